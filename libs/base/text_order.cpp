@@ -43,7 +43,8 @@ icu::UnicodeString with_joined_letters(const icu::UnicodeString& text) {
 }  // namespace
 
 std::u32string visual_order(std::u32string_view line, std::optional<bool> right_to_left) {
-    if (std::ranges::none_of(line, is_right_to_left)) return std::u32string(line);
+    if (!right_to_left.value_or(false) && std::ranges::none_of(line, is_right_to_left))
+        return std::u32string(line);
     const icu::UnicodeString text = with_joined_letters(icu_text(line));
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
     UErrorCode error = U_ZERO_ERROR;

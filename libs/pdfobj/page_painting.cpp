@@ -306,6 +306,7 @@ void Painter::finish_path(const Operation& operation) {
                                        .mark = mark_,
                                        .name = operation.name});
         }
+        if (path_clips_) state_.seen = state_.seen.intersected(bounds);
     }
     path_.clear();
     path_clips_ = false;

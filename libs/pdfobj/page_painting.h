@@ -21,6 +21,8 @@ std::optional<Matrix> inverse_of(const Matrix& matrix);
 
 struct GraphicsState {
     Matrix matrix;  // from user space to the page
+    // What clips leave to be seen, on the page. Clips that are no rectangles may leave less.
+    Rect seen{-1e6, -1e6, 1e6, 1e6};
 
     std::shared_ptr<const FontCodes> font;  // null: none was set
     std::string_view font_name;             // "/F1"; empty when it came with a /ExtGState

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/app_error.h"
 #include "letters.h"
 #include "marked_words.h"
 
@@ -17,9 +18,11 @@ class BlockEditor {
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
     BlockChange run() {
-        lines_ = Typesetter(page_, block_, looks_, alignment())
-                     .set(distribute_text(block_, edit_.new_runs));
-        return write();
+        Typesetter typesetter(page_, block_, looks_, alignment());
+        lines_ = typesetter.set(distribute_text(block_, edit_.new_runs));
+        BlockChange change = write();
+        change.dots_added = typesetter.dots_added();
+        return change;
     }
 
   private:
@@ -58,6 +61,10 @@ void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChang
     const double y = baseline - block_.lines[old.line].baseline;
     const bool moves = std::abs(x) > least_move || std::abs(y) > least_move;
     if (piece.in_place && !piece.letters && !piece.look.is_new && !moves) return;
+    constexpr double slack = 0.5;  // points: letters leave room at their sides
+    const Edges seen = seen_edges(page_, old, block_.from_page);
+    const double end = piece.start + piece.width - piece.hang;
+    if (piece.start < seen.left - slack || end > seen.right + slack) throw AppError(no_room);
 
     pdfobj::TextChange change = piece.look.change;
     change.elements = piece.letters;

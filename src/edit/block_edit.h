@@ -15,6 +15,7 @@ struct BlockChange {
     // The lowest line of text, before and after. The same when nothing is left.
     double old_last_line = 0;
     double new_last_line = 0;
+    int dots_added = 0;  // that lead to a page number, though nobody asked for them
     BlockMarks marks{};  // what went with the block's words
 };
 

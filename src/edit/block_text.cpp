@@ -71,6 +71,11 @@ void add_room(BlockLine& line, const EditedPage::Read& read) {
 
 }  // namespace
 
+Edges seen_edges(const EditedPage& page, const BlockPiece& piece, const Matrix& from_page) {
+    const Rect seen = from_page.bounds(page.painting().texts[piece.text].state->seen);
+    return {std::min(seen.left, piece.start), std::max(seen.right, piece.end - piece.hang)};
+}
+
 // A text beside its line belongs to the type that the line is set in.
 void find_line_sizes(BlockText& block, const std::vector<double>& baselines) {
     std::vector<std::size_t> main(block.lines.size(), 0);
@@ -114,6 +119,10 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         const std::size_t lines = block.lines.size();
         add_to_lines(block, make_piece(page, text, read.run, block.from_page), baseline);
         if (block.lines.size() > lines) add_room(block.lines.back(), read);
+        const Edges seen = seen_edges(page, block.pieces.back(), block.from_page);
+        BlockLine& line = block.lines.back();
+        line.room_left = std::max(line.room_left, seen.left);
+        line.room_right = std::min(line.room_right, seen.right);
         baselines.push_back(baseline);
     }
     if (!baselines.empty()) find_line_sizes(block, baselines);

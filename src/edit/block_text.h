@@ -68,6 +68,9 @@ struct BlockText {
     }
 };
 
+// Between which edges the clips around a text let it be seen: at least where it stands now.
+Edges seen_edges(const EditedPage& page, const BlockPiece& piece, const Matrix& from_page);
+
 // Throws AppError when the edit names what is no text of the page.
 BlockText read_block(const EditedPage& page, const TextEdit& edit);
 

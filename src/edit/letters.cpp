@@ -152,11 +152,18 @@ void take_from_column_gap(std::vector<TextElement>& letters, double& longer,
     constexpr double least_gap = 0.5;  // that has to stay
     const double em = state.font_size * state.scale;
     if (em == 0 || longer == 0) return;
-    const auto gap = std::ranges::find_if(letters, [](const TextElement& element) {
-        return !element.is_letter && -element.gap / 1000 > column_gap;
-    });
-    if (gap == letters.end() || -gap->gap / 1000 - longer / em < least_gap) return;
-    gap->gap += std::exchange(longer, 0) / em * 1000;
+    double gap = 0;  // some programs fill it with blanks
+    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+        if (!letter->is_letter || is_blank(*letter, *state.font)) {
+            gap += advance_of(*letter, state) / em;
+            continue;
+        }
+        const double width = std::exchange(gap, 0);
+        if (width <= column_gap) continue;
+        if (width - longer / em < least_gap) return;
+        letters.insert(letter, {.gap = std::exchange(longer, 0) / em * 1000});
+        return;
+    }
 }
 
 // In any order.
@@ -164,6 +171,29 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     std::ranges::sort(a, {}, &DrawnLetter::character);
     std::ranges::sort(b, {}, &DrawnLetter::character);
     return a == b;
+}
+
+// The words of a text, the last one first.
+std::u32string words_turned_round(std::u32string_view text) {
+    std::u32string turned;
+    for (std::size_t end = text.size(); end > 0;) {
+        const bool is_gap = is_blank(text[end - 1]);
+        std::size_t begin = end;
+        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
+            --begin;
+        turned += text.substr(begin, end - begin);
+        end = begin;
+    }
+    return turned;
+}
+
+// Whether the letters show a row of numbers that is read from the right: each of them runs to the
+// right all the same.
+bool show_numbers_from_right(const std::vector<TextElement>& elements,
+                             const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (!font.is_known() || visual_order(text) != text) return false;
+    const std::vector<DrawnLetter> shown = letters_of(elements, font);
+    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
 }
 
 // The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
@@ -415,6 +445,10 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
                                          std::u32string_view old_text, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     if (new_text == old_text) return old_letters;
+    if (show_numbers_from_right(old_letters, *state.font, old_text)) {
+        return rewrite_letters(old_letters, words_turned_round(old_text),
+                               words_turned_round(new_text), state, false);
+    }
     const double blank = blank_among(old_letters);
     const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
     std::vector<TextElement> elements;
@@ -432,8 +466,10 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
         } else {
             const std::size_t next =
                 i + 1 < parts.size() ? parts[i + 1].kept->begin : old_letters.size();
-            letters = write_letters(new_text.substr(part.begin, part.end - part.begin), state,
-                                    blank, right_to_left);
+            const std::u32string_view text = new_text.substr(part.begin, part.end - part.begin);
+            // A part of a number runs to the right, signs at its ends included.
+            const bool turns_round = parts.size() == 1 || visual_order(text) != text;
+            letters = write_letters(text, state, blank, right_to_left && turns_round);
             if (parts.size() > 1) add_gaps_like(old_letters, letters);
             if (next > end)
                 letters = with_gaps_of(std::span(old_letters).subspan(end, next - end),

@@ -1,5 +1,7 @@
 #include "new_text.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -52,6 +54,24 @@ bool look_alike(const BlockPiece& a, const BlockPiece& b) {
            a.run->font_flags.bold == b.run->font_flags.bold &&
            a.run->font_flags.italic == b.run->font_flags.italic &&
            std::abs(a.size - b.size) < 0.01 * a.size;
+}
+
+bool is_of_number(char32_t c) {
+    switch (u_charDirection(static_cast<UChar32>(c))) {
+        case U_EUROPEAN_NUMBER:
+        case U_EUROPEAN_NUMBER_SEPARATOR:
+        case U_EUROPEAN_NUMBER_TERMINATOR:
+        case U_ARABIC_NUMBER:
+        case U_COMMON_NUMBER_SEPARATOR:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Whether two characters side by side belong to one word, or to one number.
+bool are_joined(char32_t a, char32_t b) {
+    return a > ' ' && b > ' ' && is_of_number(a) == is_of_number(b);
 }
 
 class Distribution {
@@ -136,7 +156,8 @@ class Distribution {
         has_joint_ = false;
     }
 
-    // New words take the place of those that went; otherwise they belong to the text before them.
+    // New words take the place of those that went; otherwise they belong to the text before them,
+    // unless they only begin the word or number behind them.
     void find_owner(const std::vector<std::size_t>& places, std::size_t i) {
         const auto next =
             std::find_if(places.begin() + static_cast<std::ptrdiff_t>(i), places.end(),
@@ -147,6 +168,11 @@ class Distribution {
             owner_ = old_.owners[gone];
             return;
         }
+        if (next == places.end()) return;
+        const auto behind = static_cast<std::size_t>(next - places.begin());
+        const bool begins_next = are_joined(new_.text[behind - 1], new_.text[behind]) &&
+                                 (i == 0 || !are_joined(new_.text[i - 1], new_.text[i]));
+        if (begins_next) owner_ = old_.owners[*next];
     }
 
     // What is typed beside a letter of a stand-in font belongs to the text around this letter.

@@ -35,15 +35,7 @@ EditRun read_edit_run(const nlohmann::json& value) {
 }
 
 const char* fidelity_name(Fidelity fidelity) {
-    switch (fidelity) {
-        case Fidelity::Exact:
-            return "exact";
-        case Fidelity::Reembedded:
-            return "reembedded";
-        case Fidelity::Fallback:
-            break;
-    }
-    return "fallback";
+    return fidelity == Fidelity::Exact ? "exact" : "reembedded";
 }
 
 }  // namespace

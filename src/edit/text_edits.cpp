@@ -156,6 +156,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 move_what_is_below(page, change);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};
+                outcomes[i].result.dots_added = change.dots_added;
             } catch (const AppError& error) {
                 refuse(index, i, error.what());
                 return;

@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "base/unicode.h"
 #include "letters.h"
 #include "pdf/text/text_style.h"
 #include "pdfobj/page_tree.h"
@@ -46,9 +47,17 @@ std::string family_name(const std::string& font_name) {
     return name.substr(0, name.find_first_of("-,"));
 }
 
-std::size_t count_missing(const pdfobj::FontCodes& font, std::u32string_view text) {
-    return static_cast<std::size_t>(std::ranges::count_if(
-        text, [&](char32_t c) { return !covers(font, std::u32string_view(&c, 1)); }));
+// The first letter that neither font has.
+std::string letter_without_font(const pdfobj::FontCodes& font, const pdfobj::FontCodes* other,
+                                std::u32string_view text) {
+    for (const char32_t c : text) {
+        const std::u32string_view letter(&c, 1);
+        if (covers(font, letter) || (other && covers(*other, letter))) continue;
+        std::string name;
+        append_utf8(name, c);
+        return "No font on this computer has the letter “" + name + "”, so nothing was changed.";
+    }
+    return fixed_font;
 }
 
 }  // namespace
@@ -182,18 +191,8 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     // Only this one has Hebrew and Arabic.
     const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
     if (const auto font = stand_in(own, sans, text)) return *font;
-    // Nothing shows all of it.
-    const auto most = fallback(sans, U"");
-    Font best =
-        most && count_missing(*most->codes, text) < count_missing(*own.codes, text) ? *most : own;
-    // New letters may be missing, but none that the page shows.
-    const bool loses_letters = std::ranges::any_of(text, [&](char32_t c) {
-        return old.letters.find(c) != old.letters.npos &&
-               !covers(*best.codes, std::u32string_view(&c, 1));
-    });
-    if (loses_letters) throw AppError(fixed_font);
-    best.fidelity = Fidelity::Fallback;
-    return best;
+    const std::optional<Font> other = fallback(sans, U"");
+    throw AppError(letter_without_font(*own.codes, other ? other->codes.get() : nullptr, text));
 }
 
 TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {

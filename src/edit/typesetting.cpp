@@ -20,9 +20,6 @@ using pdfobj::FontCodes;
 using pdfobj::GraphicsState;
 using pdfobj::TextElement;
 
-constexpr const char* no_room =
-    "There is no room beside this text for so many letters, so nothing was changed. Write fewer.";
-
 bool reads_right_to_left(const std::vector<NewLine>& lines) {
     std::u32string words;
     for (const NewLine& line : lines) {
@@ -52,7 +49,8 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
     const std::u32string_view text = piece.text;
     if (text == old.letters) return {std::move(piece)};
-    const bool turns_round = visual_order(text) != text;  // which takes all of it
+    // Which takes all of it: the parts of a number would stand in the order of the words.
+    const bool turns_round = right_to_left_ || visual_order(text) != text;
     const FontCodes& font = *painted(piece).state->font;
     if (covers(font, text)) return {std::move(piece)};
     const std::vector<TextPart> known =
@@ -202,8 +200,7 @@ void Typesetter::align(SetLine& line) const {
 }
 
 // What has one line only takes the room on the other side as well.
-void Typesetter::move_into_room(SetLine& line) const {
-    const Edges room = room_for(line);
+void Typesetter::move_into(Edges room, SetLine& line) const {
     const double before = line.left - room.left;
     const double behind = room.right - line.right();
     if (behind < 0) {
@@ -273,6 +270,9 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index, S
 }
 
 SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
+    if (block_.place.kind == TextKind::Entry && !alignment_.edges) {
+        if (std::optional<SetLine> entry = set_entry(lines[index])) return std::move(*entry);
+    }
     SetLine line = compose(lines[index]);
     const bool is_realigned = alignment_.edges.has_value();
     if (!line.is_changed && !is_realigned) return line;
@@ -282,6 +282,11 @@ SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
 
     line = measure(lines[index]);
     take_up_words(lines, index, line);
+    if (block_.place.kind == TextKind::Label && !block_.is_running()) {
+        const Edges room = room_for(line);
+        const double left = std::max(room.left, block_.column().left);
+        move_into({std::min(left, line.left), room.right}, line);
+    }
     bool is_full = flows_on(lines, index);
     if (!can_hold(line) && may_break()) {
         const std::size_t count = lines.size();
@@ -289,7 +294,7 @@ SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         is_full |= lines.size() > count;
     }
     if (!block_.is_running()) {
-        move_into_room(line);
+        move_into(room_for(line), line);
         if (!can_hold(line)) throw AppError(no_room);
     }
     // Lines that ended together still do, and a letter more makes no new line.

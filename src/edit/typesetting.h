@@ -36,6 +36,9 @@ struct SetLine {
 
 constexpr double unseen = 0.02;  // points
 
+inline constexpr const char* no_room =
+    "There is no room beside this text for so many letters, so nothing was changed. Write fewer.";
+
 // How the block's lines are to stand: as they do, or as people ask for it.
 struct Alignment {
     pdf::TextAnchor anchor = pdf::TextAnchor::Left;
@@ -53,6 +56,9 @@ class Typesetter {
 
     // Throws AppError when there is no room.
     std::vector<SetLine> set(std::vector<NewLine> lines);
+
+    // That lead from a heading to the number of its page. Below 0 when some gave way.
+    int dots_added() const { return dots_added_; }
 
   private:
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
@@ -74,7 +80,7 @@ class Typesetter {
     SetLine measure(const NewLine& line);
     void align(SetLine& line) const;
     double decimals_added(const SetLine& line) const;
-    void move_into_room(SetLine& line) const;
+    void move_into(Edges room, SetLine& line) const;
 
     void even_out(SetLine& line) const;
     bool fit_blanks(SetLine& line, double right) const;
@@ -88,6 +94,9 @@ class Typesetter {
         return has_room(line) || fit_blanks(line, room_for(line).right);
     }
 
+    std::optional<SetLine> set_entry(NewLine text);
+    void lengthen_leader(SetPiece& piece, std::size_t letter, double lacking);
+
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
     bool may_break() const;
     SetLine set_line(std::vector<NewLine>& lines, std::size_t index);
@@ -99,6 +108,7 @@ class Typesetter {
     TextLooks& looks_;
     const Alignment alignment_;
     bool right_to_left_ = false;  // how the new text is read
+    int dots_added_ = 0;
 };
 
 }  // namespace orvan::edit

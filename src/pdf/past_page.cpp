@@ -25,12 +25,18 @@ void make_solid(const pdfobj::Document& document, QPDFObjectHandle annotation) {
                                                     "0.5 g 0 0 1 1 re f", 1, 1));
 }
 
-// PDFium gives an empty list without a look an arrow, which the next signer's choice would hide.
-void leave_empty_list_blank(const pdfobj::Document& document, QPDFObjectHandle annotation) {
+// PDFium gives an empty list without a look an arrow, and a box that has none for its empty state a
+// look of its own, which the next signer's choice would hide.
+void leave_empty_field_blank(const pdfobj::Document& document, QPDFObjectHandle annotation) {
+    const auto blank = [&] {
+        return pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(), "", 1, 1);
+    };
+    QPDFObjectHandle looks = annotation.getKey("/AP").getKeyIfDict("/N");
+    const bool is_off = annotation.getKey("/AS").isNameAndEquals("/Off");
+    if (looks.isDictionary() && is_off && !looks.hasKey("/Off")) looks.replaceKey("/Off", blank());
     if (annotation.hasKey("/AP") || morvel::has_value(annotation)) return;
     if (!morvel::inherited_entry(annotation, "/FT").isNameAndEquals("/Ch")) return;
-    pdfobj::set_appearance(annotation, pdfobj::new_form_xobject(
-                                           document, QPDFObjectHandle::newDictionary(), "", 1, 1));
+    pdfobj::set_appearance(annotation, blank());
 }
 
 bool is_whole_stencil(QPDFObjectHandle image) {
@@ -101,10 +107,14 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
         for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
             if (!annotation.isDictionary()) continue;
             annotation.removeKey("/NM");  // our own marks are never drawn
-            leave_empty_list_blank(document, annotation);
+            leave_empty_field_blank(document, annotation);
             const auto look =
                 std::ranges::find(later, pdfobj::id_of(annotation), &morvel::LaterLook::annotation);
             if (look == later.end()) continue;
+            if (look->is_left_out) {
+                annotation.replaceKey("/F", QPDFObjectHandle::newInteger(2));  // hidden
+                continue;
+            }
             look->is_certain ? make_pictures_plain(annotation) : make_solid(document, annotation);
         }
     }

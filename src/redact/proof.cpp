@@ -117,19 +117,24 @@ void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
     }
     if (left.empty()) return;
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    std::string showing;  // "2, 5"
     for (std::size_t index = 0; index < pages.size(); ++index) {
         const bool is_marked = std::any_of(marked.begin(), marked.end(),
                                            [&](const MarkedPage& m) { return m.index == index; });
         if (is_marked) continue;
         pdfobj::Usage usage;
         pdfobj::UsageSurvey(usage).add_page(pages[index]);
-        for (const ObjectId& id : left) {
-            if (!is_drawn(usage, id)) continue;
-            throw AppError(
-                "An image or graphic on this page is shared with another page. Removing it here "
-                "would leave the other page's copy — and everything in it — readable in the file, "
-                "so the redaction was refused.");
+        if (std::ranges::none_of(left, [&](const ObjectId& id) { return is_drawn(usage, id); })) {
+            continue;
         }
+        showing += (showing.empty() ? "" : ", ") + std::to_string(index + 1);
+    }
+    if (!showing.empty()) {
+        throw AppError(
+            "An image or graphic on this page is shared with another page. Removing it here would "
+            "leave the other page's copy — and everything in it — readable in the file, so the "
+            "redaction was refused. Pages that show it: " +
+            showing);
     }
     throw AppError(
         "An image or graphic under a mark is still in the saved file: something else in this "

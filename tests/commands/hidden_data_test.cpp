@@ -164,6 +164,27 @@ TEST_F(HiddenData, BookmarksLinksAndScriptsAreToldAndGo) {
     EXPECT_FALSE(contains(file, "Chapter") || contains(file, "PageMode"));
 }
 
+TEST_F(HiddenData, PartsOfTheDocumentHaveAuthorsAndPicturesOfTheirOwn) {
+    open("BT /F1 10 Tf 60 700 Td (kept) Tj ET",
+         {"<</Type/StructTreeRoot/Info 7 0 R>>", "<</Author(Secret Ann)/ModDate(D:2020)>>",
+          stream_object("secret", "/Width 6/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8"),
+          "<</Type/Thread/I<</Title(Secret tale)/Author(Bob)>>>>"},
+         "/Thumb 8 0 R",
+         "/StructTreeRoot 6 0 R/Threads[9 0 R]/OutputIntents[<</Type/OutputIntent/S/GTS_PDFX"
+         "/OutputConditionIdentifier(a)/Info(kept too)>>]");
+    const std::string metadata = found("metadata")[0];
+    EXPECT_TRUE(metadata.starts_with("4 metadata values (")) << metadata;
+    EXPECT_TRUE(contains(metadata, "Author: Secret Ann")) << metadata;
+    EXPECT_TRUE(contains(found("searchIndex")[0], "(thumbnail (page 1))"));
+    ASSERT_EQ(remove({"metadata", "searchIndex"}), "done");
+    EXPECT_EQ(found("metadata"), nothing);
+    EXPECT_EQ(found("searchIndex"), nothing);
+    const std::string file = saved();
+    EXPECT_FALSE(contains(file, "ecret") || contains(file, "Bob") || contains(file, "D:2020"));
+    EXPECT_TRUE(contains(file, "kept too"));
+    EXPECT_EQ(pages_of(out), "kept|");
+}
+
 TEST_F(HiddenData, NamesThatLookLikeKeysStay) {
     open("/AF Do 1 0 0 1 0 -50 cm /Metadata Do",
          {stream_object("BT /F1 10 Tf 60 700 Td (kept) Tj ET",

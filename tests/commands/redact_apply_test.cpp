@@ -383,9 +383,11 @@ TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
                                stream_object("BT /F1 10 Tf 10 100 Td (secret) Tj ET",
                                              "/Type/XObject/Subtype/Form/BBox[0 0 300 300]")}));
     id = program.open(pdf);
-    EXPECT_TRUE(apply(0, 90, 100, 120)
-                    .starts_with("error: An image or graphic on this page is "
-                                 "shared with another page."));
+    const std::string answer = apply(0, 90, 100, 120);
+    EXPECT_TRUE(
+        answer.starts_with("error: An image or graphic on this page is "
+                           "shared with another page."));
+    EXPECT_TRUE(answer.ends_with("Pages that show it: 2")) << answer;
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 
@@ -784,7 +786,7 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
     const std::string program = stream_object(std::string(as_text(face)));
     const std::string descriptor =
         "<</Type/FontDescriptor/FontName/ABCDEF+Sans/Flags 4/FontBBox[0 0 999 999]/ItalicAngle 0"
-        "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 9 0 R>>";
+        "/Ascent 900/Descent -200/CapHeight 700/StemV 80/MaxWidth 999/FontFile2 9 0 R>>";
     const std::string drawing = "600 0 d0 0 0 300 ";
     std::vector<std::string> drawn{"null", "null", "null", "null", "null"};
     std::string names, drawings;
@@ -832,6 +834,20 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
         EXPECT_NE(file.find(font.before.empty() ? "<21> <0061>" : "<0001> <0061>"),
                   std::string::npos)
             << font.name;
+        if (font.before.empty()) continue;
+        // Nor how far the letters reached that are gone.
+        EXPECT_EQ(file.find("/MaxWidth"), std::string::npos);
+        const std::size_t program_begin = file.find(std::string("\0\1\0\0", 4));
+        ASSERT_NE(program_begin, std::string::npos);
+        const std::string left = file.substr(program_begin);
+        const fonts::Font cut(as_bytes(left)), whole(face);
+        int widest = 0;
+        for (std::uint16_t glyph = 0; glyph < cut.glyph_count(); ++glyph)
+            widest = std::max<int>(widest, cut.advance(glyph).value_or(0));
+        EXPECT_EQ(cut.table("hhea").u16(10), widest);
+        EXPECT_LT(cut.metrics().bbox[2], whole.metrics().bbox[2]);
+        EXPECT_LT(cut.table("maxp").u16(6), whole.table("maxp").u16(6));
+        EXPECT_EQ(cut.table("maxp").u16(30), 0);  // no letter is made of others
     }
 }
 

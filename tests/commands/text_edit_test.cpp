@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/file.h"
 #include "edit/typing_fonts.h"
 #include "support/command_caller.h"
@@ -105,7 +107,9 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
          R"({"fidelity":"exact","createdBlockIds":[2,3]})", "onetwothreeNext|"},
         {"nothing", run(""), R"({"fidelity":"exact","createdBlockIds":[]})", "Next|"},
         {"letters that no font has", run("Hello \u6F22"),
-         R"({"fidelity":"fallback","createdBlockIds":[2]})", "HelloNext|"},
+         "error: No font on this computer has the letter \u201C\u6F22\u201D, so nothing was "
+         "changed.",
+         "Hello nice worldNext|"},
         {"pieces that look different",
          json::parse(R"([{"text":"Hello "},{"text":"red","color":{"r":255,"g":0,"b":0,"a":255}}])"),
          R"({"fidelity":"exact","createdBlockIds":[2]})", "Hello redNext|"},
@@ -785,6 +789,33 @@ TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
     EXPECT_NE(places().find("128.505@237,"), std::string::npos) << places();
 }
 
+TEST_F(Replacing, NumbersRunToTheRightAmongHebrewWords) {
+    std::string widths;
+    for (int code = ' '; code <= 'd'; ++code)
+        widths += " 600";
+    for (const std::string number : {"1500", "1,500", "14.3.2026", "509"}) {
+        open("BT /F3 10 Tf 250 250 Td ( dcba dcba) Tj -18 0 Td (500) Tj ET", "",
+             "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/LastChar 100/Widths[" +
+                 widths +
+                 "]/Encoding<</BaseEncoding/WinAnsiEncoding"
+                 "/Differences[97/uni05D0/uni05D1/uni05D2/uni05D3]>>>>");
+        const std::string answer = replace(find("500")[0], number);
+        const std::string place = "@" + std::to_string(250 - 6 * number.size()) + ",";
+        EXPECT_NE(places().find(number + place), std::string::npos) << answer << places();
+    }
+}
+
+TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
+    const std::string amount = "BT /F1 12 Tf 50 250 Td (37.96) Tj ET";
+    open("q 40 240 42 20 re W n " + amount + " Q");
+    replace(find("37.96")[0], "137.96");
+    EXPECT_EQ(places(), "137.96@45,52 ");
+    open("q 49 240 33 20 re W n " + amount + " Q");
+    EXPECT_NE(replace(find("37.96")[0], "137.96").find("error: There is no room"),
+              std::string::npos);
+    EXPECT_EQ(places(), "37.96@50,52 ");
+}
+
 // Some programs draw the row of a table as one text with wide gaps.
 TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
@@ -792,6 +823,48 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     expected.replace(0, 2, "112");
     replace(find("12")[0], "112");
     EXPECT_EQ(places(), expected);
+}
+
+// What a longer or shorter text leaves where it is.
+TEST_F(Replacing, ALongerTextMovesNoOther) {
+    const struct {
+        const char* what;
+        const char* drawn;
+        const char* old;
+        const char* typed;
+        const char* still;
+    } cases[] = {
+        {"values that are about as long, of rows without amounts",
+         "50 250 Td (Date:) Tj 249 0 Td (Jan 1, 2022) Tj -249 -20 Td (Terms:) Tj 249 0 Td "
+         "(Net 30 days) Tj -249 -20 Td (Due:) Tj 245 0 Td (Jan 31, 2022) Tj -245 -20 Td "
+         "(Order:) Tj 241 0 Td (po_number_12) Tj",
+         "Jan 1,", "Sep 21,", "Net"},
+        {"a row that is one text, and the label below it",
+         "50 250 Td [(Case) -2000 (CV17) -4000 (Date) -2000 (May 13, 2017)] TJ 0 -16 Td (Title) Tj",
+         "May", "September", "Title"},
+        {"columns parted by many blanks", "50 250 Td [(Air Ltd              )-129(7100 Drive)] TJ",
+         "Air", "Airways", "7100"},
+        {"a contents page, with a longer heading",
+         "50 250 Td (1.2) Tj 30 0 Td (Limits . . . . . . . . . . . . . . . . .) Tj 160 0 Td (27) "
+         "Tj",
+         "Limits", "Limits and scope", "27@"},
+        {"and with a shorter one",
+         "50 250 Td (Foreword . . . . . . . . . . . . . . .) Tj 200 0 Td (27) Tj", "Foreword",
+         "Note", "27@"},
+    };
+    for (const auto& test : cases) {
+        open(std::string("BT /F1 12 Tf ") + test.drawn + " ET");
+        const std::string before = places();
+        const std::string answer = replace(find(test.old)[0], test.typed);
+        const std::string after = places();
+        const auto word = [&](const std::string& page) {
+            const std::size_t begin = page.find(test.still);
+            return page.substr(std::min(begin, page.size()), page.find(' ', begin) - begin);
+        };
+        EXPECT_FALSE(word(before).empty()) << test.what;
+        EXPECT_EQ(word(after), word(before)) << test.what << answer;
+        EXPECT_NE(after, before) << test.what << answer;
+    }
 }
 
 // Their writer drew no lines around them, and they are no paragraph all the same.

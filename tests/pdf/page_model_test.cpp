@@ -50,6 +50,42 @@ std::vector<std::string> told(const PageTextLayout& layout) {
     return blocks;
 }
 
+// Each letter is a text of its own.
+std::string spelled(const std::string& text, int size, double x, double y) {
+    std::string content = "BT /F1 " + std::to_string(size) + " Tf 1 0 0 1 " + std::to_string(x) +
+                          " " + std::to_string(y) + " Tm ";
+    for (const char letter : text)
+        content += std::string("(") + letter + ") Tj ";
+    return content + "ET ";
+}
+
+TEST(PageModel, LinesBesideATallTextStayApart) {
+    const struct {
+        const char* what;
+        std::string drawn;
+        std::vector<std::string> texts;
+    } cases[] = {
+        {"a title on the right, painted first",
+         spelled("INVOICE", 30, 400, 700) + spelled("Sammy Stone", 10, 50, 712) +
+             spelled("sammy.stone@example.com", 10, 50, 700),
+         {"Sammy Stone\nsammy.stone@example.com", "INVOICE"}},
+        {"an initial",
+         spelled("W", 30, 50, 700) + spelled("e write to you about it", 10, 80, 713) +
+             spelled("and hope that you are well", 10, 80, 701),
+         {"We write to you about it", "and hope that you are well"}},
+        {"raised and lowered letters",
+         spelled("area x", 12, 50, 700) + spelled("2", 7, 84.5, 706) + spelled("i", 7, 84.5, 697) +
+             spelled("is known", 12, 92, 700),
+         {"area x2i is known"}},
+    };
+    for (const auto& [what, drawn, texts] : cases) {
+        std::vector<std::string> found;
+        for (const TextBlock& block : read({}, drawn))
+            found.push_back(text_of(block));
+        EXPECT_EQ(found, texts) << what;
+    }
+}
+
 constexpr const char* sentence = "these words fill a line of running text up to its edge and go on";
 
 TEST(PageModel, TellsWhatTextsAre) {

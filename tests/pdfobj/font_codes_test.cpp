@@ -72,5 +72,25 @@ TEST(FontCodes, FindsTheLettersOfFontsThatNumberThemAnew) {
     EXPECT_EQ(ink->top, 0.5);
 }
 
+// Documents say "i" of the ligature "ffi" and "l" of a small capital, so that they can be found.
+TEST(FontCodes, WriteALetterOnlyWithWhatTheFontCallsSo) {
+    const Document document = Document::open(share(text_pdf({""})));
+    const auto codes = [&](const char* differences, const char* texts) {
+        QPDFObjectHandle font = QPDFObjectHandle::parse(
+            std::string("<</Type/Font/Subtype/Type1/BaseFont/F/Encoding<</BaseEncoding"
+                        "/WinAnsiEncoding/Differences[") +
+            differences + "]>>>>");
+        font.replaceKey("/ToUnicode", new_stream(document, as_bytes(texts)));
+        return FontCodes(font, [](const std::string&, char32_t) { return 0.5; });
+    };
+    const FontCodes named =
+        codes("30/f_f_i", "3 beginbfrange <1E><1E><0069> <4C><4C><006C> <61><7A><0061> endbfrange");
+    EXPECT_EQ(named.code_of(U"i"), 'i');
+    EXPECT_EQ(named.code_of(U"l"), 'l');
+    const FontCodes with_made_up_names =
+        codes("65/a/b/c", "1 beginbfrange <41><43><0078> endbfrange");
+    EXPECT_EQ(with_made_up_names.code_of(U"x"), 'A');
+}
+
 }  // namespace
 }  // namespace orvan::pdfobj

@@ -62,11 +62,23 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
     };
     for (const Case& test : {
              Case{"blank paper", true, drawing(beside_text, white + name)},
-             Case{"name on the text", true, drawing(over_text, name)},
-             Case{"veil on the text", true, drawing(over_text, "/G gs " + white)},
+             Case{"name in another column", true, drawing("200 690 300 725", name)},
+             Case{"name on the text", false, drawing(over_text, name)},
+             Case{"veil on the text", false, drawing(over_text, "/G gs 0 g 0 0 999 999 re f")},
              Case{"text", false, drawing(over_text, white + name)},
              Case{"a digit more", false,
                   drawing("150 690 250 725", "BT /F1 24 Tf 10.06 10 Td (0) Tj ET")},
+             Case{"a digit more after a space", false,
+                  drawing("170 690 270 725", "BT /F1 24 Tf 2 10 Td (0) Tj ET")},
+             Case{"struck out by a thin line", false,
+                  drawing(over_text, "0.5 w 0 18 m 100 18 l S")},
+             Case{"unseen text that can be copied", false,
+                  drawing(over_text, "BT 3 Tr /F1 24 Tf 2 10 Td (Pay 900) Tj ET")},
+             Case{"a place of six numbers", false, drawing("300 400 460 440 70 690", name)},
+             Case{"no room but a look", false, drawing("70 690 70 690", name)},
+             Case{"a look only under the mouse",
+                  false,
+                  {beside_text, "/AP<</D 90 0 R>>", drawing("", name).objects}},
              Case{"a 4 of a 1", false, drawing(over_text, "BT /F1 24 Tf 46 10 Td (4) Tj ET")},
              Case{"a point", false, drawing(over_text, "BT /F1 24 Tf 60 10 Td (.) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
@@ -90,7 +102,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"odd opacity", false, drawing(over_text, white, "", "/Pattern<</T<</ca(0)>>>>")},
              Case{"width below zero", false, drawing(over_text, "1 G -99 w 0 9 m 99 9 l S")},
              Case{"script", false, drawing(beside_text, name, "/A<</S/JavaScript/JS(x)>>")},
-             Case{"link", true, drawing(beside_text, name, "/A<</S/URI/URI(http://a)>>")},
+             Case{"link", false, drawing(beside_text, name, "/A<</S/URI/URI(http://a)>>")},
              Case{"background", false, Look{over_text, "/MK<</BG[1 1 1]>>"}},
              Case{"border", false, Look{over_text, "/MK<</BC[1 1 1]>>/BS<</W 90>>"}},
          }) {
@@ -149,38 +161,58 @@ TEST_F(CoveredPages, SignedTextCountsThoughItsLengthIsWrong) {
     EXPECT_TRUE(judge(file).modified_after_signing);
 }
 
-TEST_F(CoveredPages, APenMayCrossTheWordsBelowASignatureLine) {
-    morvel::SignedFile file(folder.path());
-    file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (\\(signature\\)) Tj ET")}}}).sign();
-    file.show(
-        drawing("300 400 400 435",
-                "1.2 w 5 12 m 20 45 30 -5 40 20 c 50 40 60 0 70 15 c 90 30 100 5 120 18 c S"));
-    EXPECT_FALSE(judge(file.sign("second")).modified_after_signing);
+// On free paper nobody can tell a pen from a line that strikes words out.
+TEST_F(CoveredPages, APenMayCrossWordsWhereTheSignerSawAFieldForIt) {
+    const std::string rect = "300 400 400 435";
+    const Look pen =
+        drawing(rect, "1.2 w 5 12 m 20 45 30 -5 40 20 c 50 40 60 0 70 15 c 90 30 100 5 120 18 c S");
+    for (const bool is_prepared : {true, false}) {
+        morvel::SignedFile file(folder.path());
+        file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (\\(signature\\)) Tj ET")}}});
+        if (is_prepared) {
+            file.show({.objects = {{3, morvel::SignedFile::page_head +
+                                           std::string("/Annots[10 0 R 20 0 R]>>")},
+                                   {6, "<</Fields[10 0 R 20 0 R]/SigFlags 3>>"},
+                                   {20, "<</Type/Annot/Subtype/Widget/FT/Sig/T(Signature2)/Rect[" +
+                                            rect + "]/P 3 0 R>>"}}});
+        }
+        const auto first = judge(file.sign().show(pen).sign("second"));
+        EXPECT_EQ(first.modified_after_signing, !is_prepared) << first.summary;
+    }
 }
 
-// An empty list has no look of its own, and an arrow in some viewers.
-TEST_F(CoveredPages, TheNextSignerMayChooseFromAList) {
-    const std::string list =
-        "<</Subtype/Widget/FT/Ch/Ff 131072/T(Size)/Opt[(small)(large)]/F 4"
-        "/Rect[300 300 420 320]";
-    const auto sign = [&](morvel::SignedFile& file, const std::string& fields,
-                          const std::string& chosen) {
-        const std::string page =
-            morvel::SignedFile::page_head + ("/Annots[50 0 R " + fields + "]>>");
-        Look look = drawing(beside_text, name);
-        look.objects[3] = page;
-        look.objects[50] = list + chosen + ">>";
-        look.objects[51] = stream_object("BT /F1 12 Tf 2 5 Td (large) Tj ET",
-                                         "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
-                                         "/Font<</F1 5 0 R>>>>");
-        file.show(look).sign();
+// Viewers give some empty fields a look of their own: lists an arrow, boxes a frame.
+TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
+    struct Case {
+        const char* field;
+        const char* entries;  // while it is empty
+        const char* filled;
     };
-    morvel::SignedFile file(folder.path());
-    sign(file, "10 0 R", "");
-    sign(file, "10 0 R 20 0 R", "/V(large)/I[1]/AP<</N 51 0 R>>");
-    const auto first = judge(file);
-    EXPECT_FALSE(first.modified_after_signing) << first.summary;
-    EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
+    for (const Case& test : {
+             Case{"/FT/Ch/Ff 131072/Opt[(small)(large)]", "", "/V(large)/I[1]/AP<</N 51 0 R>>"},
+             Case{"/FT/Btn/MK<</CA(4)>>/AP<</N<</Yes 51 0 R>>>>", "/V/Off/AS/Off", "/V/Yes/AS/Yes"},
+             Case{"/FT/Tx", "", "/V(large)/MK<<>>/AP<</N 51 0 R>>"},
+         }) {
+        SCOPED_TRACE(test.field);
+        morvel::SignedFile file(folder.path());
+        const auto sign = [&](const std::string& fields, const std::string& entries,
+                              const std::string& rect) {
+            Look look = drawing(rect, name);
+            look.objects[3] = morvel::SignedFile::page_head + ("/Annots[50 0 R " + fields + "]>>");
+            look.objects[50] = "<</Subtype/Widget/T(Size)/F 4/Rect[300 300 420 320]" +
+                               (test.field + entries) + ">>";
+            look.objects[51] =
+                stream_object("BT /F1 12 Tf 2 5 Td (large) Tj ET",
+                              "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
+                              "/Font<</F1 5 0 R>>>>");
+            file.show(look).sign();
+        };
+        sign("10 0 R", test.entries, "300 500 460 540");
+        sign("10 0 R 20 0 R", test.filled, beside_text);
+        const auto first = judge(file);
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
+    }
 }
 
 // Nobody calls a page unchanged that has not been looked at.

@@ -78,13 +78,9 @@ bool is_last_of_its_name(QPDFObjectHandle field) {
            !kids.getArrayItem(0).getKeyIfDict("/T").isString();
 }
 
-// A click on it may run a script or hide what was signed. Links lead elsewhere, and that is all.
-bool may_act_on_document(QPDFObjectHandle annotation) {
-    QPDFObjectHandle action = annotation.getKey("/A");
-    if (action.isNull()) return false;
-    QPDFObjectHandle type = action.getKeyIfDict("/S");
-    const bool is_link = type.isNameAndEquals("/URI") || type.isNameAndEquals("/GoTo");
-    return !is_link || action.hasKey("/Next");
+// A click on it may run a script, hide what was signed, or lead elsewhere than the link below it.
+bool acts_on_click(QPDFObjectHandle annotation) {
+    return !annotation.getKey("/A").isNull() || !annotation.getKey("/Dest").isNull();
 }
 
 // Some viewers draw it there, others nowhere.
@@ -92,13 +88,31 @@ bool takes_its_place_from_parent(QPDFObjectHandle annotation) {
     return !annotation.hasKey("/Rect") && !inherited_entry(annotation, "/Rect").isNull();
 }
 
-// Some viewers draw no page at all when they meet a value of another kind.
+// Some viewers draw no page at all when they meet a value of another kind, or draw something at a
+// place with too few or too many numbers.
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
-    QPDFObjectHandle value = annotation.getKey("/V");
-    return (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
+    QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
+    return (place.isNull() || orvan::pdfobj::read_rect(place)) &&
+           (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
+}
+
+// Some viewers draw what others have no room or no look for.
+bool is_drawn_by_some(QPDFObjectHandle widget) {
+    QPDFObjectHandle looks = widget.getKey("/AP");
+    if (has_blank_look(widget)) return false;
+    QPDFObjectHandle normal = looks.getKeyIfDict("/N");
+    if (normal.isNull()) return true;
+    constexpr double least_side = 0.001;
+    const auto has_room = [](QPDFObjectHandle box) {
+        const auto rect = orvan::pdfobj::read_rect(box);
+        return rect && std::abs(rect->right - rect->left) > least_side &&
+               std::abs(rect->top - rect->bottom) > least_side;
+    };
+    return !has_room(widget.getKey("/Rect")) &&
+           (!normal.isStream() || has_room(normal.getDict().getKey("/BBox")));
 }
 
 // Shows nothing, though others may find it on the page.
@@ -182,6 +196,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
     if (!annotation.isDictionary() || !is_well_formed(annotation)) return false;
+    if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
     if (!may_join_form(annotation)) return false;
     const bool is_own = this->is_own(annotation);
     const auto may_add_kids = [&] {
@@ -196,7 +211,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
         return may_add_kids();
     }
     if (annotation.hasKey("/AA")) return false;
-    if (may_act_on_document(annotation) || takes_its_place_from_parent(annotation)) return false;
+    if (acts_on_click(annotation) || takes_its_place_from_parent(annotation)) return false;
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
     if (!is_by_a_person()) return false;
     revision_.only_preserves = false;
@@ -238,6 +253,10 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
                (set & ~present.getIntValue()) == 0;
     };
     if (key == "/M") return true;
+    if (key == "/MK") {  // which says nothing when it is empty
+        QPDFObjectHandle present = after.getKey(key);
+        return before.getKey(key).isNull() && present.isDictionary() && present.getKeys().empty();
+    }
     if (key == "/F") return only_sets(read_only | locked | locked_contents);
     return key == "/Ff" && only_sets(1);  // read-only
 }
@@ -280,8 +299,10 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
                 revision_.object_to("the size of the field " + field_name(annotation) +
                                     " depends on how the page is shown");
             }
-            drawn_page.looks.push_back(
-                {id_of(annotation), has_steady_look(annotation), is_own(annotation)});
+            if (is_drawn_by_some(annotation)) {
+                revision_.object_to("only some viewers draw the field " + field_name(annotation));
+            }
+            drawn_page.looks.push_back({id_of(annotation), has_steady_look(annotation)});
         }
         if (!drawn_page.looks.empty() || inherits_from(redrawn, page)) {
             revision_.drawn_pages.push_back(std::move(drawn_page));

@@ -79,7 +79,7 @@ class PageHistory {
             for (const LaterLook& look : drawn_in(revision)->looks) {
                 orvan::pack(question, look.annotation.number);
                 orvan::pack(question, look.is_certain);
-                orvan::pack(question, look.is_signature);
+                orvan::pack(question, has_come_since(signed_revision, revision, look));
             }
         }
         return known.find_or(question, [&] { return compare(signed_revision, later); });
@@ -90,24 +90,48 @@ class PageHistory {
         const auto& signed_page = picture(signed_revision, signed_revision);
         const auto& present_page = picture(later.back(), signed_revision);
         if (!signed_page || !present_page) return {false, std::nullopt};
-        // What is filled in stands among the words of a form, and is told by the field's name.
-        const bool is_filled_in = std::ranges::any_of(later, [&](std::size_t revision) {
-            return !std::ranges::all_of(drawn_in(revision)->looks, &LaterLook::is_signature);
-        });
         // Nothing new is seen: the page was only written in another way.
         const bool is_the_same = std::ranges::all_of(
             later, [&](std::size_t revision) { return drawn_in(revision)->looks.empty(); });
-        const auto alters = [&](const PagePicture& picture) {
-            if (is_the_same) return picture.image.pixels != signed_page->image.pixels;
-            return hides_something(*signed_page, picture) ||
-                   (!is_filled_in && adds_to_words(*signed_page, picture));
-        };
-        if (!alters(*present_page)) return {};
+        // What was filled in or signed where there was a field for it stands among the words of a
+        // form, and the signer knew of it. All else has to keep away from them.
+        const std::vector<LaterLook> awaited = awaited_looks(signed_revision, later);
+        const auto& bare_page = picture(signed_revision, signed_revision, awaited);
+        if (!bare_page) return {false, std::nullopt};
+        bool is_known = true;
         const auto has_altered = [&](std::size_t revision) {
             const auto& then = picture(revision, signed_revision);
-            return then && alters(*then);
+            const auto& without_awaited = picture(revision, signed_revision, awaited);
+            if (!then || !without_awaited) return is_known = false;
+            if (is_the_same) return then->image.pixels != signed_page->image.pixels;
+            return hides_something(*signed_page, *then) ||
+                   adds_to_words(*bare_page, *without_awaited);
         };
+        if (!has_altered(later.back())) return {is_known, std::nullopt};
         return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, has_altered)};
+    }
+
+    bool has_come_since(std::size_t signed_revision, std::size_t revision,
+                        const LaterLook& look) const {
+        const auto brings_it = [&](const RevisionInfo& later) {
+            return later.new_annotations.contains(look.annotation);
+        };
+        return std::any_of(revisions_.begin() + static_cast<std::ptrdiff_t>(signed_revision) + 1,
+                           revisions_.begin() + static_cast<std::ptrdiff_t>(revision) + 1,
+                           brings_it);
+    }
+
+    // In places that were there when the page was signed.
+    std::vector<LaterLook> awaited_looks(std::size_t signed_revision,
+                                         const std::vector<std::size_t>& later) const {
+        std::vector<LaterLook> looks;
+        for (const std::size_t revision : later) {
+            for (const LaterLook& look : drawn_in(revision)->looks) {
+                if (!has_come_since(signed_revision, revision, look))
+                    looks.push_back({look.annotation, false, true});
+            }
+        }
+        return looks;
     }
 
     const DrawnPage* drawn_in(std::size_t revision) const {
@@ -117,8 +141,9 @@ class PageHistory {
     }
 
     // As the page may look to others after `revision`, if what came until `since` is beyond doubt.
-    const std::shared_ptr<const PagePicture>& picture(std::size_t revision, std::size_t since) {
-        std::vector<LaterLook> later;
+    const std::shared_ptr<const PagePicture>& picture(std::size_t revision, std::size_t since,
+                                                      const std::vector<LaterLook>& left_out = {}) {
+        std::vector<LaterLook> later = left_out;  // the first that names an annotation counts
         for (std::size_t i = since + 1; i <= revision; ++i) {
             if (const DrawnPage* drawn = drawn_in(i)) {
                 later.insert(later.end(), drawn->looks.begin(), drawn->looks.end());

@@ -20,8 +20,8 @@ struct PagePicture {
 // An annotation that came after somebody had signed.
 struct LaterLook {
     orvan::pdfobj::ObjectId annotation;
-    bool is_certain = false;    // looks alike to everybody: on paper, under the mouse, elsewhere
-    bool is_signature = false;  // not a field that was there and is filled in now
+    bool is_certain = false;   // looks alike to everybody: on paper, under the mouse, elsewhere
+    bool is_left_out = false;  // not drawn at all
 
     auto operator<=>(const LaterLook&) const = default;
 };
@@ -46,8 +46,9 @@ using PainterOf = std::function<PagePainter(
 // they can be read. Ruled lines, as those that people sign on, may go, and so may specks of dust.
 bool hides_something(const PagePicture& before, const PagePicture& after);
 
-// Whether the second picture, of the same size, has letters, points or strokes that are read with a
-// word or number of the first, so that "100" reads "1000", "1.00" or "400".
+// Whether something in the second picture, of the same size, touches a word, number or drawing of
+// the first, or stands so near in its line that it is read with it: "100" reads "1000", "1.00" or
+// "400", or is struck out.
 bool adds_to_words(const PagePicture& before, const PagePicture& after);
 
 }  // namespace morvel

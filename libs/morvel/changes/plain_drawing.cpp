@@ -70,12 +70,13 @@ bool has_its_operands(const Operation& operation) {
     return std::ranges::equal(operands, known->second, fits);
 }
 
-// Widths and dashes below zero, and letters with outlines, whose width is taken differently.
+// Widths and dashes below zero, letters with outlines, whose width is taken differently, and unseen
+// ones, which can still be copied.
 bool has_odd_stroke(const Operation& operation) {
     const auto is_negative = [](std::string_view number) { return number.starts_with('-'); };
     const auto& operands = operation.operands;
     if (operation.name == "w") return is_negative(operands[0]);
-    if (operation.name == "Tr") return operands[0] != "0" && operands[0] != "3";
+    if (operation.name == "Tr") return operands[0] != "0";
     if (operation.name != "d") return false;
     const auto dashes = orvan::pdfobj::array_elements(operands[0]);
     return is_negative(operands[1]) || std::ranges::any_of(dashes, is_negative) ||

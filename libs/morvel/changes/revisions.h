@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -62,6 +63,8 @@ struct RevisionInfo {
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
+    // Annotations and fields that it brings, seen or not. Others had their place before.
+    std::set<orvan::pdfobj::ObjectId> new_annotations;
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty

@@ -1,7 +1,11 @@
 #include "font_codes.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
+#include <utility>
 
 #include "../stream_data.h"
 #include "../usage.h"
@@ -24,6 +28,39 @@ std::u32string text_of_utf16(const std::string& bytes) {
     }
     if (bytes.size() == 1) units += static_cast<std::uint8_t>(bytes[0]);
     return code_points(repaired_utf8_from_utf16(units));
+}
+
+using Texts = std::unordered_map<std::uint32_t, std::u32string>;
+
+// "f_f_i" is what fonts call a ligature.
+bool is_ligature_name(std::string_view name) {
+    const std::size_t joint = name.find('_', 1);
+    return joint != name.npos && joint + 1 < name.size();
+}
+
+// Some documents say "i" of the ligature "ffi", or "l" of a small capital "L". Searches find such
+// letters, but nobody may write an "i" with them. What the font calls its letters tells them from
+// others, unless its names are made up: then few of them agree with the texts.
+std::unordered_set<std::uint32_t> misnamed_letters(
+    const Texts& texts, const Texts& named,
+    const std::unordered_map<std::uint32_t, std::string>& glyph_names) {
+    std::unordered_set<std::uint32_t> misnamed;
+    std::size_t agreeing = 0;
+    for (const auto& [code, text] : texts) {
+        const bool is_letter = text.size() == 1 && u_isalnum(static_cast<UChar32>(text[0]));
+        if (!is_letter) continue;
+        const auto name = named.find(code);
+        const auto glyph = glyph_names.find(code);
+        if (name != named.end()) {
+            const std::u32string other = spelled_out(name->second);
+            const bool is_other = other != text && u_isalnum(static_cast<UChar32>(other[0]));
+            is_other ? void(misnamed.insert(code)) : void(++agreeing);
+        } else if (glyph != glyph_names.end() && is_ligature_name(glyph->second)) {
+            misnamed.insert(code);
+        }
+    }
+    if (agreeing <= misnamed.size()) misnamed.clear();
+    return misnamed;
 }
 
 }  // namespace
@@ -67,9 +104,13 @@ void FontCodes::read(QPDFObjectHandle font, const StandardWidth& standard_width)
     } else {
         read_simple(font, standard_width);
     }
+    Texts named = std::exchange(texts_, {});
     read_texts(font.getKey("/ToUnicode"));
+    const std::unordered_set<std::uint32_t> others = misnamed_letters(texts_, named, glyph_names_);
+    texts_.merge(named);
     for (const auto& [code, text] : texts_) {
-        if (text.size() <= longest_text) codes_.emplace(spelled_out(text), code);
+        if (text.size() <= longest_text && !others.contains(code))
+            codes_.emplace(spelled_out(text), code);
     }
 }
 

@@ -2,9 +2,12 @@
 
 #include <hb-subset.h>
 
+#include "base/fonts/truetype.h"
 #include "character_maps.h"
 #include "font_face.h"
 #include "font_owners.h"
+#include "letter_extremes.h"
+#include "ordered_cff.h"
 
 namespace orvan::pdfobj {
 
@@ -39,6 +42,12 @@ HbFace wrapped(ByteView cff, FT_Long glyph_count) {
     return HbFace(hb_face_create(file.get(), 0));
 }
 
+Bytes bytes_of(const Blob& blob) {
+    unsigned size = 0;
+    const char* data = hb_blob_get_data(blob.get(), &size);
+    return Bytes(data, data + size);
+}
+
 Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     Input input(hb_subset_input_create_or_fail());
     if (!input) return input;
@@ -55,12 +64,29 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     hb_subset_input_set_flags(input.get(), flags);
     // Documents place their glyphs themselves.
     hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
-    for (const char* tag : {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "kern", "name"}) {
+    for (const char* tag :
+         {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "kern", "name", "OS/2"}) {
         hb_set_add(dropped, hb_tag_from_string(tag, 4));
     }
     // HarfBuzz would keep no more than the Unicode maps; ours come in their place.
     if (used.by_character_maps) hb_set_add(dropped, cmap_tag);
     return input;
+}
+
+// Nothing in it tells how far the letters reached that it has lost.
+Bytes written(hb_face_t* cut, bool bare_cff, const FontFace& before, const UsedGlyphs& used) {
+    const std::optional<LetterBox> family = family_box(before);
+    Bytes cff = bytes_of(Blob(hb_face_reference_table(cut, cff_tag)));
+    if (!cff.empty() && !family) drop_cff_box(cff);
+    if (bare_cff) return cff;
+    if (!cff.empty()) hb_face_builder_add_table(cut, cff_tag, blob_of(cff).get());
+    const LetterBox box =
+        family.value_or(box_around(before, {used.glyphs.begin(), used.glyphs.end()}));
+    const auto extremes = tables_of_extremes(bytes_of(Blob(hb_face_reference_blob(cut))), box);
+    for (const auto& [tag, table] : extremes) {
+        hb_face_builder_add_table(cut, hb_tag_from_string(tag.data(), 4), blob_of(table).get());
+    }
+    return bytes_of(Blob(hb_face_reference_blob(cut)));
 }
 
 bool same_character_maps(const FontFace& before, const FontFace& after, const UsedGlyphs& used) {
@@ -99,7 +125,7 @@ bool is_faithful(const FontFace& before, const FontFace& after, const UsedGlyphs
 
 }  // namespace
 
-std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) {
+std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) try {
     const FontFace before(program);
     if (!before.good() || before.get()->num_glyphs > 0xFFFF) return std::nullopt;
     const bool bare_cff = is_bare_cff(program);
@@ -117,15 +143,13 @@ std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) {
         hb_face_builder_add_table(cut.get(), cmap_tag, blob_of(character_maps).get());
     }
 
-    const Blob result(bare_cff ? hb_face_reference_table(cut.get(), cff_tag)
-                               : hb_face_reference_blob(cut.get()));
-    unsigned size = 0;
-    const char* data = hb_blob_get_data(result.get(), &size);
-    Bytes bytes(data, data + size);
+    const Bytes bytes = written(cut.get(), bare_cff, before, used);
     const FontFace after(bytes);
     const hb_map_t* new_numbers = hb_subset_plan_old_to_new_glyph_mapping(plan.get());
     if (!is_faithful(before, after, used, new_numbers)) return std::nullopt;
     return bytes;
+} catch (const fonts::FontError&) {
+    return std::nullopt;
 }
 
 }  // namespace orvan::pdfobj

@@ -10,6 +10,7 @@
 #include "code_glyphs.h"
 #include "code_map.h"
 #include "font_codes.h"
+#include "letter_extremes.h"
 #include "ordered_program.h"
 #include "to_unicode.h"
 
@@ -468,6 +469,10 @@ class Letters {
         if (descriptor.isDictionary()) {
             for (const char* key : {"/CharSet", "/CIDSet"})
                 descriptor.removeKey(key);
+        }
+        if (face_) {
+            fit_descriptor(part.font, in_thousandths(box_around_all(*face_), *face_),
+                           in_thousandths(box_around(*face_, order_.glyphs), *face_));
         }
         store_name(part.font, "/BaseFont");
         store_name(font, "/BaseFont");

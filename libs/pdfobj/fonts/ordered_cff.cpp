@@ -69,6 +69,7 @@ enum Key : std::uint16_t {
     FullName = 2,
     FamilyName = 3,
     Weight = 4,
+    FontBox = 5,
     UniqueId = 13,
     Xuid = 14,
     Charset = 15,
@@ -164,12 +165,12 @@ void add_entry(Bytes& out, std::uint16_t key, std::initializer_list<std::size_t>
     add_entry(out, key, operands);
 }
 
-// What fonts say of themselves in words, and where their parts stand.
+// What fonts say of themselves in words, how far they reach, and where their parts stand.
 bool is_left_out(std::uint16_t key) {
     static constexpr std::uint16_t keys[] = {
         Version,      Notice,   FullName,    FamilyName, Weight,   UniqueId,  Xuid,
         Charset,      Encoding, CharStrings, Private,    Subrs,    Copyright, PostScript,
-        BaseFontName, Ros,      CidCount,    FdArray,    FdSelect, FontName};
+        BaseFontName, Ros,      CidCount,    FdArray,    FdSelect, FontName,  FontBox};
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
@@ -276,8 +277,9 @@ class CallFinder {
 class OrderedCff {
   public:
     OrderedCff(ByteView data, const std::vector<std::uint32_t>& glyphs,
-               const std::vector<std::string>& names, const std::vector<std::uint32_t>& cids)
-        : data_(data), glyphs_(glyphs), names_(names), cids_(cids) {}
+               const std::vector<std::string>& names, const std::vector<std::uint32_t>& cids,
+               const LetterBox& box)
+        : data_(data), glyphs_(glyphs), names_(names), cids_(cids), box_(box) {}
 
     bool read() {
         const auto font_names = read_index(data_, data_.u8(2));
@@ -475,6 +477,12 @@ class OrderedCff {
         if (has_cids_) add_entry(out, Ros, {standard_names, standard_names + 1, 0});
         for (const auto& [key, operands] : top_.entries)
             if (!is_left_out(key)) add_entry(out, key, operands);
+        Bytes edges;  // in short numbers: some readers take long ones for positive
+        for (const int edge : {box_.left, box_.bottom, box_.right, box_.top}) {
+            edges.push_back(28);
+            append_u16(edges, fonts::as_u16(edge));
+        }
+        add_entry(out, FontBox, edges);
         add_entry(out, Charset, {places.charset});
         add_entry(out, CharStrings, {places.drawings});
         if (has_cids_) {
@@ -521,6 +529,7 @@ class OrderedCff {
     std::vector<std::uint32_t> glyphs_;
     const std::vector<std::string>& names_;
     const std::vector<std::uint32_t>& cids_;
+    const LetterBox box_;
     std::vector<Table> strings_, drawings_;
     Shared shared_;
     std::vector<Shared> own_;  // by part
@@ -535,10 +544,35 @@ class OrderedCff {
 
 std::optional<Bytes> ordered_cff(ByteView data, const std::vector<std::uint32_t>& glyphs,
                                  const std::vector<std::string>& names,
-                                 const std::vector<std::uint32_t>& cids) {
-    OrderedCff cff(data, glyphs, names, cids);
+                                 const std::vector<std::uint32_t>& cids, const LetterBox& box) {
+    OrderedCff cff(data, glyphs, names, cids, box);
     if (!cff.read()) return std::nullopt;
     return cff.write();
+}
+
+void drop_cff_box(Bytes& data) {
+    const Table table(data);
+    const auto font_names = read_index(table, table.u8(2));
+    const auto dictionaries = font_names ? read_index(table, font_names->end) : std::nullopt;
+    if (!dictionaries || dictionaries->values.empty()) return;
+    const Table top = dictionaries->values[0];
+    const auto entries = read_dictionary(top);
+    if (!entries) return;
+    auto at = static_cast<std::size_t>(top.bytes().data() - data.data());
+    for (const auto& [key, operands] : entries->entries) {
+        constexpr std::uint8_t zero = 139, decimal = 30;
+        constexpr std::size_t edges = 4;
+        if (key == FontBox && operands.size() >= edges) {
+            // Three short zeros, and one that fills the rest.
+            const std::size_t rest = operands.size() - (edges - 1);
+            std::fill_n(data.begin() + static_cast<std::ptrdiff_t>(at), edges - 1, zero);
+            const std::size_t last = at + edges - 1;
+            std::fill_n(data.begin() + static_cast<std::ptrdiff_t>(last), rest, std::uint8_t{0});
+            data[last] = rest == 1 ? zero : decimal;
+            if (rest > 1) data[last + rest - 1] = 0x0F;
+        }
+        at += operands.size() + (key >= 0xC00 ? 2 : 1);
+    }
 }
 
 }  // namespace orvan::pdfobj

@@ -14,7 +14,7 @@ namespace orvan::pdfobj {
 namespace {
 
 std::optional<OrderedProgram> order_cff(ByteView program, const FontFace& face,
-                                        const GlyphOrder& order) {
+                                        const GlyphOrder& order, const LetterBox& box) {
     Bytes data = to_bytes(program);
     std::string subtype;
     if (FT_IS_SFNT(face.get())) {
@@ -25,19 +25,19 @@ std::optional<OrderedProgram> order_cff(ByteView program, const FontFace& face,
     std::vector<std::string> names = order.names;
     for (std::size_t i = 0; i < names.size(); ++i)
         if (names[i] == face.glyph_name(order.glyphs[i])) names[i].clear();
-    std::optional<Bytes> ordered = ordered_cff(data, order.glyphs, names, order.cids);
+    std::optional<Bytes> ordered = ordered_cff(data, order.glyphs, names, order.cids, box);
     if (!ordered) return std::nullopt;
     return OrderedProgram{std::move(*ordered), subtype, {}};
 }
 
 std::optional<OrderedProgram> order_type1(ByteView program, const FontFace& face,
-                                          const GlyphOrder& order) {
+                                          const GlyphOrder& order, const LetterBox& box) {
     std::map<std::string, std::string> names;
     for (std::size_t i = 0; i < order.glyphs.size(); ++i) {
         const std::string old = face.glyph_name(order.glyphs[i]);
         if (old != ".notdef") names[old] = order.names[i];
     }
-    std::optional<Type1Program> ordered = ordered_type1(program, names);
+    std::optional<Type1Program> ordered = ordered_type1(program, names, box);
     if (!ordered) return std::nullopt;
     return OrderedProgram{
         std::move(ordered->data), "", {std::begin(ordered->lengths), std::end(ordered->lengths)}};
@@ -63,6 +63,7 @@ std::optional<OrderedProgram> ordered_program(ByteView program, const FontFace& 
                                               const GlyphOrder& order) {
     const char* name = FT_Get_Font_Format(face.get());
     const std::string_view format = name != nullptr ? name : "";
+    const LetterBox box = family_box(face).value_or(box_around(face, order.glyphs));
     std::optional<OrderedProgram> ordered;
     if (format == "TrueType") {
         CodePlaces characters;
@@ -71,14 +72,14 @@ std::optional<OrderedProgram> ordered_program(ByteView program, const FontFace& 
             if (place == order.glyphs.end() || character >= 0xFFFF) continue;
             characters[character] = static_cast<std::uint32_t>(place - order.glyphs.begin());
         }
-        if (auto data = ordered_true_type(program, order.glyphs, order.codes, characters)) {
+        if (auto data = ordered_true_type(program, order.glyphs, order.codes, characters, box)) {
             const std::size_t size = data->size();
             ordered = OrderedProgram{std::move(*data), "", {size}};
         }
     } else if (format == "CFF") {
-        ordered = order_cff(program, face, order);
+        ordered = order_cff(program, face, order, box);
     } else if (format == "Type 1") {
-        ordered = order_type1(program, face, order);
+        ordered = order_type1(program, face, order, box);
     }
     if (!ordered) return std::nullopt;
     const bool goes_by_names = format != "TrueType" && !face.has_cids();

@@ -4,6 +4,7 @@
 
 #include "base/fonts/font_file.h"
 #include "character_maps.h"
+#include "glyph_outlines.h"
 
 namespace orvan::pdfobj {
 
@@ -12,46 +13,6 @@ namespace {
 using fonts::append_u16;
 using fonts::append_u32;
 using fonts::Table;
-
-class Outlines {
-  public:
-    explicit Outlines(const fonts::Font& font)
-        : outlines_(font.table("glyf")),
-          places_(font.table("loca")),
-          has_long_places_(font.table("head").u16(50) != 0) {}
-
-    Table glyph(std::size_t number) const {
-        const std::size_t begin = place(number), end = place(number + 1);
-        return end > begin ? outlines_.part(begin, end - begin) : Table();
-    }
-
-    // Calls `visit` with the place of each number of another glyph that this one is made of.
-    template <typename Visit>
-    static void for_each_part(const Table& glyph, const Visit& visit) {
-        if (glyph.i16(0) >= 0) return;
-        constexpr unsigned has_words = 1, has_scale = 8, goes_on = 0x20, has_two_scales = 0x40,
-                           has_matrix = 0x80;
-        unsigned flags = goes_on;
-        for (std::size_t at = 10; (flags & goes_on) != 0 && at + 4 <= glyph.size();) {
-            flags = glyph.u16(at);
-            visit(at + 2);
-            at += 4 + ((flags & has_words) != 0 ? 4 : 2);
-            if ((flags & has_scale) != 0) at += 2;
-            if ((flags & has_two_scales) != 0) at += 4;
-            if ((flags & has_matrix) != 0) at += 8;
-        }
-    }
-
-  private:
-    std::size_t place(std::size_t number) const {
-        return has_long_places_ ? places_.u32(number * 4)
-                                : std::size_t{places_.u16(number * 2)} * 2;
-    }
-
-    Table outlines_;
-    Table places_;
-    bool has_long_places_;
-};
 
 // The codes stand in the two maps where viewers look for those of symbols: as they are, and in a
 // row of their own. By the characters whoever smooths small letters finds out which these are.
@@ -91,9 +52,10 @@ Bytes make_maps(const CodePlaces& codes, const CodePlaces& characters) {
 }  // namespace
 
 std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32_t> glyphs,
-                                       const CodePlaces& codes, const CodePlaces& characters) try {
+                                       const CodePlaces& codes, const CodePlaces& characters,
+                                       const LetterBox& box) try {
     const fonts::Font font(program);
-    const Outlines outlines(font);
+    const GlyphOutlines outlines(font);
     if (font.table("glyf").size() == 0 || font.table("hhea").size() < 36) return std::nullopt;
 
     std::unordered_map<std::uint32_t, std::uint32_t> numbers;  // new by old
@@ -101,7 +63,7 @@ std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32
         numbers.emplace(glyphs[i], i);
     for (std::size_t i = 0; i < glyphs.size(); ++i) {
         const Table glyph = outlines.glyph(glyphs[i]);
-        Outlines::for_each_part(glyph, [&](std::size_t at) {
+        GlyphOutlines::for_each_part(glyph, [&](std::size_t at) {
             const auto number = static_cast<std::uint32_t>(glyphs.size());
             if (numbers.emplace(glyph.u16(at), number).second) glyphs.push_back(glyph.u16(at));
         });
@@ -115,7 +77,7 @@ std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32
         append_u32(places, drawn.size());
         const Table glyph = outlines.glyph(old);
         Bytes bytes = to_bytes(glyph.bytes());
-        Outlines::for_each_part(
+        GlyphOutlines::for_each_part(
             glyph, [&](std::size_t at) { fonts::set_u16(bytes, at, numbers.at(glyph.u16(at))); });
         append(drawn, bytes);
         fonts::pad(drawn, 4);
@@ -143,6 +105,9 @@ std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32
     fonts::set_u32(names, 0, 0x00030000);
     tables["post"] = std::move(names);
     if (!codes.empty() || !characters.empty()) tables["cmap"] = make_maps(codes, characters);
+    const Bytes joined = fonts::join_tables(tables);
+    for (auto& [tag, table] : tables_of_extremes(joined, box))
+        tables[tag] = std::move(table);
     return fonts::join_tables(tables);
 } catch (const fonts::FontError&) {
     return std::nullopt;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "letter_extremes.h"
 
 namespace orvan::pdfobj {
 
@@ -16,6 +17,7 @@ using CodePlaces = std::map<std::uint32_t, std::uint32_t>;
 // fonts for symbols, which all viewers read alike; `characters` are the program's own. Nothing in
 // it tells of other glyphs. None for a damaged program.
 std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32_t> glyphs,
-                                       const CodePlaces& codes, const CodePlaces& characters);
+                                       const CodePlaces& codes, const CodePlaces& characters,
+                                       const LetterBox& box);
 
 }  // namespace orvan::pdfobj

@@ -212,6 +212,19 @@ class OrderedType1 {
         return !letters_.empty();
     }
 
+    // "/FontBBox{-168 -218 1000 898}readonly def"
+    void set_box(const LetterBox& box) {
+        const std::size_t key = clear_.find("/FontBBox");
+        if (key == std::string::npos) return;
+        const std::size_t begin = clear_.find_first_of("{[", key);
+        const std::size_t end = clear_.find_first_of("}]", key);
+        if (end == std::string::npos || begin >= end) return;
+        std::string edges;
+        for (const int edge : {box.left, box.bottom, box.right, box.top})
+            edges += (edges.empty() ? "" : " ") + std::to_string(edge);
+        clear_.replace(begin + 1, end - begin - 1, edges);
+    }
+
     std::optional<Type1Program> write(std::map<std::string, std::string> names) {
         Calls calls;
         std::map<std::string, std::string> kept;  // drawings by new names
@@ -328,9 +341,11 @@ class OrderedType1 {
 }  // namespace
 
 std::optional<Type1Program> ordered_type1(ByteView program,
-                                          const std::map<std::string, std::string>& names) {
+                                          const std::map<std::string, std::string>& names,
+                                          const LetterBox& box) {
     OrderedType1 type1(program);
     if (!type1.read()) return std::nullopt;
+    type1.set_box(box);
     return type1.write(names);
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/bytes.h"
+#include "letter_extremes.h"
 
 namespace orvan::pdfobj {
 
@@ -14,9 +15,10 @@ struct Type1Program {
 };
 
 // A Type 1 program with the glyphs that `names` has, and those that they are put together from, in
-// the order of their new names: new names by old ones. Nothing in it tells of others. None for a
-// damaged program.
+// the order of their new names: new names by old ones. `box` is around them. Nothing in it tells of
+// others. None for a damaged program.
 std::optional<Type1Program> ordered_type1(ByteView program,
-                                          const std::map<std::string, std::string>& names);
+                                          const std::map<std::string, std::string>& names,
+                                          const LetterBox& box);
 
 }  // namespace orvan::pdfobj

@@ -6,6 +6,7 @@
 #include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
 #include "font_cutting.h"
+#include "letter_extremes.h"
 #include "to_unicode.h"
 #include "width_cutting.h"
 
@@ -116,6 +117,11 @@ class LetterCut {
             const auto glyphs = used_glyphs(data, fonts);
             const auto cut = glyphs ? cut_font(data, *glyphs) : std::nullopt;
             if (!cut) continue;
+            const FontFace before(data), after(*cut);
+            for (const FontUse& use : fonts) {
+                fit_descriptor(use.font, in_thousandths(box_around_all(before), before),
+                               in_thousandths(box_around_all(after), after));
+            }
             replace_data(stream, *cut);
             if (stream.getDict().hasKey("/Length1")) {
                 stream.getDict().replaceKey(

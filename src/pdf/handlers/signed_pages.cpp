@@ -18,7 +18,7 @@ inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
 template <>
 inline constexpr auto orvan::packed_members<morvel::LaterLook> =
     std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_certain,
-               &morvel::LaterLook::is_signature);
+               &morvel::LaterLook::is_left_out);
 
 namespace orvan::pdf {
 

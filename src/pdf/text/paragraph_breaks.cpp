@@ -51,14 +51,19 @@ class Reading {
         for (const TextLine& line : passage.lines)
             lines_.push_back(line.shape);
         std::size_t flowing = 0;
-        bool has_sentence = false;  // over several lines
+        std::size_t going_on = 0;  // in the middle of a sentence
+        std::size_t anew = 0;      // where no sentence had ended
         for (std::size_t i = 1; i < lines_.size(); ++i) {
             if (!flows_into(i)) continue;
             ++flowing;
-            has_sentence |= lines_[i - 1].is_unfinished(lines_[i]);
+            const bool goes_on = lines_[i - 1].is_unfinished(lines_[i]);
+            going_on += goes_on;
+            anew += !goes_on && !lines_[i - 1].ends_sentence;
         }
-        // The longest line of an address has no room for another word either.
-        is_running_text_ = has_sentence && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
+        // The longest line of an address has no room for another word either, and neither have
+        // values that are about as long.
+        is_running_text_ =
+            going_on > 0 && going_on >= anew && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
     }
 
     bool is_running_text() const { return is_running_text_; }
@@ -74,7 +79,7 @@ class Reading {
             edge = std::max(edge, other.shape.right);
         const bool is_heading = above.is_bold && !here.first_look.bold;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
-               !above.ends_with_comma && !is_heading;
+               above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
     }
 
     void collect(UsualDistances& distances) const {

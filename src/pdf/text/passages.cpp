@@ -129,7 +129,9 @@ class Stacking {
         const bool is_one_sentence =
             before.is_unfinished(line.shape) &&
             before.flows_into(line.shape, std::max(before.right, line.shape.right));
-        if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
+        const bool are_parted =
+            lines_[above].holds_row || line.holds_row || rules_.part(lines_[above], line);
+        if (!is_one_sentence && are_parted) return false;
         const double size = lines_[stack.lines.front()].size;
         if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;
         // Narrowly set lines reach into each other.

@@ -27,11 +27,19 @@ void order_line(TextLine& line) {
 }
 
 // "1.", "(b)", a bullet: it belongs to the text behind it.
-bool is_item_mark(const PlacedText& text) {
-    const std::string_view mark = trimmed(text.run.text);
+bool is_item_mark(std::string_view text, LineContent content) {
+    const std::string_view mark = trimmed(text);
     if (code_points(mark).size() <= 1) return true;
     const bool is_closed = mark.back() == '.' || mark.back() == ')';
-    return mark.size() <= 6 && (is_closed || text.content == LineContent::Figure);
+    return mark.size() <= 6 && (is_closed || content == LineContent::Figure);
+}
+
+// Whether column gaps part what this one text draws.
+bool draws_row(const PlacedText& text) {
+    const std::vector<std::uint32_t>& stops = text.run.stops;
+    if (stops.empty()) return false;
+    const std::u32string first = code_points(text.run.text).substr(0, stops.front());
+    return stops.size() > 1 || !is_item_mark(utf8_of(first), content_of(first));
 }
 
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
@@ -43,8 +51,8 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
-        const bool is_item =
-            lines.size() == first + 1 && lines.back().texts.size() == 1 && is_item_mark(*last);
+        const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
+                             is_item_mark(last->run.text, last->content);
         return !is_item && gaps.part(*last, text);
     };
     for (PlacedText* text : row.texts) {
@@ -53,6 +61,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         TextLine& line = lines.back();
         line.band = united(line.band, text->bounds);
         line.size = std::max(line.size, text->run.size);
+        line.holds_row |= draws_row(*text);
         line.texts.push_back(std::move(*text));
         last = &line.texts.back();
     }

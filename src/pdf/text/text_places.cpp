@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 
 #include "line_room.h"
@@ -23,10 +24,17 @@ class Places {
           room_(paragraphs, around),
           columns_(paragraphs),
           margins_{unlimited, 0, -unlimited, 0} {
+        std::map<long, double> widths;  // of all lines set in a size
+        double widest = 0;
         for (const Paragraph& paragraph : paragraphs) {
             for (const TextLine& line : paragraph.lines) {
                 margins_.left = std::min(margins_.left, line.band.left);
                 margins_.right = std::max(margins_.right, line.band.right);
+                double& width = widths[std::lround(2 * line.shape.size)];
+                width += line.shape.width();
+                if (width <= widest) continue;
+                widest = width;
+                usual_size_ = line.shape.size;
             }
         }
         // Both are taken to be alike.
@@ -121,23 +129,64 @@ class Places {
         double right = column ? std::min<double>(column->right, room) : room;
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
-        const bool is_known = !(is_full && paragraph.is_running) && (column || place.cell);
+        const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
+        const bool is_own = is_full && column && std::ssize(column->ends) <= flowing;
+        const bool is_known =
+            !(is_full && paragraph.is_running) && !is_own && (column || place.cell);
+        // Only a wider column can have broken the lines of a heading.
+        const bool is_written =
+            is_heading(paragraph) && !(column && column->right > own.right + same_place);
+        // Where something stands before the end of the column, the sentence has to tell.
+        const bool is_edge = !column || room > column->right - same_place;
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& line = lines[i].shape;
-            place.lines[i].flows_on = is_known ? place.anchor == TextAnchor::Left &&
-                                                     !line.ends_with_comma &&
-                                                     line.flows_into(lines[i + 1].shape, right)
-                                               : is_full && lines[i].flows_on;
+            const LineShape& next = lines[i + 1].shape;
+            place.lines[i].flows_on =
+                !is_written &&
+                (is_known
+                     ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
+                           (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
+                     : is_full && lines[i].flows_on);
             // Where a word would have had room, the text was set to an edge of its own.
-            if (place.lines[i].flows_on && !line.flows_into(lines[i + 1].shape, right))
-                right = own.right;
+            if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
         place.column_right = static_cast<float>(std::max(right, own.right));
+        place.has_neighbours = has_neighbours(paragraph, column);
         place.text_left =
             place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
         return column;
+    }
+
+    bool has_neighbours(const Paragraph& paragraph, const TextColumn* column) const {
+        return std::ranges::any_of(paragraph.lines, [&](const TextLine& line) {
+            Rect edges = margins_;
+            // One full line alone may be full by chance, and what reaches over the edge of a column
+            // is not broken there.
+            const bool is_told =
+                column && column->ends.size() > 1 && column->right > line.shape.right - same_place;
+            if (is_told && line.right_to_left) {
+                edges.left = -column->right;
+                edges.right = -column->left;
+            } else if (is_told) {
+                edges.left = column->left;
+                edges.right = column->right;
+            }
+            const LineRoom::Room room = room_.around(line);
+            const double size = line.shape.size;
+            // What lies on the line is not beside it.
+            return (room.left > edges.left + size && room.left < line.band.left + size / 2) ||
+                   (room.right < edges.right - size && room.right > line.band.right - size / 2);
+        });
+    }
+
+    // Set in larger type than the text of the page. Writers end the lines of headings themselves.
+    bool is_heading(const Paragraph& paragraph) const {
+        return !paragraph.is_running &&
+               std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
+                   return line.shape.size > 1.15 * usual_size_;
+               });
     }
 
     // Whether a single line is a short paragraph of the text above or below it.
@@ -161,7 +210,8 @@ class Places {
             return line.shape.content == LineContent::Mark;
         };
         if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
-        if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
+        const auto is_cell = [](const TextLine& line) { return line.is_cell || line.holds_row; };
+        if (place.cell || std::ranges::any_of(lines, is_cell)) return TextKind::Cell;
         if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
             return TextKind::Entry;
         const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
@@ -197,7 +247,7 @@ class Places {
         for (std::size_t i = 0; i < places.size(); ++i) {
             const bool is_sentence =
                 places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
-            if (places[i].lines.size() == 1 && !is_sentence)
+            if (places[i].lines.size() == 1 && !is_sentence && places[i].kind != TextKind::Entry)
                 places[i].anchor =
                     anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
         }
@@ -323,6 +373,7 @@ class Places {
     LineRoom room_;
     TextColumns columns_;
     Rect margins_;
+    double usual_size_ = 0;  // of the type that most of the page is set in
 };
 
 }  // namespace

@@ -1,12 +1,18 @@
 #include "text_rows.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <optional>
 
 namespace orvan::pdf {
 
 namespace {
+
+bool share_height(const Rect& a, const Rect& b) {
+    const double overlap = std::min(a.top, b.top) - std::max(a.bottom, b.bottom);
+    return overlap >= 0.45 * std::min(a.height(), b.height());
+}
 
 // Finds the first row that a text lies on without looking at all of them: rows are listed by the
 // strips of the page that they reach into.
@@ -54,9 +60,7 @@ class RowFinder {
             for (const std::size_t row : strips_[strip]) {
                 if (first && row >= *first) continue;
                 const Rect& band = rows_[row].band;
-                const double overlap =
-                    std::min(band.top, bounds.top) - std::max(band.bottom, bounds.bottom);
-                if (overlap >= 0.45 * std::min(band.height(), bounds.height())) first = row;
+                if (share_height(band, bounds)) first = row;
             }
         }
         return first;
@@ -68,6 +72,104 @@ class RowFinder {
     std::vector<std::vector<std::size_t>> strips_;
 };
 
+// Whether one stands above the other, so that nobody reads them as one line.
+bool are_stacked(const Rect& a, const Rect& b) {
+    const double beside = std::min(a.right, b.right) - std::max(a.left, b.left);
+    return beside >= 0.5 * std::min(a.width(), b.width()) && !share_height(a, b);
+}
+
+bool has_stacked_texts(const TextRow& row) {
+    const auto bounds = [](const PlacedText* text) { return text->bounds; };
+    const double top = bounds(*std::ranges::min_element(row.texts, {}, [&](const PlacedText* t) {
+                           return bounds(t).top;
+                       })).top;
+    // Mostly there is a height that all have in common.
+    if (std::ranges::all_of(row.texts, [&](const PlacedText* t) { return bounds(t).bottom < top; }))
+        return false;
+    for (auto one = row.texts.begin(); one != row.texts.end(); ++one) {
+        for (auto other = one + 1; other != row.texts.end(); ++other) {
+            if (bounds(*other).left >= bounds(*one).right) break;
+            if (are_stacked(bounds(*one), bounds(*other))) return true;
+        }
+    }
+    return false;
+}
+
+// Texts of about one size that follow each other on one base line.
+std::vector<TextRow> find_base_lines(const std::vector<PlacedText*>& texts) {
+    std::vector<TextRow> lines;
+    for (PlacedText* text : texts) {
+        const Rect& bounds = text->bounds;
+        const auto distance = [&](const TextRow& line) {
+            const Rect& last = line.texts.back()->bounds;
+            return std::max(std::abs(last.bottom - bounds.bottom), std::abs(last.top - bounds.top));
+        };
+        const auto nearest = std::ranges::min_element(lines, {}, distance);
+        if (nearest != lines.end() && distance(*nearest) <= 0.25 * bounds.height()) {
+            nearest->band = united(nearest->band, bounds);
+            nearest->texts.push_back(text);
+        } else {
+            lines.push_back({bounds, {text}});
+        }
+    }
+    return lines;
+}
+
+// Small and raised or lowered, such as an exponent: it stands within the line that it belongs to.
+bool is_script_of(const Rect& script, const Rect& line) {
+    return script.height() < 0.9 * line.height() && script.left >= line.left &&
+           script.right <= line.right + line.height() && share_height(script, line);
+}
+
+// Beside a tall text, such as a title or an initial, there is room for several lines. The first of
+// them takes it along.
+std::vector<TextRow> part_lines(const TextRow& row) {
+    const std::vector<TextRow> all = find_base_lines(row.texts);
+    std::vector<TextRow> lines, scripts;
+    for (const TextRow& line : all) {
+        const bool is_script = std::ranges::any_of(
+            all, [&](const TextRow& other) { return is_script_of(line.band, other.band); });
+        (is_script ? scripts : lines).push_back(line);
+    }
+    std::ranges::stable_sort(lines, std::greater(), [](const TextRow& l) { return l.band.top; });
+    std::vector<TextRow> rows;
+    std::vector<std::vector<Rect>> bands;  // of the lines in each row
+    const auto add = [&](const TextRow& line, auto has_room) {
+        const auto place =
+            static_cast<std::size_t>(std::ranges::find_if(bands, has_room) - bands.begin());
+        if (place == rows.size()) {
+            rows.push_back({line.band, {}});
+            bands.emplace_back();
+        }
+        rows[place].band = united(rows[place].band, line.band);
+        rows[place].texts.insert(rows[place].texts.end(), line.texts.begin(), line.texts.end());
+        return place;
+    };
+    for (const TextRow& line : lines) {
+        const std::size_t place = add(line, [&](const std::vector<Rect>& others) {
+            const auto is_above = [&](const Rect& band) { return are_stacked(band, line.band); };
+            const auto is_beside = [&](const Rect& band) { return share_height(band, line.band); };
+            return std::ranges::none_of(others, is_above) && std::ranges::any_of(others, is_beside);
+        });
+        bands[place].push_back(line.band);
+    }
+    // One may stand at another.
+    std::ranges::stable_sort(scripts, std::greater(),
+                             [](const TextRow& script) { return script.band.height(); });
+    for (const TextRow& script : scripts) {
+        const std::size_t place = add(script, [&](const std::vector<Rect>& others) {
+            return std::ranges::any_of(
+                others, [&](const Rect& band) { return is_script_of(script.band, band); });
+        });
+        bands[place].push_back(script.band);
+    }
+    return rows;
+}
+
+void sort_row(TextRow& row) {
+    std::ranges::stable_sort(row.texts, {}, [](const PlacedText* t) { return t->bounds.left; });
+}
+
 }  // namespace
 
 std::vector<TextRow> find_rows(const std::vector<PlacedText*>& texts) {
@@ -75,10 +177,19 @@ std::vector<TextRow> find_rows(const std::vector<PlacedText*>& texts) {
     RowFinder finder(texts);
     for (PlacedText* text : texts)
         finder.add(text);
-    std::vector<TextRow> rows = finder.take();
+    std::vector<TextRow> rows;
+    for (TextRow& row : finder.take()) {
+        sort_row(row);
+        if (has_stacked_texts(row)) {
+            for (TextRow& part : part_lines(row)) {
+                sort_row(part);
+                rows.push_back(std::move(part));
+            }
+        } else {
+            rows.push_back(std::move(row));
+        }
+    }
     std::ranges::stable_sort(rows, std::greater(), [](const TextRow& row) { return row.band.top; });
-    for (TextRow& row : rows)
-        std::ranges::stable_sort(row.texts, {}, [](const PlacedText* t) { return t->bounds.left; });
     return rows;
 }
 

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/numbers.h"
+#include "entry_removal.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -33,9 +34,10 @@ class MetadataLines {
     std::set<std::string> known_;
 };
 
+constexpr std::array standard{"/Title",   "/Author",   "/Subject",      "/Keywords",
+                              "/Creator", "/Producer", "/CreationDate", "/ModDate"};
+
 void add_info(MetadataLines& lines, QPDFObjectHandle info) {
-    static constexpr std::array standard{"/Title",   "/Author",   "/Subject",      "/Keywords",
-                                         "/Creator", "/Producer", "/CreationDate", "/ModDate"};
     if (!info.isDictionary()) return;
     const auto add = [&](const std::string& key) {
         if (const auto text = readable_text(info.getKey(key))) lines.add(shown_name(key), *text);
@@ -109,9 +111,24 @@ std::string size_text(std::uint64_t size) {
 
 }  // namespace
 
+std::vector<std::string> information_entries(QPDFObjectHandle dictionary) {
+    std::vector<std::string> keys;
+    for (const char* key : {"/Info", "/I"}) {
+        QPDFObjectHandle info = dictionary.getKey(key);
+        if (!info.isDictionary() || info.hasKey("/Type") || info.hasKey("/Subtype")) continue;
+        const auto tells = [&](const char* entry) { return info.getKey(entry).isString(); };
+        if (std::ranges::any_of(standard, tells)) keys.emplace_back(key);
+    }
+    return keys;
+}
+
 HiddenDataFinding find_metadata(const pdfobj::Document& document) {
     MetadataLines found;
     add_info(found, document.trailer().getKey("/Info"));
+    for_each_dictionary(document, [&](QPDFObjectHandle dictionary) {
+        for (const std::string& key : information_entries(dictionary))
+            add_info(found, dictionary.getKey(key));
+    });
     for (const pdfobj::ObjectId& id : document.listed()) {
         QPDFObjectHandle object = document.object(id);
         if (!object.isStream() || !object.getDict().getKey("/Type").isNameAndEquals("/Metadata")) {
@@ -182,6 +199,8 @@ HiddenDataFinding find_search_index(const pdfobj::Document& document,
                                     const std::vector<Attachment>& attachments) {
     std::vector<std::string> carriers;
     const auto add = [&](QPDFObjectHandle holder, const std::string& label) {
+        // A small picture of a page, often as it was long ago.
+        if (entry_of(holder, "/Thumb").isStream()) carriers.push_back("thumbnail (" + label + ")");
         QPDFObjectHandle data = entry_of(holder, "/PieceInfo");
         if (!data.isDictionary()) return;
         for (const std::string& key : data.getKeys())

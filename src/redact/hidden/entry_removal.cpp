@@ -14,10 +14,8 @@ const std::set<std::string> lists_of_names{
     "/Properties", "/CharProcs", "/Colorants", "/Dests",      "/RoleMap", "/ClassMap",
     "/N",          "/R",         "/D"};  // the last three: the states of an annotation
 
-class EntryRemoval {
+class Dictionaries {
   public:
-    explicit EntryRemoval(const std::vector<std::string>& keys) : keys_(keys) {}
-
     void note_lists(QPDFObjectHandle value) {
         walk(value, [&](QPDFObjectHandle dictionary, bool) {
             for (const auto& [key, entry] : dictionary.getDictAsMap()) {
@@ -28,11 +26,9 @@ class EntryRemoval {
         });
     }
 
-    void remove_from(QPDFObjectHandle value) {
+    void visit(QPDFObjectHandle value, const std::function<void(QPDFObjectHandle)>& visit) {
         walk(value, [&](QPDFObjectHandle dictionary, bool is_list) {
-            if (is_list) return;
-            for (const std::string& key : keys_)
-                dictionary.removeKey(key);
+            if (!is_list) visit(dictionary);
         });
     }
 
@@ -63,19 +59,26 @@ class EntryRemoval {
         }
     }
 
-    const std::vector<std::string>& keys_;
     pdfobj::ObjectSet lists_;
 };
 
 }  // namespace
 
+void for_each_dictionary(const pdfobj::Document& document,
+                         const std::function<void(QPDFObjectHandle)>& visit) {
+    Dictionaries dictionaries;
+    for (const pdfobj::ObjectId& id : document.listed())
+        dictionaries.note_lists(document.object(id));
+    for (const pdfobj::ObjectId& id : document.listed())
+        dictionaries.visit(document.object(id), visit);
+}
+
 void remove_entries_everywhere(const pdfobj::Document& document,
                                const std::vector<std::string>& keys) {
-    EntryRemoval removal(keys);
-    for (const pdfobj::ObjectId& id : document.listed())
-        removal.note_lists(document.object(id));
-    for (const pdfobj::ObjectId& id : document.listed())
-        removal.remove_from(document.object(id));
+    for_each_dictionary(document, [&](QPDFObjectHandle dictionary) {
+        for (const std::string& key : keys)
+            dictionary.removeKey(key);
+    });
 }
 
 }  // namespace orvan::redact

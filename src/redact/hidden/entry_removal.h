@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -7,8 +8,12 @@
 
 namespace orvan::redact {
 
-// Takes these entries out of every dictionary of the document, but not out of those in which keys
-// are names that somebody has chosen: a font may be called /AF.
+// Every dictionary of the document, but not those in which keys are names that somebody has chosen:
+// a font may be called /AF.
+void for_each_dictionary(const pdfobj::Document& document,
+                         const std::function<void(QPDFObjectHandle)>& visit);
+
+// Takes these entries out of all of them.
 void remove_entries_everywhere(const pdfobj::Document& document,
                                const std::vector<std::string>& keys);
 

@@ -4,6 +4,7 @@
 
 #include "annotation_census.h"
 #include "base/app_error.h"
+#include "document_findings.h"
 #include "earlier_versions.h"
 #include "entry_removal.h"
 #include "flattening.h"
@@ -98,6 +99,10 @@ void remove_attachments(const pdfobj::Document& document) {
 void remove_metadata(const pdfobj::Document& document) {
     document.trailer().removeKey("/Info");
     remove_entries_everywhere(document, {"/Metadata"});
+    for_each_dictionary(document, [](QPDFObjectHandle dictionary) {
+        for (const std::string& key : information_entries(dictionary))
+            dictionary.removeKey(key);
+    });
 }
 
 void remove_bookmarks(const pdfobj::Document& document) {
@@ -128,7 +133,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     if (has(Category::FileAttachments)) remove_attachments(document);
     if (has(Category::Metadata)) remove_metadata(document);
     if (has(Category::Bookmarks)) remove_bookmarks(document);
-    if (has(Category::SearchIndex)) remove_entries_everywhere(document, {"/PieceInfo"});
+    if (has(Category::SearchIndex)) remove_entries_everywhere(document, {"/PieceInfo", "/Thumb"});
 
     RemovedContent removed(document);
     PageCut cut(document, fonts, removed);

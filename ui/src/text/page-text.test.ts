@@ -185,4 +185,15 @@ describe('the text of a page', () => {
     expect(between('What we have sent you in the last month', 'Ink')).toContain('12\t4.50\nInk');
     expect(between('2', 'Please pay within a fortnight to our account')).toContain('Staples\t5');
   });
+
+  it('goes down a column of numbers, though each row is one text', () => {
+    const rows = ['Maine   13   14   15', 'Texas   24   25   26', 'Idaho   35   36   37'];
+    const table = pageOf(
+      ...rows.map((text, row) => block(row + 1, { text, x: 0.1, y: 0.1 + 0.03 * row })),
+    );
+    const start = rows[0]!.indexOf('14');
+    const end = 2 * rows[0]!.length + rows[2]!.indexOf('36') + 2;
+    const stretch = { start, end, isColumn: table.isColumn({ start, end }) };
+    expect(table.copy(stretch).split(/\s+/)).toEqual(['14', '25', '36']);
+  });
 });

@@ -12,6 +12,7 @@ interface Sides {
 
 export const isBlank = (character: string | undefined) =>
   character === undefined || /\s/.test(character);
+const isDigit = (character: string | undefined) => /^\p{Nd}$/u.test(character ?? '');
 const isOverlap = (a: number, aLength: number, b: number, bLength: number) =>
   a + 1e-6 < b + bLength && b + 1e-6 < a + aLength;
 const isColumn = (a: Rect, b: Rect) => isOverlap(a.x, a.width, b.x, b.width);
@@ -109,14 +110,16 @@ export class TextLine {
 
   /**
    * Its parts between gaps that are wider than any between words: a whole row of a table may be one
-   * line. `shape` as above.
+   * line. Numbers stand closer to each other there, but never as far apart in a sentence. `shape` as
+   * above.
    */
   cells(shape: number): TextLine[] {
     const cells: TextLine[] = [];
     const scale = this.isUpright ? 1 / shape : shape;
-    const widestGap = (1.8 * this.#sides(this.rect).height) / scale;
+    const height = this.#sides(this.rect).height / scale;
     let from = this.start;
     let rect: Rect | undefined;
+    let last: string | undefined;
     const close = (to: number) => {
       if (rect) cells.push(new TextLine(this.characters, this.boxes, from, to, rect, this.isUpright));
       from = to;
@@ -125,8 +128,11 @@ export class TextLine {
     for (let place = this.start; place < this.end; place++) {
       const box = this.boxes[place];
       if (!isSeen(box) || isBlank(this.characters[place])) continue;
+      const character = this.characters[place];
+      const widestGap = (isDigit(last) && isDigit(character) ? 0.8 : 1.8) * height;
       if (rect && this.#gapBetween(rect, box) > widestGap) close(place);
       rect = rect ? union(rect, box) : box;
+      last = character;
     }
     close(this.end);
     return cells;

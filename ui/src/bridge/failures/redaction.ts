@@ -90,9 +90,9 @@ export default [
     'Tekst ovog dokumenta ne može da se pretraži.',
   ],
   [
-    "An image or graphic on this page is shared with another page. Removing it here would leave the other page's copy — and everything in it — readable in the file, so the redaction was refused.",
-    'Slika ispod oznake koristi se i na drugom mestu u dokumentu, gde bi i dalje mogla da se vidi. Označite je i tamo.',
-    'A picture under a mark is used in another place of the document, too, where it could still be seen. Mark it there as well.',
+    "An image or graphic on this page is shared with another page. Removing it here would leave the other page's copy — and everything in it — readable in the file, so the redaction was refused. Pages that show it: {}",
+    'Slika ispod oznake koristi se i na drugim stranama ({}), gde bi i dalje mogla da se vidi. Označite je i tamo.',
+    'A picture under a mark is used on other pages, too ({}), where it could still be seen. Mark it there as well.',
   ],
   [
     "An image or graphic under a mark is still in the saved file: something else in this document references it — another page, an annotation's appearance, or a second copy on this same page — so removing it from under the mark did not remove its pixels. The redaction was refused.",

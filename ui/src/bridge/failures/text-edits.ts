@@ -32,6 +32,10 @@ export default [
     'Font ovog teksta ne dozvoljava da se tekst menja.',
   ],
   [
+    'No font on this computer has the letter “{}”, so nothing was changed.',
+    'Nijedan font na ovom računaru nema slovo „{}“, pa ništa nije izmenjeno.',
+  ],
+  [
     'This change would have lost letters of the text, so it was not made.',
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],

@@ -92,6 +92,7 @@ const examples: [pattern: RegExp, serbian: string][] = [
   [/^content confirmed outside$/, 'van okvira sigurno ima sadržaja'],
   [/^\/PieceInfo \/?(.*) \(document\)$/, '$1 (dokument)'],
   [/^\/PieceInfo \/?(.*) \(page (\d+)\)$/, '$1 (strana $2)'],
+  [/^thumbnail \(page (\d+)\)$/, 'sličica strane $1'],
   [/^(.*) \(index file\)$/, '$1 (indeks)'],
   [/^(.*) \((\d+) bytes\)$/, '$1 ($2 B)'],
   [/^\(unnamed( attachment| layer)?\)/, '(bez naziva)'],
