@@ -7,6 +7,7 @@
 #include "../content_stream.h"
 #include "../operand.h"
 #include "../stream_data.h"
+#include "base/short_reading.h"
 #include "dictionary_parts.h"
 
 namespace orvan::pdfobj {
