@@ -6,13 +6,14 @@
 #include "../core/errors.h"
 #include "object_streams.h"
 #include "pdfobj/syntax.h"
+#include "plain_writing.h"
 
 namespace morvel {
 
 using orvan::pdfobj::Document;
 using orvan::pdfobj::end_of_word;
-using orvan::pdfobj::find_object_start;
 using orvan::pdfobj::is_name;
+using orvan::pdfobj::ObjectId;
 using orvan::pdfobj::RawValue;
 using orvan::pdfobj::read_number;
 using orvan::pdfobj::read_object_start;
@@ -142,6 +143,23 @@ StreamLength FileAccount::lengths(const Rows* newer) const {
     };
 }
 
+// An object that is missing where the table has it can make readers look for all others, and what
+// an update brings decides what they find.
+std::string FileAccount::find_trap() const {
+    if (const auto unlisted = find_unlisted_object()) {
+        return "no table lists the object at " + std::to_string(*unlisted);
+    }
+    for (const auto& [number, row] : rows_) {
+        if (row.kind != Kind::Offset) continue;
+        const auto start = row.place < end_ ? read_object_start(file_, row.place + header_offset_)
+                                            : std::nullopt;
+        if (!start || start->id != ObjectId{number, static_cast<std::uint16_t>(row.detail)}) {
+            return object_name(number) + " is not where the signed document lists it";
+        }
+    }
+    return {};
+}
+
 std::optional<std::size_t> FileAccount::find_unlisted_object() const {
     const std::string_view file = file_.substr(0, end_);
     const StreamLength length_of = lengths();
@@ -164,6 +182,9 @@ std::optional<std::size_t> FileAccount::find_unlisted_object() const {
         const std::size_t limit = next == places.end() ? end_ : std::min(next->offset, end_);
         const auto object = read_raw_object(file.substr(0, limit), begin, length_of);
         at = object ? object->end : start->value;
+        // An update could make an object stream of it.
+        const auto type = object && object->stream ? object->value.find("/Type") : std::nullopt;
+        if (type && !type->starts_with('/')) return begin;
         const auto is_meant = [&](const Place& listed) {
             return listed.number == 0 || listed.number == start->id.number;
         };
@@ -192,9 +213,7 @@ std::string FileAccount::take_update(std::size_t end, const Document* document) 
     if (problem.empty()) problem = check_end(update);
     if (problem.empty()) problem = check_hiding_places(update);
     if (problem.empty()) problem = check_rows(update);
-    if (problem.empty() && document) {
-        problem = check_object_streams(*document, update.object_streams, update.section.rows);
-    }
+    if (problem.empty() && document) problem = check_packed_objects(update, *document);
 
     for (const auto& [number, row] : update.section.rows)
         rows_.erase(number);
@@ -231,6 +250,11 @@ std::string FileAccount::check_table(Update& update) const {
         }
         highest = std::max(highest, number);
     }
+    for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"}) {  // nobody follows others
+        const std::string problem =
+            check_references(update, "the trailer", section.trailer.find(key).value_or(""));
+        if (!problem.empty()) return problem;
+    }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
     if (size <= highest || size > largest_size) return "the update's /Size is wrong";
     return {};
@@ -255,6 +279,7 @@ std::string FileAccount::check_second_table(const Update& update) const {
 std::string FileAccount::check_objects(Update& update) const {
     const std::string_view file = file_.substr(0, update.end);
     const StreamLength length_of = lengths(&update.rows);
+    std::vector<std::size_t> tables;
     std::size_t at = skip_space(file, end_);
     while (at != update.section.begin) {
         const auto object = read_raw_object(file, at, length_of);
@@ -262,6 +287,9 @@ std::string FileAccount::check_objects(Update& update) const {
             return "bytes that are no object were added at " + std::to_string(at);
         }
         const std::uint32_t number = object->id.number;
+        if (!begins_plainly(file, *read_object_start(file, at))) {
+            return object_name(number) + " does not begin as every reader expects it";
+        }
         if (object->value.repeats_key) return object_name(number) + " repeats a key";
         if (!object->is_length_right)
             return object_name(number) + " has another length than it says";
@@ -273,15 +301,64 @@ std::string FileAccount::check_objects(Update& update) const {
             orvan::pdfobj::skip_white_space(file, row->second.place + header_offset_) != at) {
             return object_name(number) + " is not listed where it stands";
         }
+        const std::string problem = check_value(update, number, object->value, file);
+        if (!problem.empty()) return problem;
         update.objects.emplace(number, at);
-        const auto type = object->value.find("/Type");
-        if (object->stream && type && is_name(*type, "/ObjStm")) {
-            update.object_streams.push_back(number);
-        }
+        const auto type = object->stream ? object->value.find("/Type") : std::nullopt;
+        if (type && is_name(*type, "/ObjStm")) update.object_streams.push_back(number);
+        if (type && is_name(*type, "/XRef")) tables.push_back(at);
         at = skip_space(file, object->end);
     }
     if (update.section.own_id) update.objects.emplace(update.section.own_id->number, at);
+    const auto second = update.section.trailer.number("/XRefStm");
+    const bool is_known = tables.empty() || (tables.size() == 1 && second &&
+                                             *second + header_offset_ == tables.front());
+    return is_known ? "" : "a table hides at " + std::to_string(tables.back());
+}
+
+std::string FileAccount::check_references(const Update& update, std::string_view name,
+                                          std::string_view written) const {
+    const auto exists = [&](ObjectId id) {
+        if (update.section.own_id == id) return true;
+        for (const Rows* rows : {&update.rows, &rows_}) {
+            const auto row = rows->find(id.number);
+            if (row == rows->end()) continue;
+            // Where a second table lists packed objects, the first one has this number for them.
+            constexpr std::uint16_t hidden_from_old_readers = 65535;
+            return row->second.kind == Kind::Packed
+                       ? id.generation == 0 || id.generation == hidden_from_old_readers
+                       : row->second.kind == Kind::Offset && row->second.detail == id.generation;
+        }
+        return false;
+    };
+    if (const auto dead = find_dead_reference(written, exists)) {
+        return std::string(name) + " refers to " + object_name(dead->number) +
+               ", which does not exist";
+    }
     return {};
+}
+
+// `text` is what the value was read from.
+std::string FileAccount::check_value(const Update& update, std::uint32_t number,
+                                     const RawValue& value, std::string_view text) const {
+    const auto type = value.find("/Type");
+    if (type && !type->starts_with('/')) return object_name(number) + " hides its type";
+    // Readers that look for objects take the document's beginning from these.
+    const auto root = update.section.trailer.find("/Root");
+    if (type && is_name(*type, "/Catalog") && (!root || read_number(*root, 0) != number)) {
+        return object_name(number) + " could pass for the catalog";
+    }
+    return check_references(update, object_name(number),
+                            text.substr(value.begin, value.end - value.begin));
+}
+
+std::string FileAccount::check_packed_objects(const Update& update,
+                                              const Document& document) const {
+    return check_object_streams(
+        document, update.object_streams, update.section.rows,
+        [&](std::uint32_t number, const RawValue& value, std::string_view text) {
+            return check_value(update, number, value, text);
+        });
 }
 
 std::string FileAccount::check_end(const Update& update) const {
@@ -298,12 +375,18 @@ std::string FileAccount::check_end(const Update& update) const {
 
 // Some readers that look for objects find them in streams and strings too.
 std::string FileAccount::check_hiding_places(const Update& update) const {
-    std::set<std::size_t> starts;
-    for (const auto& [number, start] : update.objects)
-        starts.insert(start);
-    for (auto at = find_object_start(file_, end_, update.end); at;
-         at = find_object_start(file_, *at + 5, update.end)) {
-        if (!starts.contains(*at)) return "an object hides at " + std::to_string(*at);
+    std::set<std::size_t> known;
+    for (const auto& [number, begin] : update.objects) {
+        if (const auto start = read_object_start(file_, begin)) known.insert(start->value - 3);
+    }
+    for (auto at = find_possible_object(file_, end_, update.end); at;
+         at = find_possible_object(file_, *at + 3, update.end)) {
+        if (!known.contains(*at)) return "an object hides at " + std::to_string(*at);
+    }
+    int trailers = update.section.own_id ? 0 : -1;  // the table has one
+    for (auto at = find_possible_trailer(file_, end_, update.end); at;
+         at = find_possible_trailer(file_, *at + 1, update.end)) {
+        if (++trailers > 0) return "a trailer hides at " + std::to_string(*at);
     }
     return {};
 }
