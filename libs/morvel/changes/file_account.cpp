@@ -5,6 +5,7 @@
 
 #include "../core/errors.h"
 #include "object_streams.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/syntax.h"
 #include "plain_writing.h"
 
@@ -18,6 +19,7 @@ using orvan::pdfobj::RawValue;
 using orvan::pdfobj::read_number;
 using orvan::pdfobj::read_object_start;
 using orvan::pdfobj::read_raw_object;
+using orvan::pdfobj::read_raw_value;
 using orvan::pdfobj::skip_space;
 using orvan::pdfobj::StreamLength;
 using Kind = CrossReference::Kind;
@@ -52,6 +54,7 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
 
 struct FileAccount::Update {
     std::size_t end;
+    const Document* document;
     CrossReferenceSection section;
     Rows rows = {};
     std::map<std::uint32_t, std::size_t> objects = {};  // where each begins
@@ -206,14 +209,14 @@ std::string FileAccount::take_update(std::size_t end, const Document* document) 
         startxref_ = startxref;
         return "the update has no readable cross-reference table";
     }
-    Update update{end, std::move(*section)};
+    Update update{end, document, std::move(*section)};
     std::string problem = check_table(update);
     if (problem.empty()) problem = check_second_table(update);
     if (problem.empty()) problem = check_objects(update);
     if (problem.empty()) problem = check_end(update);
     if (problem.empty()) problem = check_hiding_places(update);
     if (problem.empty()) problem = check_rows(update);
-    if (problem.empty() && document) problem = check_packed_objects(update, *document);
+    if (problem.empty() && document) problem = check_packed_objects(update);
 
     for (const auto& [number, row] : update.section.rows)
         rows_.erase(number);
@@ -252,7 +255,7 @@ std::string FileAccount::check_table(Update& update) const {
     }
     for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"}) {  // nobody follows others
         const std::string problem =
-            check_references(update, "the trailer", section.trailer.find(key).value_or(""));
+            check_references(update, std::nullopt, section.trailer.find(key).value_or(""));
         if (!problem.empty()) return problem;
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
@@ -316,23 +319,47 @@ std::string FileAccount::check_objects(Update& update) const {
     return is_known ? "" : "a table hides at " + std::to_string(tables.back());
 }
 
-std::string FileAccount::check_references(const Update& update, std::string_view name,
+// Whether the state before the update had the reference in the same object, or in the object stream
+// where that stood.
+bool FileAccount::had_reference(const Update& update, std::uint32_t number, ObjectId id) const {
+    const auto is_other = [&](ObjectId other) { return other != id; };
+    const auto row = rows_.find(number);
+    if (row == rows_.end() || row->second.kind == Kind::Free) return false;
+    if (row->second.kind == Kind::Offset) {
+        const auto start = row->second.place < end_
+                               ? read_object_start(file_, row->second.place + header_offset_)
+                               : std::nullopt;
+        const auto value = start ? read_raw_value(file_, start->value) : std::nullopt;
+        return value && find_dead_reference(
+                            file_.substr(value->begin, value->end - value->begin), is_other);
+    }
+    if (!update.document) return false;
+    const std::uint32_t holder = static_cast<std::uint32_t>(row->second.place);
+    orvan::Bytes objects;
+    QPDFObjectHandle stream = update.document->object({holder, 0});
+    return stream.isStream() && orvan::pdfobj::append_decoded_data(objects, stream) &&
+           find_dead_reference(orvan::as_text(objects), is_other);
+}
+
+// `number` is that of the object; none for the trailer.
+std::string FileAccount::check_references(const Update& update, std::optional<std::uint32_t> number,
                                           std::string_view written) const {
     const auto exists = [&](ObjectId id) {
         if (update.section.own_id == id) return true;
         for (const Rows* rows : {&update.rows, &rows_}) {
             const auto row = rows->find(id.number);
             if (row == rows->end()) continue;
+            if (row->second.kind == Kind::Free) break;
             // Where a second table lists packed objects, the first one has this number for them.
             constexpr std::uint16_t hidden_from_old_readers = 65535;
             return row->second.kind == Kind::Packed
                        ? id.generation == 0 || id.generation == hidden_from_old_readers
-                       : row->second.kind == Kind::Offset && row->second.detail == id.generation;
+                       : row->second.detail == id.generation;
         }
-        return false;
+        return number && had_reference(update, *number, id);  // nothing new to any reader
     };
     if (const auto dead = find_dead_reference(written, exists)) {
-        return std::string(name) + " refers to " + object_name(dead->number) +
+        return (number ? object_name(*number) : "the trailer") + " refers to " + object_name(dead->number) +
                ", which does not exist";
     }
     return {};
@@ -348,14 +375,12 @@ std::string FileAccount::check_value(const Update& update, std::uint32_t number,
     if (type && is_name(*type, "/Catalog") && (!root || read_number(*root, 0) != number)) {
         return object_name(number) + " could pass for the catalog";
     }
-    return check_references(update, object_name(number),
-                            text.substr(value.begin, value.end - value.begin));
+    return check_references(update, number, text.substr(value.begin, value.end - value.begin));
 }
 
-std::string FileAccount::check_packed_objects(const Update& update,
-                                              const Document& document) const {
+std::string FileAccount::check_packed_objects(const Update& update) const {
     return check_object_streams(
-        document, update.object_streams, update.section.rows,
+        *update.document, update.object_streams, update.section.rows,
         [&](std::uint32_t number, const RawValue& value, std::string_view text) {
             return check_value(update, number, value, text);
         });

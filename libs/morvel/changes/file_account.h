@@ -54,12 +54,13 @@ class FileAccount {
     std::string check_table(Update& update) const;
     std::string check_second_table(const Update& update) const;
     std::string check_objects(Update& update) const;
-    std::string check_references(const Update& update, std::string_view name,
+    bool had_reference(const Update& update, std::uint32_t number,
+                       orvan::pdfobj::ObjectId id) const;
+    std::string check_references(const Update& update, std::optional<std::uint32_t> number,
                                  std::string_view written) const;
     std::string check_value(const Update& update, std::uint32_t number,
                             const orvan::pdfobj::RawValue& value, std::string_view text) const;
-    std::string check_packed_objects(const Update& update,
-                                     const orvan::pdfobj::Document& document) const;
+    std::string check_packed_objects(const Update& update) const;
     std::string check_end(const Update& update) const;
     std::string check_hiding_places(const Update& update) const;
     std::string check_rows(const Update& update) const;
