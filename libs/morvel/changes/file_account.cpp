@@ -13,6 +13,7 @@ namespace morvel {
 
 using orvan::pdfobj::Document;
 using orvan::pdfobj::end_of_word;
+using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
 using orvan::pdfobj::ObjectId;
 using orvan::pdfobj::RawValue;
@@ -42,12 +43,34 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
     const std::string_view part = text.substr(0, end);
     for (std::size_t at = skip_space(part, begin); at < end; at = skip_space(part, at)) {
         const std::size_t word = at;
-        while (at < end && orvan::pdfobj::is_digit(part[at]))
+        while (at < end && is_digit(part[at]))
             ++at;
         if (part.substr(at, 3) == "obj") return at;
         at = std::max(end_of_word(part, at), word + 1);
     }
     return end;
+}
+
+// With more or fewer numbers than it needs, a box is where each reader thinks it is. A look for the
+// pressed button alone is drawn by some as the usual one.
+bool has_unclear_look(const Document& document, const RawValue& value) {
+    const auto entry = [&](const char* key) {
+        const auto text = value.find(key);
+        if (!text) return QPDFObjectHandle::newNull();
+        const std::string in_array = "[" + std::string(*text) + "]";  // for a reference by itself
+        return QPDFObjectHandle::parse(&document.qpdf(), in_array).getArrayItem(0);
+    };
+    for (const auto& [key, size] :
+         {std::pair("/Rect", 4), std::pair("/BBox", 4), std::pair("/Matrix", 6)}) {
+        QPDFObjectHandle box = entry(key);
+        if (box.isNull()) continue;
+        if (!box.isArray() || box.getArrayNItems() != size) return true;
+        for (QPDFObjectHandle item : box.getArrayAsVector()) {
+            if (!item.isNumber()) return true;
+        }
+    }
+    QPDFObjectHandle looks = entry("/AP");
+    return looks.isDictionary() && !looks.getKeys().empty() && looks.getKey("/N").isNull();
 }
 
 }  // namespace
@@ -154,8 +177,8 @@ std::string FileAccount::find_trap() const {
     }
     for (const auto& [number, row] : rows_) {
         if (row.kind != Kind::Offset) continue;
-        const auto start = row.place < end_ ? read_object_start(file_, row.place + header_offset_)
-                                            : std::nullopt;
+        const auto start =
+            row.place < end_ ? read_object_start(file_, row.place + header_offset_) : std::nullopt;
         if (!start || start->id != ObjectId{number, static_cast<std::uint16_t>(row.detail)}) {
             return object_name(number) + " is not where the signed document lists it";
         }
@@ -187,7 +210,7 @@ std::optional<std::size_t> FileAccount::find_unlisted_object() const {
         at = object ? object->end : start->value;
         // An update could make an object stream of it.
         const auto type = object && object->stream ? object->value.find("/Type") : std::nullopt;
-        if (type && !type->starts_with('/')) return begin;
+        if (type && is_digit(type->front())) return begin;
         const auto is_meant = [&](const Place& listed) {
             return listed.number == 0 || listed.number == start->id.number;
         };
@@ -282,7 +305,6 @@ std::string FileAccount::check_second_table(const Update& update) const {
 std::string FileAccount::check_objects(Update& update) const {
     const std::string_view file = file_.substr(0, update.end);
     const StreamLength length_of = lengths(&update.rows);
-    std::vector<std::size_t> tables;
     std::size_t at = skip_space(file, end_);
     while (at != update.section.begin) {
         const auto object = read_raw_object(file, at, length_of);
@@ -309,14 +331,17 @@ std::string FileAccount::check_objects(Update& update) const {
         update.objects.emplace(number, at);
         const auto type = object->stream ? object->value.find("/Type") : std::nullopt;
         if (type && is_name(*type, "/ObjStm")) update.object_streams.push_back(number);
-        if (type && is_name(*type, "/XRef")) tables.push_back(at);
+        // Some writers leave one behind and list it as an object.
+        const RawValue& trailer = update.section.trailer;
+        if (type && is_name(*type, "/XRef") &&
+            (object->value.find("/Root") != trailer.find("/Root") ||
+             object->value.find("/Encrypt") != trailer.find("/Encrypt"))) {
+            return object_name(number) + " could pass for the document's table";
+        }
         at = skip_space(file, object->end);
     }
     if (update.section.own_id) update.objects.emplace(update.section.own_id->number, at);
-    const auto second = update.section.trailer.number("/XRefStm");
-    const bool is_known = tables.empty() || (tables.size() == 1 && second &&
-                                             *second + header_offset_ == tables.front());
-    return is_known ? "" : "a table hides at " + std::to_string(tables.back());
+    return {};
 }
 
 // Whether the state before the update had the reference in the same object, or in the object stream
@@ -330,8 +355,8 @@ bool FileAccount::had_reference(const Update& update, std::uint32_t number, Obje
                                ? read_object_start(file_, row->second.place + header_offset_)
                                : std::nullopt;
         const auto value = start ? read_raw_value(file_, start->value) : std::nullopt;
-        return value && find_dead_reference(
-                            file_.substr(value->begin, value->end - value->begin), is_other);
+        return value &&
+               find_dead_reference(file_.substr(value->begin, value->end - value->begin), is_other);
     }
     if (!update.document) return false;
     const std::uint32_t holder = static_cast<std::uint32_t>(row->second.place);
@@ -359,8 +384,8 @@ std::string FileAccount::check_references(const Update& update, std::optional<st
         return number && had_reference(update, *number, id);  // nothing new to any reader
     };
     if (const auto dead = find_dead_reference(written, exists)) {
-        return (number ? object_name(*number) : "the trailer") + " refers to " + object_name(dead->number) +
-               ", which does not exist";
+        return (number ? object_name(*number) : "the trailer") + " refers to " +
+               object_name(dead->number) + ", which does not exist";
     }
     return {};
 }
@@ -369,11 +394,14 @@ std::string FileAccount::check_references(const Update& update, std::optional<st
 std::string FileAccount::check_value(const Update& update, std::uint32_t number,
                                      const RawValue& value, std::string_view text) const {
     const auto type = value.find("/Type");
-    if (type && !type->starts_with('/')) return object_name(number) + " hides its type";
+    if (type && is_digit(type->front())) return object_name(number) + " hides its type";
     // Readers that look for objects take the document's beginning from these.
     const auto root = update.section.trailer.find("/Root");
     if (type && is_name(*type, "/Catalog") && (!root || read_number(*root, 0) != number)) {
         return object_name(number) + " could pass for the catalog";
+    }
+    if (update.document && has_unclear_look(*update.document, value)) {
+        return object_name(number) + " has a box or a look that readers take in different ways";
     }
     return check_references(update, number, text.substr(value.begin, value.end - value.begin));
 }

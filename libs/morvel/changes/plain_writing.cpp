@@ -75,7 +75,8 @@ bool begins_plainly(std::string_view text, const ObjectStart& start) {
     const std::string plain =
         std::to_string(start.id.number) + " " + std::to_string(start.id.generation) + " obj";
     return start.begin > 0 && ends_line(text[start.begin - 1]) &&
-           text.substr(start.begin).starts_with(plain) && end_of_word(text, start.value) == start.value;
+           text.substr(start.begin).starts_with(plain) &&
+           end_of_word(text, start.value) == start.value;
 }
 
 std::optional<ObjectId> find_dead_reference(std::string_view value,
