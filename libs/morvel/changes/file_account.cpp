@@ -53,7 +53,7 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
 
 // With more or fewer numbers than it needs, a box is where each reader thinks it is. A look for the
 // pressed button alone is drawn by some as the usual one.
-bool has_unclear_look(const Document& document, const RawValue& value) {
+bool has_unclear_look(const Document& document, const RawValue& value) try {
     const auto entry = [&](const char* key) {
         const auto text = value.find(key);
         if (!text) return QPDFObjectHandle::newNull();
@@ -71,6 +71,8 @@ bool has_unclear_look(const Document& document, const RawValue& value) {
     }
     QPDFObjectHandle looks = entry("/AP");
     return looks.isDictionary() && !looks.getKeys().empty() && looks.getKey("/N").isNull();
+} catch (const std::exception&) {  // what QPDF cannot read by itself
+    return true;
 }
 
 }  // namespace
