@@ -122,6 +122,88 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
     }
 }
 
+// Readers that miss something look for objects all over the file, each in its own way.
+TEST(ForgedUpdates, CannotMakeReadersFindOtherObjects) {
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
+    const std::string other = "<</Length 5>>\nstream\nBT ET\nendstream\nendobj\n";
+    const std::string packed = "/N 1/First 4";
+    for (const PreparedUpdate& test : {
+             PreparedUpdate{"no information where it should be", {}, {{}, 1, 0, "/Info 99 0 R"}},
+             PreparedUpdate{"no version", {}, {{{1, catalog + "/Version 99 0 R>>"}}}},
+             PreparedUpdate{"a vertical tab", {}, {{{17, stream_object("4 0\vobj" + other)}}}},
+             PreparedUpdate{"no white space", {}, {{{17, stream_object("4 0obj" + other)}}}},
+             PreparedUpdate{"a comment", {}, {{{17, stream_object("4 0%\nobj" + other)}}}},
+             PreparedUpdate{"an overflow", {}, {{{17, stream_object("4294967300 0 obj" + other)}}}},
+             PreparedUpdate{"another trailer", {}, {{{17, "(trailer <</Root 16 0 R>>)"}}}},
+             PreparedUpdate{"another catalog", {}, {{{17, catalog + ">>"}}}},
+             PreparedUpdate{"another table", {}, {{{17, stream_object("x", "/Type/XRef")}}}},
+             PreparedUpdate{
+                 "a type that stands elsewhere",
+                 {},
+                 {{{17, stream_object("4 0 ()", "/Type 18 0 R" + packed)}, {18, "/ObjStm"}}}},
+             PreparedUpdate{"a type that comes later",
+                            {{17, stream_object("4 0 ()", "/Type 18 0 R" + packed)}, {18, "/X"}},
+                            {{{18, "/ObjStm"}}}},
+         }) {
+        EXPECT_NE(objection(test), "") << test.name;
+        EXPECT_NE(objection(test, false), "") << test.name << ", signed";
+    }
+    EXPECT_EQ(objection({"words", {}, {{{17, stream_object("4 objects, 2 trailers, 0 endobj")}}}}),
+              "");
+}
+
+// Read in pieces, "17 0 obj" far down a line is "7 0 obj".
+TEST(ForgedUpdates, CannotCutANumberShort) {
+    for (const char* gap : {"", " ", "\n", " \n"}) {
+        PdfHistory file = prepared_file({});
+        const std::size_t end = file.size();
+        const std::string first = "18 0 obj\n(x)endobj\n" + std::string(gap);
+        const std::size_t second = end + first.size();
+        const std::string objects = first + "17 0 obj\n()\nendobj\n";
+        char rows[80];
+        std::snprintf(rows, sizeof rows, "xref\n17 2\n%010zu 00000 n \n%010zu 00000 n \n", second,
+                      end);
+        const std::string text(orvan::as_text(*file.bytes()));
+        const std::string previous = text.substr(text.rfind("startxref") + 10);
+        file.append(objects + rows + "trailer\n<</Size 200/Root 1 0 R/Prev " +
+                    std::to_string(std::stoul(previous)) + ">>\nstartxref\n" +
+                    std::to_string(end + objects.size()) + "\n%%EOF\n");
+        EXPECT_EQ(is_suspicious(file, end), std::string(gap) == " ") << gap;
+    }
+}
+
+// The table of what was signed sends readers to a place where nothing is.
+TEST(ForgedUpdates, CannotUseATableThatWasOddBefore) {
+    std::string text(orvan::as_text(*prepared_file({}).bytes()));
+    const std::size_t last_row = text.rfind("trailer") - 20;
+    text.replace(last_row, 10, "0099999999");
+    PdfHistory file(orvan::to_bytes(text));
+    const std::size_t end = file.size();
+    EXPECT_FALSE(is_suspicious(file, end));
+    EXPECT_TRUE(is_suspicious(file.update({{{17, "(x)"}}}), end));
+}
+
+TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
+    const std::string field = "<</Subtype/Widget/FT/Sig/T(s)/V<</Type/Sig>>/AP<<";
+    const std::string annotations =
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R 30 0 R]>>";
+    for (const auto& [entries, is_clear] : {
+             std::pair("/N 17 0 R>>/Rect[300 9 400 29]", true),
+             std::pair("/N 17 0 R>>/Rect[300 9 400]", false),
+             std::pair("/N 17 0 R>>/Rect[300 9 400 29 70 690]", false),
+             std::pair("/N 17 0 R>>/Rect 18 0 R", false),
+             std::pair("/D 17 0 R>>/Rect[300 9 400 29]", false),
+         }) {
+        const PreparedUpdate test{entries,
+                                  {{6, "<</Fields[8 0 R 9 0 R 10 0 R]/DR<</Font 14 0 R>>>>"}},
+                                  {{{3, annotations},
+                                    {17, stream_object("BT ET", "/Subtype/Form/BBox[0 0 9 9]")},
+                                    {18, "[300 9 400 29 70]"},
+                                    {30, field + entries + ">>"}}}};
+        EXPECT_EQ(objection(test, false) == "", is_clear) << entries;
+    }
+}
+
 // Nothing refers to the stream, but its entries decide what its objects are.
 TEST(ForgedUpdates, CannotChangeHowAnObjectStreamIsRead) {
     PdfHistory file = prepared_file({{17, "5"}, {18, "6"}});

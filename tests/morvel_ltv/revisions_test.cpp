@@ -22,7 +22,7 @@ const std::string empty_field = "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 60 99 80]/A
 const std::string signed_field = "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 0 0]/V 17 0 R";
 const std::string catalog_start = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 18 0 R";
 const std::string catalog = catalog_start + "/AcroForm 6 0 R/DSS 9 0 R/Metadata 14 0 R";
-const std::string new_signature = "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]/V 31 0 R>>";
+const std::string new_signature = "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]/V<</Type/Sig>>>>";
 
 PdfHistory signed_file() {
     return PdfHistory(orvan::build_pdf({
@@ -305,7 +305,7 @@ TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
             {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, new_signature}}};
         const Update timestamp{
             {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
-             {30, "<</Subtype/Widget/FT/Sig/T(t)/F 132/Rect[0 0 0 0]/V 31 0 R>>"}}};
+             {30, "<</Subtype/Widget/FT/Sig/T(t)/F 132/Rect[0 0 0 0]/V<</Type/Sig>>>>"}}};
         EXPECT_EQ(allows(new_field, true), test.signing);
         EXPECT_EQ(allows({{{20, empty_field + "/V(y)>>"}}}, true), test.filling);
         EXPECT_EQ(allows({{{21, stream_object("BT (y) Tj ET")}}}, true), test.filling);

@@ -5,18 +5,22 @@
 
 #include "../core/errors.h"
 #include "object_streams.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/syntax.h"
+#include "plain_writing.h"
 
 namespace morvel {
 
 using orvan::pdfobj::Document;
 using orvan::pdfobj::end_of_word;
-using orvan::pdfobj::find_object_start;
+using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
+using orvan::pdfobj::ObjectId;
 using orvan::pdfobj::RawValue;
 using orvan::pdfobj::read_number;
 using orvan::pdfobj::read_object_start;
 using orvan::pdfobj::read_raw_object;
+using orvan::pdfobj::read_raw_value;
 using orvan::pdfobj::skip_space;
 using orvan::pdfobj::StreamLength;
 using Kind = CrossReference::Kind;
@@ -39,7 +43,7 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
     const std::string_view part = text.substr(0, end);
     for (std::size_t at = skip_space(part, begin); at < end; at = skip_space(part, at)) {
         const std::size_t word = at;
-        while (at < end && orvan::pdfobj::is_digit(part[at]))
+        while (at < end && is_digit(part[at]))
             ++at;
         if (part.substr(at, 3) == "obj") return at;
         at = std::max(end_of_word(part, at), word + 1);
@@ -47,10 +51,35 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
     return end;
 }
 
+// With more or fewer numbers than it needs, a box is where each reader thinks it is. A look for the
+// pressed button alone is drawn by some as the usual one.
+bool has_unclear_look(const Document& document, const RawValue& value) try {
+    const auto entry = [&](const char* key) {
+        const auto text = value.find(key);
+        if (!text) return QPDFObjectHandle::newNull();
+        const std::string in_array = "[" + std::string(*text) + "]";  // for a reference by itself
+        return QPDFObjectHandle::parse(&document.qpdf(), in_array).getArrayItem(0);
+    };
+    for (const auto& [key, size] :
+         {std::pair("/Rect", 4), std::pair("/BBox", 4), std::pair("/Matrix", 6)}) {
+        QPDFObjectHandle box = entry(key);
+        if (box.isNull()) continue;
+        if (!box.isArray() || box.getArrayNItems() != size) return true;
+        for (QPDFObjectHandle item : box.getArrayAsVector()) {
+            if (!item.isNumber()) return true;
+        }
+    }
+    QPDFObjectHandle looks = entry("/AP");
+    return looks.isDictionary() && !looks.getKeys().empty() && looks.getKey("/N").isNull();
+} catch (const std::exception&) {  // what QPDF cannot read by itself
+    return true;
+}
+
 }  // namespace
 
 struct FileAccount::Update {
     std::size_t end;
+    const Document* document;
     CrossReferenceSection section;
     Rows rows = {};
     std::map<std::uint32_t, std::size_t> objects = {};  // where each begins
@@ -142,6 +171,23 @@ StreamLength FileAccount::lengths(const Rows* newer) const {
     };
 }
 
+// An object that is missing where the table has it can make readers look for all others, and what
+// an update brings decides what they find.
+std::string FileAccount::find_trap() const {
+    if (const auto unlisted = find_unlisted_object()) {
+        return "no table lists the object at " + std::to_string(*unlisted);
+    }
+    for (const auto& [number, row] : rows_) {
+        if (row.kind != Kind::Offset) continue;
+        const auto start =
+            row.place < end_ ? read_object_start(file_, row.place + header_offset_) : std::nullopt;
+        if (!start || start->id != ObjectId{number, static_cast<std::uint16_t>(row.detail)}) {
+            return object_name(number) + " is not where the signed document lists it";
+        }
+    }
+    return {};
+}
+
 std::optional<std::size_t> FileAccount::find_unlisted_object() const {
     const std::string_view file = file_.substr(0, end_);
     const StreamLength length_of = lengths();
@@ -164,6 +210,9 @@ std::optional<std::size_t> FileAccount::find_unlisted_object() const {
         const std::size_t limit = next == places.end() ? end_ : std::min(next->offset, end_);
         const auto object = read_raw_object(file.substr(0, limit), begin, length_of);
         at = object ? object->end : start->value;
+        // An update could make an object stream of it.
+        const auto type = object && object->stream ? object->value.find("/Type") : std::nullopt;
+        if (type && is_digit(type->front())) return begin;
         const auto is_meant = [&](const Place& listed) {
             return listed.number == 0 || listed.number == start->id.number;
         };
@@ -185,16 +234,14 @@ std::string FileAccount::take_update(std::size_t end, const Document* document) 
         startxref_ = startxref;
         return "the update has no readable cross-reference table";
     }
-    Update update{end, std::move(*section)};
+    Update update{end, document, std::move(*section)};
     std::string problem = check_table(update);
     if (problem.empty()) problem = check_second_table(update);
     if (problem.empty()) problem = check_objects(update);
     if (problem.empty()) problem = check_end(update);
     if (problem.empty()) problem = check_hiding_places(update);
     if (problem.empty()) problem = check_rows(update);
-    if (problem.empty() && document) {
-        problem = check_object_streams(*document, update.object_streams, update.section.rows);
-    }
+    if (problem.empty() && document) problem = check_packed_objects(update);
 
     for (const auto& [number, row] : update.section.rows)
         rows_.erase(number);
@@ -231,6 +278,11 @@ std::string FileAccount::check_table(Update& update) const {
         }
         highest = std::max(highest, number);
     }
+    for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"}) {  // nobody follows others
+        const std::string problem =
+            check_references(update, std::nullopt, section.trailer.find(key).value_or(""));
+        if (!problem.empty()) return problem;
+    }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
     if (size <= highest || size > largest_size) return "the update's /Size is wrong";
     return {};
@@ -262,6 +314,9 @@ std::string FileAccount::check_objects(Update& update) const {
             return "bytes that are no object were added at " + std::to_string(at);
         }
         const std::uint32_t number = object->id.number;
+        if (!begins_plainly(file, *read_object_start(file, at))) {
+            return object_name(number) + " does not begin as every reader expects it";
+        }
         if (object->value.repeats_key) return object_name(number) + " repeats a key";
         if (!object->is_length_right)
             return object_name(number) + " has another length than it says";
@@ -273,15 +328,92 @@ std::string FileAccount::check_objects(Update& update) const {
             orvan::pdfobj::skip_white_space(file, row->second.place + header_offset_) != at) {
             return object_name(number) + " is not listed where it stands";
         }
+        const std::string problem = check_value(update, number, object->value, file);
+        if (!problem.empty()) return problem;
         update.objects.emplace(number, at);
-        const auto type = object->value.find("/Type");
-        if (object->stream && type && is_name(*type, "/ObjStm")) {
-            update.object_streams.push_back(number);
+        const auto type = object->stream ? object->value.find("/Type") : std::nullopt;
+        if (type && is_name(*type, "/ObjStm")) update.object_streams.push_back(number);
+        // Some writers leave one behind and list it as an object.
+        const RawValue& trailer = update.section.trailer;
+        if (type && is_name(*type, "/XRef") &&
+            (object->value.find("/Root") != trailer.find("/Root") ||
+             object->value.find("/Encrypt") != trailer.find("/Encrypt"))) {
+            return object_name(number) + " could pass for the document's table";
         }
         at = skip_space(file, object->end);
     }
     if (update.section.own_id) update.objects.emplace(update.section.own_id->number, at);
     return {};
+}
+
+// Whether the state before the update had the reference in the same object, or in the object stream
+// where that stood.
+bool FileAccount::had_reference(const Update& update, std::uint32_t number, ObjectId id) const {
+    const auto is_other = [&](ObjectId other) { return other != id; };
+    const auto row = rows_.find(number);
+    if (row == rows_.end() || row->second.kind == Kind::Free) return false;
+    if (row->second.kind == Kind::Offset) {
+        const auto start = row->second.place < end_
+                               ? read_object_start(file_, row->second.place + header_offset_)
+                               : std::nullopt;
+        const auto value = start ? read_raw_value(file_, start->value) : std::nullopt;
+        return value &&
+               find_dead_reference(file_.substr(value->begin, value->end - value->begin), is_other);
+    }
+    if (!update.document) return false;
+    const std::uint32_t holder = static_cast<std::uint32_t>(row->second.place);
+    orvan::Bytes objects;
+    QPDFObjectHandle stream = update.document->object({holder, 0});
+    return stream.isStream() && orvan::pdfobj::append_decoded_data(objects, stream) &&
+           find_dead_reference(orvan::as_text(objects), is_other);
+}
+
+// `number` is that of the object; none for the trailer.
+std::string FileAccount::check_references(const Update& update, std::optional<std::uint32_t> number,
+                                          std::string_view written) const {
+    const auto exists = [&](ObjectId id) {
+        if (update.section.own_id == id) return true;
+        for (const Rows* rows : {&update.rows, &rows_}) {
+            const auto row = rows->find(id.number);
+            if (row == rows->end()) continue;
+            if (row->second.kind == Kind::Free) break;
+            // Where a second table lists packed objects, the first one has this number for them.
+            constexpr std::uint16_t hidden_from_old_readers = 65535;
+            return row->second.kind == Kind::Packed
+                       ? id.generation == 0 || id.generation == hidden_from_old_readers
+                       : row->second.detail == id.generation;
+        }
+        return number && had_reference(update, *number, id);  // nothing new to any reader
+    };
+    if (const auto dead = find_dead_reference(written, exists)) {
+        return (number ? object_name(*number) : "the trailer") + " refers to " +
+               object_name(dead->number) + ", which does not exist";
+    }
+    return {};
+}
+
+// `text` is what the value was read from.
+std::string FileAccount::check_value(const Update& update, std::uint32_t number,
+                                     const RawValue& value, std::string_view text) const {
+    const auto type = value.find("/Type");
+    if (type && is_digit(type->front())) return object_name(number) + " hides its type";
+    // Readers that look for objects take the document's beginning from these.
+    const auto root = update.section.trailer.find("/Root");
+    if (type && is_name(*type, "/Catalog") && (!root || read_number(*root, 0) != number)) {
+        return object_name(number) + " could pass for the catalog";
+    }
+    if (update.document && has_unclear_look(*update.document, value)) {
+        return object_name(number) + " has a box or a look that readers take in different ways";
+    }
+    return check_references(update, number, text.substr(value.begin, value.end - value.begin));
+}
+
+std::string FileAccount::check_packed_objects(const Update& update) const {
+    return check_object_streams(
+        *update.document, update.object_streams, update.section.rows,
+        [&](std::uint32_t number, const RawValue& value, std::string_view text) {
+            return check_value(update, number, value, text);
+        });
 }
 
 std::string FileAccount::check_end(const Update& update) const {
@@ -298,12 +430,18 @@ std::string FileAccount::check_end(const Update& update) const {
 
 // Some readers that look for objects find them in streams and strings too.
 std::string FileAccount::check_hiding_places(const Update& update) const {
-    std::set<std::size_t> starts;
-    for (const auto& [number, start] : update.objects)
-        starts.insert(start);
-    for (auto at = find_object_start(file_, end_, update.end); at;
-         at = find_object_start(file_, *at + 5, update.end)) {
-        if (!starts.contains(*at)) return "an object hides at " + std::to_string(*at);
+    std::set<std::size_t> known;
+    for (const auto& [number, begin] : update.objects) {
+        if (const auto start = read_object_start(file_, begin)) known.insert(start->value - 3);
+    }
+    for (auto at = find_possible_object(file_, end_, update.end); at;
+         at = find_possible_object(file_, *at + 3, update.end)) {
+        if (!known.contains(*at)) return "an object hides at " + std::to_string(*at);
+    }
+    int trailers = update.section.own_id ? 0 : -1;  // the table has one
+    for (auto at = find_possible_trailer(file_, end_, update.end); at;
+         at = find_possible_trailer(file_, *at + 1, update.end)) {
+        if (++trailers > 0) return "a trailer hides at " + std::to_string(*at);
     }
     return {};
 }

@@ -18,9 +18,9 @@ class FileAccount {
     // does, for a file that lists more objects than any honest one.
     FileAccount(std::string_view file, std::size_t end);
 
-    // Where an object stands, outside of streams, that no table lists there or that an earlier one
-    // has replaced.
-    std::optional<std::size_t> find_unlisted_object() const;
+    // What lies in wait in that state until an update makes readers look for objects; empty when
+    // there is nothing.
+    std::string find_trap() const;
 
     // Takes the next update, up to behind its "%%EOF". What is wrong with it; empty for a sound
     // one. `document` is that state of the file, null when it cannot be read.
@@ -50,9 +50,17 @@ class FileAccount {
     std::optional<std::size_t> place_of(std::uint32_t number) const;  // or of its object stream
     orvan::pdfobj::StreamLength lengths(const Rows* newer = nullptr) const;
 
+    std::optional<std::size_t> find_unlisted_object() const;
     std::string check_table(Update& update) const;
     std::string check_second_table(const Update& update) const;
     std::string check_objects(Update& update) const;
+    bool had_reference(const Update& update, std::uint32_t number,
+                       orvan::pdfobj::ObjectId id) const;
+    std::string check_references(const Update& update, std::optional<std::uint32_t> number,
+                                 std::string_view written) const;
+    std::string check_value(const Update& update, std::uint32_t number,
+                            const orvan::pdfobj::RawValue& value, std::string_view text) const;
+    std::string check_packed_objects(const Update& update) const;
     std::string check_end(const Update& update) const;
     std::string check_hiding_places(const Update& update) const;
     std::string check_rows(const Update& update) const;

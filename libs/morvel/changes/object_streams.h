@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 
@@ -7,10 +8,15 @@
 
 namespace morvel {
 
+// What is wrong with an object's value, which was read from `text`; or an empty text.
+using ValueCheck = std::function<std::string(
+    std::uint32_t number, const orvan::pdfobj::RawValue& value, std::string_view text)>;
+
 // Whether these object streams hold just the objects that `rows` list in them, each at its index:
-// readers go by one or by the other. What is wrong, or an empty text.
+// readers go by one or by the other. What is wrong, with a value too, or an empty text.
 std::string check_object_streams(const orvan::pdfobj::Document& document,
                                  std::span<const std::uint32_t> streams,
-                                 std::span<const std::pair<std::uint32_t, CrossReference>> rows);
+                                 std::span<const std::pair<std::uint32_t, CrossReference>> rows,
+                                 const ValueCheck& check_value);
 
 }  // namespace morvel

@@ -115,7 +115,7 @@ class ChangeReview {
         : pdf_(pdf),
           password_(password),
           account_(orvan::as_text(*pdf), first.marker_end),
-          unlisted_object_(account_.find_unlisted_object()) {
+          trap_(account_.find_trap()) {
         take(parse_revision(pdf, password, first));
     }
 
@@ -134,9 +134,7 @@ class ChangeReview {
         const std::string problem =
             account_.take_update(revision.marker_end, next ? &next->document : nullptr);
         if (!problem.empty()) revision.object_to(problem);
-        if (unlisted_object_) {
-            revision.object_to("no table lists the object at " + std::to_string(*unlisted_object_));
-        }
+        if (!trap_.empty()) revision.object_to(trap_);
         take(std::move(next));
     }
 
@@ -153,7 +151,7 @@ class ChangeReview {
     const SharedBytes& pdf_;
     const std::optional<orvan::pdfobj::Password>& password_;
     FileAccount account_;
-    std::optional<std::size_t> unlisted_object_;
+    std::string trap_;  // in the first revision
     std::optional<ParsedRevision> current_;
     References references_;  // in that one
     std::size_t object_count_ = 0;

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "pdfobj/raw_object.h"
+
+namespace morvel {
+
+// Readers that distrust a cross-reference table look for the objects themselves, each in its own
+// way: through streams, strings and comments, over any white space or none, from the middle of a
+// number or of a line. Here stands what any of them could take for something.
+
+// The "obj" of the next place in [begin, end) where an object could begin.
+std::optional<std::size_t> find_possible_object(std::string_view text, std::size_t begin,
+                                                std::size_t end);
+
+// The next place in [begin, end) that could be a document's trailer.
+std::optional<std::size_t> find_possible_trailer(std::string_view text, std::size_t begin,
+                                                 std::size_t end);
+
+// Whether nobody can miss the object or see another one there: "12 0 obj" on a line of its own.
+bool begins_plainly(std::string_view text, const orvan::pdfobj::ObjectStart& start);
+
+// A reference in a value as it is written, to an object for which `exists` answers no. Readers that
+// miss an object begin to look for it.
+std::optional<orvan::pdfobj::ObjectId> find_dead_reference(
+    std::string_view value, const std::function<bool(orvan::pdfobj::ObjectId)>& exists);
+
+}  // namespace morvel
