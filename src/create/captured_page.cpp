@@ -22,7 +22,7 @@ Bytes with_small_fonts(const SharedBytes& file) {
     pdfobj::ObjectSet fonts;
     for (const auto& [number, codes] : usage.codes)
         fonts.insert({number, 0});
-    pdfobj::keep_used_letters(document, usage, fonts);
+    pdfobj::keep_used_letters(document, usage, fonts, pdfobj::LostLetters::Known);
     return pdfobj::write_document(document);
 }
 

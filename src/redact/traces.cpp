@@ -102,7 +102,7 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
         return unused.contains(id) || usage.whole_fonts.contains(id.number);
     });
     const ObjectSet left = pdfobj::put_letters_in_order(document, usage, shown, cut);
-    pdfobj::keep_used_letters(document, usage, left);
+    pdfobj::keep_used_letters(document, usage, left, pdfobj::LostLetters::Secret);
     remove_objects(document, unused);
 }
 

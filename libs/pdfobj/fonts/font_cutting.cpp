@@ -48,7 +48,7 @@ Bytes bytes_of(const Blob& blob) {
     return Bytes(data, data + size);
 }
 
-Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
+Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph, LostLetters lost) {
     Input input(hb_subset_input_create_or_fail());
     if (!input) return input;
     unsigned flags = HB_SUBSET_FLAGS_NOTDEF_OUTLINE;
@@ -64,17 +64,23 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     hb_subset_input_set_flags(input.get(), flags);
     // Documents place their glyphs themselves.
     hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
-    for (const char* tag :
-         {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "kern", "name", "OS/2"}) {
+    for (const char* tag : {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "kern", "name"}) {
         hb_set_add(dropped, hb_tag_from_string(tag, 4));
     }
+    if (lost == LostLetters::Secret) hb_set_add(dropped, HB_TAG('O', 'S', '/', '2'));
     // HarfBuzz would keep no more than the Unicode maps; ours come in their place.
     if (used.by_character_maps) hb_set_add(dropped, cmap_tag);
     return input;
 }
 
+Bytes written(hb_face_t* cut, bool bare_cff) {
+    return bytes_of(
+        Blob(bare_cff ? hb_face_reference_table(cut, cff_tag) : hb_face_reference_blob(cut)));
+}
+
 // Nothing in it tells how far the letters reached that it has lost.
-Bytes written(hb_face_t* cut, bool bare_cff, const FontFace& before, const UsedGlyphs& used) {
+Bytes written_silently(hb_face_t* cut, bool bare_cff, const FontFace& before,
+                       const UsedGlyphs& used) {
     const std::optional<LetterBox> family = family_box(before);
     Bytes cff = bytes_of(Blob(hb_face_reference_table(cut, cff_tag)));
     if (!cff.empty() && !family) drop_cff_box(cff);
@@ -125,13 +131,14 @@ bool is_faithful(const FontFace& before, const FontFace& after, const UsedGlyphs
 
 }  // namespace
 
-std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) try {
+std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used, LostLetters lost) try {
     const FontFace before(program);
     if (!before.good() || before.get()->num_glyphs > 0xFFFF) return std::nullopt;
     const bool bare_cff = is_bare_cff(program);
     const HbFace face = bare_cff ? wrapped(program, before.get()->num_glyphs)
                                  : HbFace(hb_face_create(blob_of(program).get(), 0));
-    const Input input = make_input(used, static_cast<std::uint32_t>(before.get()->num_glyphs - 1));
+    const Input input =
+        make_input(used, static_cast<std::uint32_t>(before.get()->num_glyphs - 1), lost);
     if (!input) return std::nullopt;
     const Plan plan(hb_subset_plan_create_or_fail(face.get(), input.get()));
     if (!plan) return std::nullopt;
@@ -143,7 +150,9 @@ std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) try {
         hb_face_builder_add_table(cut.get(), cmap_tag, blob_of(character_maps).get());
     }
 
-    const Bytes bytes = written(cut.get(), bare_cff, before, used);
+    const Bytes bytes = lost == LostLetters::Secret
+                            ? written_silently(cut.get(), bare_cff, before, used)
+                            : written(cut.get(), bare_cff);
     const FontFace after(bytes);
     const hb_map_t* new_numbers = hb_subset_plan_old_to_new_glyph_mapping(plan.get());
     if (!is_faithful(before, after, used, new_numbers)) return std::nullopt;

@@ -78,7 +78,8 @@ void drop_letter_lists(QPDFObjectHandle font) {
 
 class LetterCut {
   public:
-    LetterCut(const Document& document, const Usage& usage) : document_(document), usage_(usage) {}
+    LetterCut(const Document& document, const Usage& usage, LostLetters lost)
+        : document_(document), usage_(usage), lost_(lost) {}
 
     void cut(const ObjectSet& fonts) {
         for (const ObjectId& id : fonts) {
@@ -115,10 +116,11 @@ class LetterCut {
                 continue;
             }
             const auto glyphs = used_glyphs(data, fonts);
-            const auto cut = glyphs ? cut_font(data, *glyphs) : std::nullopt;
+            const auto cut = glyphs ? cut_font(data, *glyphs, lost_) : std::nullopt;
             if (!cut) continue;
             const FontFace before(data), after(*cut);
             for (const FontUse& use : fonts) {
+                if (lost_ == LostLetters::Known) break;
                 fit_descriptor(use.font, in_thousandths(box_around_all(before), before),
                                in_thousandths(box_around_all(after), after));
             }
@@ -132,13 +134,15 @@ class LetterCut {
 
     const Document& document_;
     const Usage& usage_;
+    const LostLetters lost_;
     ObjectSet programs_;
 };
 
 }  // namespace
 
-void keep_used_letters(const Document& document, const Usage& usage, const ObjectSet& fonts) {
-    LetterCut(document, usage).cut(fonts);
+void keep_used_letters(const Document& document, const Usage& usage, const ObjectSet& fonts,
+                       LostLetters lost) {
+    LetterCut(document, usage, lost).cut(fonts);
 }
 
 }  // namespace orvan::pdfobj

@@ -23,7 +23,7 @@ void keep_shown_letters(const Document& document) {
     for (const auto& [number, codes] : usage.codes) {
         if (!usage.whole_fonts.contains(number)) fonts.insert({number, 0});
     }
-    keep_used_letters(document, usage, fonts);
+    keep_used_letters(document, usage, fonts, LostLetters::Known);
 }
 
 }  // namespace
