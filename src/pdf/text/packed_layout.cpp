@@ -32,7 +32,7 @@ template <>
 inline constexpr auto packed_members<TextPlace> = std::tuple(
     &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,
     &TextPlace::lines, &TextPlace::column_left, &TextPlace::column_right, &TextPlace::text_left,
-    &TextPlace::has_neighbours, &TextPlace::foot, &TextPlace::cell, &TextPlace::row);
+    &TextPlace::foot, &TextPlace::cell, &TextPlace::row);
 template <>
 inline constexpr auto packed_members<TextBlock> = std::tuple(&TextBlock::id, &TextBlock::object_ids,
                                                              &TextBlock::runs, &TextBlock::editable,

@@ -70,8 +70,6 @@ struct TextPlace {
     float column_left = 0;
     float column_right = 0;
     float text_left = 0;  // where its lines but the first begin, or would begin
-    // Something stands beside its lines in their column: one line more would part the two.
-    bool has_neighbours = false;
     // How far down a baseline may come here: above the footer with what is drawn there, or above
     // the margin of the page.
     float foot = 0;

@@ -153,32 +153,9 @@ class Places {
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
         place.column_right = static_cast<float>(std::max(right, own.right));
-        place.has_neighbours = has_neighbours(paragraph, column);
         place.text_left =
             place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
         return column;
-    }
-
-    bool has_neighbours(const Paragraph& paragraph, const TextColumn* column) const {
-        return std::ranges::any_of(paragraph.lines, [&](const TextLine& line) {
-            Rect edges = margins_;
-            // One full line alone may be full by chance, and what reaches over the edge of a column
-            // is not broken there.
-            const bool is_told =
-                column && column->ends.size() > 1 && column->right > line.shape.right - same_place;
-            if (is_told && line.right_to_left) {
-                edges.left = -column->right;
-                edges.right = -column->left;
-            } else if (is_told) {
-                edges.left = column->left;
-                edges.right = column->right;
-            }
-            const LineRoom::Room room = room_.around(line);
-            const double size = line.shape.size;
-            // What lies on the line is not beside it.
-            return (room.left > edges.left + size && room.left < line.band.left + size / 2) ||
-                   (room.right < edges.right - size && room.right > line.band.right - size / 2);
-        });
     }
 
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.
