@@ -87,8 +87,11 @@ function markBeside(document: OpenDocument, start: PagePoint, event: PointerEven
   drawArea(document, start, event, (end) => {
     if (field) return markField();
     if (!pageText?.isNear(start.x, start.y)) return false;
-    const places = [start, end].map(({ x, y }) => ({ page, place: pageText.nearest(x, y).place }));
-    selectBetween(document, pageText, ...places);
+    const pointed = ({ x, y }: PagePoint) => {
+      const { character, place } = pageText.nearest(x, y);
+      return { page, character, start: place, end: place };
+    };
+    selectBetween(document, pageText, pointed(start), pointed(end));
     void attempt(markSelectedText, markSelectedText);
     return true;
   });
