@@ -217,6 +217,10 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
         }
         json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
         json.key("reason").value(result.reason);
+        json.key("leftOn").begin_array();
+        for (const std::size_t page : result.left_on)
+            json.value(page);
+        json.end_array();
         if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
         json.end_object();
     });

@@ -136,8 +136,8 @@ export interface ChangedWords {
 }
 
 export interface TextEditResult extends ChangedWords {
-  /** "reembedded" is in a font that the program brought along; in "fallback" letters may not show. */
-  fidelity: 'exact' | 'reembedded' | 'fallback';
+  /** "reembedded" is in a font that the program brought along. */
+  fidelity: 'exact' | 'reembedded';
   createdBlockIds: number[];
 }
 
@@ -170,6 +170,8 @@ export interface Replacements extends ChangedWords {
   replaced: number;
   left: number;
   reason: string;
+  /** The pages of those that cannot be changed. */
+  leftOn: number[];
 }
 
 export const replaceAll = command<

@@ -34,8 +34,7 @@ function showDraft(page: Page, rect: Rect) {
 }
 
 /** One mark for each line. */
-export async function markSelectedText() {
-  const selected = selectedText.peek();
+export async function markSelectedText(selected = selectedText.peek()) {
   if (!selected) return;
   const areas = await selectedAreas(selected);
   clearSelection();
@@ -120,8 +119,9 @@ async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
   await marksOf(document).add([{ page: page.id, rect }]);
 }
 
-/** Answers how to end it. */
+/** What is selected is marked at once: whoever selects words first means these. Answers how to end it. */
 export function startMarking(document: OpenDocument, ended: () => void) {
+  const selected = selectedText.peek();
   const removeLayer = addPageLayer({
     kind: 'tool',
     show: (view) => (view.document === document ? showFrame(view) : undefined),
@@ -143,6 +143,7 @@ export function startMarking(document: OpenDocument, ended: () => void) {
     },
     ended,
   });
+  if (selected?.document === document) void attempt(markSelectedText, () => markSelectedText(selected));
   return () => {
     removeLayer();
     stopTool();
