@@ -98,7 +98,6 @@ class Typesetter {
     void lengthen_leader(SetPiece& piece, std::size_t letter, double lacking);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
-    bool may_break() const;
     SetLine set_line(std::vector<NewLine>& lines, std::size_t index);
     void take_up_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
     void hand_on_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
