@@ -198,10 +198,10 @@ void Typesetter::align(SetLine& line) const {
 void Typesetter::move_into(Edges room, SetLine& line) const {
     const double before = line.left - room.left;
     const double behind = room.right - line.right();
-    if (behind < 0) {
-        move_line(line, -std::min(-behind, std::max(before, 0.0)));
-    } else if (before < 0) {
-        move_line(line, std::min(-before, behind));
+    if (before < 0) {
+        move_line(line, -before);
+    } else if (behind < 0) {
+        move_line(line, -std::min(-behind, before));
     }
 }
 

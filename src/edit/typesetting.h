@@ -91,7 +91,7 @@ class Typesetter {
     bool has_room(const SetLine& line) const;
     // Also with closer blanks.
     bool can_hold(SetLine line) const {
-        return has_room(line) || fit_blanks(line, room_for(line).right);
+        return has_room(line) || (fit_blanks(line, room_for(line).right) && has_room(line));
     }
 
     std::optional<SetLine> set_entry(NewLine text);

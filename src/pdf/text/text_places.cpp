@@ -84,7 +84,8 @@ class Places {
 
     LinePlace tell(const TextLine& line) const {
         LineRoom::Room room = room_.around(line);
-        const bool is_open = std::isinf(line.right_to_left ? room.left : room.right);
+        const bool is_open = line.right_to_left ? room.left <= margins_.left
+                                                : room.right >= margins_.right;
         room.left = std::min(std::max(room.left, margins_.left), line.band.left);
         room.right = std::max(std::min(room.right, margins_.right), line.band.right);
         LinePlace place;
@@ -165,8 +166,15 @@ class Places {
 
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.
     bool is_heading(const Paragraph& paragraph) const {
-        return !paragraph.is_running &&
-               std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
+        const std::vector<TextLine>& lines = paragraph.lines;
+        // The longest line always seems to be full, and tells nothing.
+        const auto full = std::ranges::count_if(lines, [&](const TextLine& line) {
+            return line.flows_on && std::ranges::any_of(lines, [&](const TextLine& other) {
+                       return &other != &line &&
+                              other.shape.right > line.shape.right - same_place;
+                   });
+        });
+        return full < 2 && std::ranges::all_of(lines, [&](const TextLine& line) {
                    return line.shape.size > 1.15 * usual_size_;
                });
     }
