@@ -167,16 +167,10 @@ class Places {
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.
     bool is_heading(const Paragraph& paragraph) const {
         const std::vector<TextLine>& lines = paragraph.lines;
-        // The longest line always seems to be full, and tells nothing.
-        const auto full = std::ranges::count_if(lines, [&](const TextLine& line) {
-            return line.flows_on && std::ranges::any_of(lines, [&](const TextLine& other) {
-                       return &other != &line &&
-                              other.shape.right > line.shape.right - same_place;
-                   });
+        const bool is_text = paragraph.is_running && lines.back().shape.ends_sentence;
+        return !is_text && std::ranges::all_of(lines, [&](const TextLine& line) {
+            return line.shape.size > 1.15 * usual_size_;
         });
-        return full < 2 && std::ranges::all_of(lines, [&](const TextLine& line) {
-                   return line.shape.size > 1.15 * usual_size_;
-               });
     }
 
     // Whether a single line is a short paragraph of the text above or below it.
