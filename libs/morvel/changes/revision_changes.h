@@ -9,7 +9,7 @@ namespace morvel {
 // A revision as its readers saw it.
 struct ParsedRevision {
     orvan::pdfobj::Document document;
-    StoredObjects stored;
+    RevisionObjects stored;
     std::set<std::uint32_t> unclear;  // objects in which something was found that is no value
 };
 
