@@ -77,7 +77,7 @@ bool OtherGaps::matches(const Letters& text, std::size_t begin) const {
                !is_letter_or_digit(text[letter - 1].code) || !is_letter_or_digit(text[letter].code);
     };
     if (!parts(begin) || !parts(end)) return false;
-    bool differs = false;
+    bool differs = is_number_;  // by its signs, at least
     for (std::size_t i = 1; i < phrase_.size(); ++i) {
         const bool has_gap = text[begin + i].gap != Gap::None;
         if (has_gap == (phrase_[i].gap != Gap::None)) continue;

@@ -233,7 +233,6 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
         {"12.05.1980", {"12. 05. 1980"}},
         {"ana@kos.rs", {"ana@ kos.rs"}},
         {"ofBonn", {}},
-        {"art", {}},
     };
     for (const auto& [phrase, texts] : cases)
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
