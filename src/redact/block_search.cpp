@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/unicode.h"
+#include "other_gaps.h"
 #include "pdf/text/folding.h"
 
 namespace orvan::redact {
@@ -38,6 +39,17 @@ void find_phrases(const std::vector<std::string>& phrases, const SearchSpec& spe
         const pdf::TextQuery query(phrase, spec.case_sensitive, spec.whole_word);
         for (const pdf::TextMatch& match : query.find_in(block))
             spans.insert({match.start, match.start + match.length});
+    }
+}
+
+void find_with_other_gaps(const std::vector<std::string>& phrases, const SearchSpec& spec,
+                          const CharacterTable& table, Spans& spans) {
+    std::u32string text;
+    for (const pdf::TextCharacter& character : table)
+        text += character.code;
+    for (const std::string& phrase : phrases) {
+        for (const Span& span : OtherGaps(phrase, spec.case_sensitive).find_in(text))
+            spans.insert(span);
     }
 }
 
@@ -97,6 +109,7 @@ std::set<Span> find_in_block(const SearchSpec& spec, const pdf::TextBlock& block
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
         find_phrases(*phrases, spec, block, spans);
         if (has_soft_hyphens(table)) find_phrases(*phrases, spec, with_plain_hyphens(block), spans);
+        find_with_other_gaps(*phrases, spec, table, spans);
     } else {
         find_patterns(std::get<PatternId>(spec.query), table, spans);
     }

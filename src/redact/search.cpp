@@ -15,6 +15,7 @@
 #include "base/parallel.h"
 #include "base/unicode.h"
 #include "block_search.h"
+#include "joined_texts.h"
 #include "line_rooms.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
@@ -39,8 +40,6 @@ std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& 
     }
     return hits;
 }
-
-using PageHits = std::vector<SearchHit>;
 
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
@@ -92,57 +91,6 @@ bool ends_in_a_word(const pdf::TextBlock& block) {
     return text.size() > 1 && hyphens.find(text.back()) != hyphens.npos &&
            u_isUAlphabetic(static_cast<UChar32>(text[text.size() - 2]));
 }
-
-// A word that is broken where a page or column ends has its rest somewhere at the beginning of a
-// paragraph. Which one that is shows only by the word.
-class BrokenWords {
-  public:
-    BrokenWords(const SearchSpec& spec, std::vector<std::vector<SearchHit>>& hits)
-        : spec_(spec), hits_(hits) {}
-
-    void look_for_rest(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
-                       const pdf::PageTextLayout& next) {
-        for (const pdf::TextBlock& rest : next) {
-            if (rest.runs.empty() || (page == next_page && rest.id == begun.id)) continue;
-            look_in(page, begun, next_page, rest);
-        }
-    }
-
-  private:
-    void look_in(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
-                 const pdf::TextBlock& rest) {
-        pdf::TextBlock whole = begun;
-        whole.runs.insert(whole.runs.end(), rest.runs.begin(), rest.runs.end());
-        whole.runs[begun.runs.size()].text.insert(0, 1, '\n');
-        const CharacterTable table = pdf::build_character_table(whole.runs);
-        const auto border =
-            static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
-        for (const Span& span : find_in_block(spec_, whole, table)) {
-            if (span.start >= border || span.end <= border + 1) continue;
-            SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
-            hit.end = border;
-            hit.rects = pdf::line_rects(table, span.start, border);
-            add(hit);
-            hit.page = next_page;
-            hit.block_id = rest.id;
-            hit.start = 0;
-            hit.end = span.end - border - 1;
-            hit.rects = pdf::line_rects(table, border + 1, span.end);
-            add(hit);
-        }
-    }
-
-    void add(const SearchHit& hit) {
-        const auto place = [](const SearchHit& one) {
-            return std::tuple(one.block_id, one.start, one.end);
-        };
-        std::vector<SearchHit>& known = hits_[hit.page];
-        if (std::ranges::find(known, place(hit), place) == known.end()) known.push_back(hit);
-    }
-
-    const SearchSpec& spec_;
-    std::vector<std::vector<SearchHit>>& hits_;  // by page
-};
 
 std::vector<PageKind> page_kinds(pdf::Engine& engine, const std::string& document_id) {
     const std::size_t count = engine.request(
@@ -217,13 +165,16 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found{search_page(page, text, spec), {}};
+            JoinedTexts(spec, [&](std::size_t) -> PageHits& {
+                return found.hits;
+            }).look_below(page, text);
             std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
             return found;
         });
     std::vector<PageHits> hits;
     for (PageWords& page : pages)
         hits.push_back(std::move(page.hits));
-    BrokenWords broken(spec, hits);
+    const JoinedTexts broken(spec, [&](std::size_t page) -> PageHits& { return hits[page]; });
     for (std::size_t page = 0; page < pages.size(); ++page) {
         for (std::size_t next = page; next < std::min(page + 2, pages.size()); ++next) {
             if (pages[page].begun.empty()) break;

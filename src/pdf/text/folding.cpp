@@ -30,6 +30,34 @@ UChar32 plain_sign(UChar32 c) {
     return c;
 }
 
+// Letters that are no others with an accent, but written with these where keyboards lack them.
+icu::UnicodeString plain_letters(UChar32 letter) {
+    switch (letter) {
+        case 0x0110:
+            return "D";
+        case 0x0111:
+            return "d";
+        case 0x0141:
+            return "L";
+        case 0x0142:
+            return "l";
+        case 0xD8:
+            return "O";
+        case 0xF8:
+            return "o";
+        case 0xC6:
+            return "AE";
+        case 0xE6:
+            return "ae";
+        case 0x0152:
+            return "OE";
+        case 0x0153:
+            return "oe";
+        default:
+            return plain_sign(letter);
+    }
+}
+
 // Joiners and marks of direction, which some programs write into words: of no meaning for a reader.
 bool is_invisible(char32_t c) {
     return c == soft_hyphen || (c >= 0x200B && c <= 0x200F) || c == 0x2060 || c == 0xFEFF;
@@ -50,7 +78,7 @@ std::u32string fold(char32_t character, bool match_case) {
     std::u32string folded;
     for (std::int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
         const UChar32 part = decomposed.char32At(i);
-        icu::UnicodeString letters(plain_sign(part));
+        icu::UnicodeString letters = plain_letters(part);
         if (!match_case) letters.foldCase();  // "STRASSE" is "Straße" as well
         for (std::int32_t k = 0; k < letters.length(); k = letters.moveIndex32(k, 1)) {
             const UChar32 letter = letters.char32At(k);

@@ -80,9 +80,10 @@ bool is_whole_word(std::u32string_view text, const FoldedText& page, const Folde
     return span.behind == span.folded_end || !is_word_character(page.codes[span.folded_end]);
 }
 
-// A ligature can match in part, but half of an "ß" is no "s".
+// A ligature can match in part, but half of an "ß" is no "s", and half of an "æ" no "a".
 bool halves_letter(std::u32string_view text, const FoldedMatch& span) {
-    const auto is_one = [&](std::size_t i) { return text[i] == 0xDF || text[i] == 0x1E9E; };
+    constexpr std::u32string_view letters = U"\u00DF\u1E9E\u00E6\u00C6\u0153\u0152";
+    const auto is_one = [&](std::size_t i) { return letters.find(text[i]) != letters.npos; };
     return (span.before < span.folded_begin && is_one(span.begin)) ||
            (span.behind > span.folded_end && is_one(span.end - 1));
 }
