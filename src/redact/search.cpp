@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <set>
 #include <tuple>
 
@@ -13,9 +14,10 @@
 #include "base/json_records.h"
 #include "base/packed_values.h"
 #include "base/parallel.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
-#include "block_search.h"
 #include "line_rooms.h"
+#include "page_search.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 
@@ -28,15 +30,38 @@ using pdf::SearchHit;
 
 constexpr std::size_t pages_at_once = 16;
 
+// Accents and vowel points that are characters of their own go with the last letter.
+std::uint32_t end_with_marks(const CharacterTable& table, std::uint32_t end) {
+    while (end < table.size() && is_mark(table[end].code))
+        ++end;
+    return end;
+}
+
+SearchHit make_hit(std::size_t page, const pdf::PageTextLayout& text, const FoundPhrase& found) {
+    std::optional<SearchHit> hit;
+    for (const Part& part : found) {
+        const pdf::TextBlock& block = text[part.block];
+        const CharacterTable table = pdf::build_character_table(block.runs);
+        const std::uint32_t end = end_with_marks(table, part.end);
+        SearchHit next = pdf::build_search_hit(page, block.id, table, part.start, end);
+        if (!hit) {
+            hit = std::move(next);
+            continue;
+        }
+        const bool are_letters = found.size() > 2 && part.end - part.start == 1;
+        hit->text += (are_letters ? "" : " ") + next.text;
+        hit->snippet = hit->text;
+        hit->rects.insert(hit->rects.end(), next.rects.begin(), next.rects.end());
+        hit->further.push_back({block.id, part.start, end});
+    }
+    return std::move(*hit);
+}
+
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
                                    const SearchSpec& spec) {
     std::vector<SearchHit> hits;
-    for (const pdf::TextBlock& block : text) {
-        const CharacterTable table = pdf::build_character_table(block.runs);
-        for (const Span& span : find_in_block(spec, block, table)) {
-            hits.push_back(pdf::build_search_hit(page, block.id, table, span.start, span.end));
-        }
-    }
+    for (const FoundPhrase& found : find_on_page(spec, text, Blocks::OfOnePage))
+        hits.push_back(make_hit(page, text, found));
     return hits;
 }
 
@@ -51,10 +76,17 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
         for (const pdf::TextBlock& block : text)
             tables.emplace(block.id, pdf::build_character_table(block.runs));
         for (SearchHit& hit : hits[page]) {
-            const auto table = tables.find(hit.block_id);
-            if (table == tables.end() || hit.end > table->second.size()) continue;
-            hit.rects = is_scan ? scanned_rooms(table->second, hit.start, hit.end)
-                                : pdf::line_rects(table->second, hit.start, hit.end);
+            std::vector<pdf::BlockSpan> spans{{hit.block_id, hit.start, hit.end}};
+            spans.insert(spans.end(), hit.further.begin(), hit.further.end());
+            std::vector<NormRect> rects;
+            for (const auto& [block_id, start, end] : spans) {
+                const auto table = tables.find(block_id);
+                if (table == tables.end() || end > table->second.size()) continue;
+                const auto places = is_scan ? scanned_rooms(table->second, start, end)
+                                            : pdf::line_rects(table->second, start, end);
+                rects.insert(rects.end(), places.begin(), places.end());
+            }
+            if (!rects.empty()) hit.rects = std::move(rects);
         }
     }
 }
@@ -117,7 +149,8 @@ class BrokenWords {
         const CharacterTable table = pdf::build_character_table(whole.runs);
         const auto border =
             static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
-        for (const Span& span : find_in_block(spec_, whole, table)) {
+        for (const FoundPhrase& found : find_on_page(spec_, {whole}, Blocks::Apart)) {
+            const Part& span = found.front();
             if (span.start >= border || span.end <= border + 1) continue;
             SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
             hit.end = border;
