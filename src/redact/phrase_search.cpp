@@ -14,23 +14,20 @@ namespace {
 
 constexpr std::size_t most_steps = 20'000;  // from one place; hostile pages offer endless ways
 
-char32_t without_flag(char32_t sign) {
-    return sign & ~may_miss;
-}
 bool is_digit_sign(char32_t sign) {
-    return u_isdigit(static_cast<UChar32>(without_flag(sign))) != 0;
+    return u_isdigit(static_cast<UChar32>(without_flags(sign))) != 0;
 }
 bool is_letter_sign(char32_t sign) {
-    return u_isUAlphabetic(static_cast<UChar32>(without_flag(sign))) != 0;
+    return u_isUAlphabetic(static_cast<UChar32>(without_flags(sign))) != 0;
 }
 bool is_of_word(char32_t sign) {
-    const auto code = static_cast<UChar32>(without_flag(sign));
+    const auto code = static_cast<UChar32>(without_flags(sign));
     return sign == U'_' || is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
 }
 // Between the groups of a telephone number.
 bool parts_digits(char32_t sign) {
     constexpr std::u32string_view signs = U" -/.()";
-    return signs.find(without_flag(sign)) != signs.npos;
+    return signs.find(without_flags(sign)) != signs.npos;
 }
 
 class PhraseOnPage {
@@ -79,7 +76,7 @@ class PhraseOnPage {
         while (next < phrase_.size()) {
             const char32_t sought = phrase_[next];
             const char32_t sign = spot.sign < signs.size() ? signs[spot.sign] : line_end;
-            const bool is_same = without_flag(sought) == without_flag(sign);
+            const bool is_same = without_flags(sought) == without_flags(sign);
             const Spot behind{spot.block, spot.sign + 1};
             if (sought & may_miss) {
                 if (is_same && goes_on(behind, next + 1, spot, is_joined)) return true;
@@ -157,7 +154,7 @@ class PhraseOnPage {
     bool is_hyphenated(Spot gap, Spot last) const {
         if (gap.sign == 0 || gap.block != last.block || last.sign + 1 >= gap.sign) return false;
         const std::u32string& signs = texts_[gap.block].signs;
-        return without_flag(signs[gap.sign - 1]) == U'-' && is_letter_sign(signs[last.sign]);
+        return without_flags(signs[gap.sign - 1]) == U'-' && is_letter_sign(signs[last.sign]);
     }
 
     // Whether only the look of the page parts two signs, and a reader sees one word or number.
@@ -191,10 +188,11 @@ class PhraseOnPage {
 
     bool ends_at(Spot last, bool is_joined) {
         parts_.back().end = last;
-        if (!whole_word_ && !is_joined) return true;
-        const Spot first = parts_.front().begin;
         const std::u32string& signs = texts_[last.block].signs;
         std::size_t next = last.sign + 1;
+        if (next < signs.size() && signs[next] & of_letter_before) return false;
+        if (!whole_word_ && !is_joined) return true;
+        const Spot first = parts_.front().begin;
         while (next < signs.size() && signs[next] & may_miss)
             ++next;
         if (next < signs.size() && is_of_word(signs[next]) && !is_cjk_joint(last, is_joined))

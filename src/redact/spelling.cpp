@@ -73,7 +73,8 @@ void spell_letter(std::u32string& signs, char32_t letter, bool match_case) {
             return;
         }
         const std::size_t first = signs.size();
-        signs += known->typed;
+        for (const char32_t sign : known->typed)
+            signs += signs.size() == first ? sign : sign | of_letter_before;
         if (match_case && letter != small)
             signs[first] = static_cast<char32_t>(u_toupper(static_cast<UChar32>(signs[first])));
         if (known->or_with != 0) signs += known->or_with | may_miss;

@@ -20,6 +20,11 @@ struct Spelling {
 
 // Added to a sign that some write and others leave out, such as the "e" in "Mueller".
 inline constexpr char32_t may_miss = 0x200000;
+// Added to the further signs of one letter: half of an "ß" is no "s".
+inline constexpr char32_t of_letter_before = 0x400000;
+constexpr char32_t without_flags(char32_t sign) {
+    return sign & 0x1FFFFF;
+}
 
 // What parts the words of a page.
 inline constexpr char32_t blank = U' ', line_end = U'\n', column_gap = U'\t';

@@ -30,7 +30,7 @@ bool is_cjk(char32_t character) {
 
 bool stands_alone(std::u32string_view signs, std::size_t letter) {
     std::size_t next = letter + 1;
-    while (next < signs.size() && signs[next] & may_miss)
+    while (next < signs.size() && signs[next] != without_flags(signs[next]))
         ++next;
     return (letter == 0 || is_gap(signs[letter - 1])) &&
            (next == signs.size() || is_gap(signs[next]));
