@@ -233,7 +233,7 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
         {"12.05.1980", {"12. 05. 1980"}},
         {"ana@kos.rs", {"ana@ kos.rs"}},
         {"ofBonn", {}},
-        {"art", {}},
+        {"art", {"a r t"}},  // as in "J o h n S m i t h", whose last name has to be found
     };
     for (const auto& [phrase, texts] : cases)
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
