@@ -28,7 +28,6 @@ Bytes read_pages(pdf::EngineDocument& document, PageNumbers pages, bool as_drawn
     std::vector<Bytes> texts;
     for (const std::size_t page : pages) {
         texts.emplace_back();
-        if (as_drawn && !pdf::has_said_texts(document.pdfium().load_page(page))) continue;
         const auto reading = as_drawn ? pdf::TextReading::AsDrawn : pdf::TextReading::AsSaid;
         texts.back() = pdf::pack_layout(
             pdf::inspect_page_text(document.pdfium(), page, reading, pdf::CharBoxes::Room));
@@ -104,11 +103,10 @@ RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::stri
 }
 
 RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
-                                const std::string& document_id, std::size_t page_count) {
-    PageNumbers pages(page_count);
-    for (std::size_t page = 0; page < page_count; ++page)
-        pages[page] = page;
-    RoomTexts texts = read(engine, kind, document_id, pages, true);
+                                const std::string& document_id,
+                                const std::set<std::size_t>& saying) {
+    RoomTexts texts =
+        read(engine, kind, document_id, PageNumbers(saying.begin(), saying.end()), true);
     const Bytes answer = engine.request_apart(kind, document_id, unread_texts, read_corrected);
     std::size_t number = 0;
     for (const Bytes& text : Unpacker(answer).take<std::vector<Bytes>>()) {

@@ -69,9 +69,9 @@ using PageHits = std::vector<SearchHit>;
 
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
-                 const std::vector<PageKind>& kinds) {
+                 const std::vector<PageNature>& pages) {
     for (const auto& [page, text] : rooms) {
-        const bool is_scan = page < kinds.size() && kinds[page] == PageKind::InvisibleOcrOnly;
+        const bool is_scan = page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
         std::map<std::uint64_t, CharacterTable> tables;
         for (const pdf::TextBlock& block : text)
             tables.emplace(block.id, pdf::build_character_table(block.runs));
@@ -177,30 +177,31 @@ class BrokenWords {
     std::vector<std::vector<SearchHit>>& hits_;  // by page
 };
 
-std::vector<PageKind> page_kinds(pdf::Engine& engine, const std::string& document_id) {
+std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
     const std::size_t count = engine.request(
         pdf::RequestKind::RedactSearch, document_id,
         [](auto& document) { return static_cast<std::size_t>(document.pdfium().page_count()); });
-    std::vector<std::vector<PageKind>> parts((count + pages_at_once - 1) / pages_at_once);
+    std::vector<std::vector<PageNature>> parts((count + pages_at_once - 1) / pages_at_once);
     run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
         const std::size_t first = part * pages_at_once;
         const std::size_t end = std::min(first + pages_at_once, count);
         const Bytes answer = engine.request_apart(
             pdf::RequestKind::RedactSearch, document_id, "Could not inspect page text.",
             [](pdf::EngineDocument& document, std::size_t from, std::size_t to) {
-                Bytes kinds;
+                std::vector<PageNature> pages;
                 for (std::size_t page = from; page < to; ++page)
-                    kinds.push_back(static_cast<std::uint8_t>(page_kind(document.pdfium(), page)));
-                return kinds;
+                    pages.push_back(page_nature(document.pdfium(), page));
+                Bytes packed;
+                pack(packed, pages);
+                return packed;
             },
             first, end);
-        for (const std::uint8_t kind : answer)
-            parts[part].push_back(static_cast<PageKind>(kind));
+        parts[part] = Unpacker(answer).take<std::vector<PageNature>>();
     });
-    std::vector<PageKind> kinds;
+    std::vector<PageNature> pages;
     for (const auto& part : parts)
-        kinds.insert(kinds.end(), part.begin(), part.end());
-    return kinds;
+        pages.insert(pages.end(), part.begin(), part.end());
+    return pages;
 }
 
 PatternId read_pattern(const nlohmann::json& value) {
@@ -246,7 +247,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         std::vector<pdf::TextBlock> begun;  // their last word goes on elsewhere
     };
     SearchResult result;
-    result.pages = page_kinds(engine, document_id);
+    result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found{search_page(page, text, spec), {}};
@@ -269,7 +270,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     for (std::size_t page = 0; page < hits.size(); ++page)
         if (!hits[page].empty()) found.insert(page);
     cover_rooms(hits, read_rooms(engine, kind, document_id, found), result.pages);
-    add_misleading(hits, read_misleading_texts(engine, kind, document_id, hits.size()), spec);
+    std::set<std::size_t> saying;
+    for (std::size_t page = 0; page < result.pages.size(); ++page)
+        if (result.pages[page].has_said_texts) saying.insert(page);
+    add_misleading(hits, read_misleading_texts(engine, kind, document_id, saying), spec);
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
         for (SearchHit& hit : search_page(shown.page, shown.text, spec)) {
@@ -306,8 +310,13 @@ void write_search_result(JsonWriter& json, const SearchResult& result) {
         }
     }
     json.end_array().key("pages").begin_array();
-    for (const PageKind kind : result.pages)
-        json.value(name_of(kind));
+    for (const PageNature& page : result.pages)
+        json.value(name_of(page.kind));
+    json.end_array().key("withPictures").begin_array();
+    for (std::size_t page = 0; page < result.pages.size(); ++page) {
+        const auto& [kind, has_pictures, has_said_texts] = result.pages[page];
+        if (has_pictures && kind == PageKind::Searchable) json.value(page);
+    }
     json.end_array().end_object();
 }
 
