@@ -41,19 +41,32 @@ std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& 
     return hits;
 }
 
+// A box around a slanting word would take half of the page along.
+std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t start,
+                                   std::size_t end) {
+    std::vector<NormRect> rects;
+    for (std::size_t i = start; i < end; ++i)
+        if (const NormRect* box = pdf::visible_box(table[i])) rects.push_back(*box);
+    return rects;
+}
+
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
                  const std::vector<PageKind>& kinds) {
     for (const auto& [page, text] : rooms) {
         const bool is_scan = page < kinds.size() && kinds[page] == PageKind::InvisibleOcrOnly;
-        std::map<std::uint64_t, CharacterTable> tables;
+        std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
-            tables.emplace(block.id, pdf::build_character_table(block.runs));
+            blocks.emplace(block.id, &block);
         for (SearchHit& hit : hits[page]) {
-            const auto table = tables.find(hit.block_id);
-            if (table == tables.end() || hit.end > table->second.size()) continue;
-            hit.rects = is_scan ? scanned_rooms(table->second, hit.start, hit.end)
-                                : pdf::line_rects(table->second, hit.start, hit.end);
+            const auto block = blocks.find(hit.block_id);
+            if (block == blocks.end()) continue;
+            const CharacterTable table = pdf::build_character_table(block->second->runs);
+            if (hit.end > table.size()) continue;
+            const auto rects_of = is_scan                                    ? scanned_rooms
+                                  : block->second->place.direction % 90 != 0 ? letter_rects
+                                                                             : pdf::line_rects;
+            hit.rects = rects_of(table, hit.start, hit.end);
         }
     }
 }
