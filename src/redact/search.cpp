@@ -67,23 +67,36 @@ std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& 
 
 using PageHits = std::vector<SearchHit>;
 
+// A box around a slanting word would take half of the page along.
+std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t start,
+                                   std::size_t end) {
+    std::vector<NormRect> rects;
+    for (std::size_t i = start; i < end; ++i)
+        if (const NormRect* box = pdf::visible_box(table[i])) rects.push_back(*box);
+    return rects;
+}
+
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
                  const std::vector<PageNature>& pages) {
     for (const auto& [page, text] : rooms) {
         const bool is_scan = page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
-        std::map<std::uint64_t, CharacterTable> tables;
+        std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
-            tables.emplace(block.id, pdf::build_character_table(block.runs));
+            blocks.emplace(block.id, &block);
         for (SearchHit& hit : hits[page]) {
             std::vector<pdf::BlockSpan> spans{{hit.block_id, hit.start, hit.end}};
             spans.insert(spans.end(), hit.further.begin(), hit.further.end());
             std::vector<NormRect> rects;
             for (const auto& [block_id, start, end] : spans) {
-                const auto table = tables.find(block_id);
-                if (table == tables.end() || end > table->second.size()) continue;
-                const auto places = is_scan ? scanned_rooms(table->second, start, end)
-                                            : pdf::line_rects(table->second, start, end);
+                const auto block = blocks.find(block_id);
+                if (block == blocks.end()) continue;
+                const CharacterTable table = pdf::build_character_table(block->second->runs);
+                if (end > table.size()) continue;
+                const auto rects_of = is_scan                                    ? scanned_rooms
+                                      : block->second->place.direction % 90 != 0 ? letter_rects
+                                                                                 : pdf::line_rects;
+                const std::vector<NormRect> places = rects_of(table, start, end);
                 rects.insert(rects.end(), places.begin(), places.end());
             }
             if (!rects.empty()) hit.rects = std::move(rects);

@@ -102,11 +102,12 @@ std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, st
     for (const pdf::TextBlock& block : texts) {
         const pdf::CharacterTable table = pdf::build_character_table(block.runs);
         std::string word;
-        int letters = 0, unseen = 0;
+        // A bar may cover a part of it.
+        int letters = 0, unseen = 0, in_a_row = 0, longest_row = 0;
         const auto end_word = [&] {
-            if (2 * unseen > letters) words.push_back(word);
+            if (longest_row > 1 || (letters > 0 && unseen == letters)) words.push_back(word);
             word.clear();
-            letters = unseen = 0;
+            letters = unseen = in_a_row = longest_row = 0;
         };
         for (const pdf::TextCharacter& character : table) {
             const NormRect* box = pdf::visible_box(character);
@@ -118,8 +119,11 @@ std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, st
             const TextRenderMode mode = block.runs[character.run].render_mode;
             const bool is_told = mode == TextRenderMode::Invisible ||
                                  mode == TextRenderMode::Other || (has_margin && !is_on_page(*box));
+            const bool is_unseen = !is_told && !pictures.shows(*box);
             ++letters;
-            unseen += !is_told && !pictures.shows(*box);
+            unseen += is_unseen;
+            in_a_row = is_unseen ? in_a_row + 1 : 0;
+            longest_row = std::max(longest_row, in_a_row);
         }
         end_word();
     }
