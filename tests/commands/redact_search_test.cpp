@@ -217,9 +217,41 @@ TEST_F(RedactionSearch, CoversTheLineAndNotTheLetters) {
 
 TEST_F(RedactionSearch, FindsOtherSpellings) {
     open({"Mr. O\\222Brien of Stra\\337e 5 and Mrs. \\330stergaard"});
-    for (const char* word : {"O'Brien", "STRASSE", "Ostergaard", "\u00D8stergaard"})
+    for (const char* word : {"O'Brien", "STRASSE", "Ostergaard", "Oestergaard", "\u00D8stergaard"})
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", word}}}}).size(), 1u) << word;
     EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "Stras"}}}}), Texts{});
+}
+
+// A name in a narrow cell or in the boxes of a form, and nothing that stands elsewhere.
+TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
+    const auto text_at = [](double x, double y, const std::string& text) {
+        return "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ";
+    };
+    std::string content = "BT /F1 10 Tf ";
+    content += text_at(60, 700, "Brown") + text_at(160, 700, "12") + text_at(260, 700, "Novi");
+    content += text_at(60, 688, "Harbour") + text_at(260, 688, "Sad");
+    content += text_at(60, 676, "Limited");
+    for (std::size_t i = 0; i < 7; ++i)
+        content += text_at(60 + 25.0 * static_cast<double>(i), 600, {"VUKOVIC"[i]});
+    content += text_at(60, 500, "An") + text_at(160, 500, "a");
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                               "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1"
+                               "<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                               stream_object(content + "ET")}));
+    id = program.open(pdf);
+    const struct {
+        const char* phrase;
+        Texts found;
+    } cases[] = {
+        {"Brown Harbour Limited", {"Brown Harbour Limited"}},
+        {"Novi Sad", {"Novi Sad"}},
+        {"Vukovi\u0107", {"VUKOVIC"}},
+        {"Brown Sad", {}},
+        {"Ana", {}},
+    };
+    for (const auto& [phrase, texts] : cases)
+        EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
 }
 
 TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
@@ -233,6 +265,7 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
         {"12.05.1980", {"12. 05. 1980"}},
         {"ana@kos.rs", {"ana@ kos.rs"}},
         {"ofBonn", {}},
+        {"art", {"a r t"}},  // as in "J o h n S m i t h", whose last name has to be found
     };
     for (const auto& [phrase, texts] : cases)
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
