@@ -149,9 +149,6 @@ class Text(WindowCase):
         page.wait('[data-testid="paragraph-text"]:focus')
         self.desktop.press("End")
         self.desktop.type(" too")
-        self.desktop.press("shift+Tab")
-        wait_for("the first paragraph", lambda: "Last of all" in page.text(
-            '[data-testid="paragraph-text"]'))
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("first words too and these the", " ".join(" ".join(self.saved_text()).split()))
 
@@ -256,6 +253,9 @@ class Text(WindowCase):
             '[data-testid="paragraph-text"]'))
         self.desktop.press("End")
         self.desktop.type(" too")
+        self.desktop.press("shift+Tab")
+        wait_for("the first paragraph", lambda: "Last of all" in page.text(
+            '[data-testid="paragraph-text"]'))
         page.wait('[data-testid="tab-unsaved"]')
         lines = [line.strip() for line in self.saved_text()]
         self.assertIn("Last of all", lines)
