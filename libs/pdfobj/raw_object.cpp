@@ -255,19 +255,6 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
     return object;
 }
 
-std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,
-                                             std::size_t end) {
-    const std::string_view text = file.substr(0, end);
-    for (std::size_t at = text.find("obj", begin); at != text.npos; at = text.find("obj", at + 3)) {
-        std::size_t start = at;
-        if (!number_before(text, start)) continue;  // "endobj" ends here
-        const std::size_t generation = start;
-        if (!number_before(text, start) || start < begin) continue;
-        if (is_white_space(text[generation - 1])) return start;
-    }
-    return std::nullopt;
-}
-
 bool is_name(std::string_view written, std::string_view name) {
     return written == name || (written.find('#') != written.npos && name_operand(written) == name);
 }

@@ -58,10 +58,6 @@ struct ObjectStart {
 // The "12 0 obj" behind white space and comments at `at`.
 std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at);
 
-// Where the next "12 0 obj" in [begin, end) starts, whatever it stands in.
-std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,
-                                             std::size_t end);
-
 bool is_name(std::string_view written, std::string_view name);  // "/T#79pe" is "/Type"
 
 // Behind what stands at `at` up to the next white space or delimiter.

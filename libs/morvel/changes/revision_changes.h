@@ -9,7 +9,7 @@ namespace morvel {
 // A revision as its readers saw it.
 struct ParsedRevision {
     orvan::pdfobj::Document document;
-    StoredObjects stored;
+    RevisionObjects stored;
 };
 
 // Goes through two revisions side by side as a reader does, from the trailer down, and follows each

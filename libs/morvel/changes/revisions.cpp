@@ -85,7 +85,7 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     options.length = revision.marker_end;
     try {
         Document document = Document::open(pdf, options);
-        StoredObjects stored(document);
+        RevisionObjects stored(document);
         return ParsedRevision{std::move(document), std::move(stored)};
     } catch (const PdfError&) {
         return std::nullopt;
