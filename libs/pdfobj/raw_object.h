@@ -27,8 +27,13 @@ struct RawValue {
     std::optional<std::uint64_t> number(std::string_view key) const;
 };
 
+// Is shown each name, number, string, reference and keyword, as written, and whether it is the
+// value of an entry.
+using WordVisitor = std::function<void(std::string_view word, bool is_entry)>;
+
 // The well-formed value that starts behind white space and comments at `at`.
-std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at);
+std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at,
+                                       const WordVisitor& visit = {});
 
 struct RawObject {
     ObjectId id;

@@ -1,7 +1,8 @@
-#include "text.h"
-
+#include "base/fonts/dejavu.h"
+#include "command.h"
 #include "edit/replacement.h"
 #include "edit/text_edits.h"
+#include "edit/typing_fonts.h"
 #include "find/find_text.h"
 #include "pdf/text/page_texts.h"
 
@@ -224,6 +225,24 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
         if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
         json.end_object();
     });
+}
+
+Answer typing_fonts(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    const auto object_ids = arguments.list("objectIds", read_u64);
+    return JsonText{edit::typing_fonts(state.engine, document_id, page, object_ids), {}};
+}
+
+Answer program_font(AppState&, const Arguments& arguments) {
+    const std::string name = arguments.text("name");
+    const ByteView font = name == "serif"        ? fonts::dejavu_serif()
+                          : name == "serif-bold" ? fonts::dejavu_serif_bold()
+                          : name == "mono"       ? fonts::dejavu_sans_mono()
+                          : name == "mono-bold"  ? fonts::dejavu_sans_mono_bold()
+                          : name == "sans-bold"  ? fonts::dejavu_sans_bold()
+                                                 : fonts::dejavu_sans();
+    return Bytes(font.begin(), font.end());
 }
 
 }  // namespace orvan::commands
