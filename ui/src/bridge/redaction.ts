@@ -147,6 +147,8 @@ export interface RedactSearchHit extends RedactArea {
 export interface RedactSearchResult {
   hits: RedactSearchHit[];
   pages: ('searchable' | 'imageOnly' | 'invisibleOcrOnly' | 'empty')[];
+  /** Numbers of the searchable pages that have pictures as well. */
+  withPictures: number[];
 }
 
 /** It finds the words of drawings as well. */
