@@ -7,7 +7,6 @@ import {
   redactSearch,
 } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { withDrawings } from '../drawings/annotated';
 import type { Rect } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
 
@@ -139,9 +138,7 @@ export class RedactSearch {
         const version = this.document.contentVersion;
         const pages = this.document.pages.peek();
         const drawings = this.document.drawings.all.peek();
-        const answer = await withDrawings(this.document, (annotated) =>
-          redactSearch(this.document.id, spec, annotated),
-        );
+        const answer = await redactSearch(this.document.id, spec);
         const isSame =
           this.document.contentVersion === version && this.document.drawings.all.peek() === drawings;
         if (!isWanted() || !isSame) continue;

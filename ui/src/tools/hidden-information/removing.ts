@@ -1,11 +1,11 @@
 import { type HiddenCategory, type HiddenFinding, findHiddenData, removeHidden } from '../../bridge/redaction';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
-import { changeWithDrawings, withDrawings } from '../../drawings/annotated';
+import { changeWithDrawings } from '../../drawings/annotated';
 import { forgetWords } from '../../redaction/forget-words';
 
 /** What the document would carry if it were saved now; without a detail for what no file has yet. */
 export async function readHidden(document: OpenDocument): Promise<HiddenFinding[]> {
-  const findings = await withDrawings(document, findHiddenData);
+  const findings = await findHiddenData(document.id);
   const isInfoTyped = Object.values(document.info.peek() ?? {}).some(Boolean);
   return findings.map((finding) =>
     finding.category === 'metadata' && finding.count === 0 && isInfoTyped
