@@ -204,8 +204,8 @@ def check_words(pdf, copy, page, before):
         return "viewers disagree", ""
     if left:
         return "letters are left", "".join(letter.text for letter in left)[:60]
-    # Letters that nobody could read may be readable now.
-    lost = [one for one in lost if one.text != "\ufffd" or not stands_there(one, after_letters)]
+    # What nobody could read may be readable now, or a blank; the picture tells whether it is there.
+    lost = [one for one in lost if one.text != "\ufffd"]
     moved = [one for one in lost if not stands_there(one, after_letters)]
     if lost and not moved and reads_the_same(pdf, copy, page,
                                              [one for one in letters if touches(one.box, marks)]):
