@@ -151,9 +151,13 @@ TEST_F(CoveredPages, APageIsComparedOnceUntilSomebodyDrawsOnIt) {
     EXPECT_FALSE(is_changed());
     EXPECT_EQ(drawn, 2);
     const std::string box = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<>>";
+    file.show({"300 200 460 240", "/AP<</N 92 0 R>>", {{92, stream_object(white, box)}}});
+    file.sign("second");
+    EXPECT_FALSE(is_changed());
+    EXPECT_EQ(drawn, 4);  // what came before is known
     file.show({over_text, "/AP<</N 91 0 R>>", {{91, stream_object(white, box)}}}).sign("second");
     EXPECT_TRUE(is_changed());
-    EXPECT_GT(drawn, 2);
+    EXPECT_EQ(drawn, 6);
 }
 
 // Viewers find the end of a stream themselves where its length is wrong.
