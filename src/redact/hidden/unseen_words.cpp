@@ -174,8 +174,8 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
         counted(found, "word", "words") + " that cannot be seen on " +
             (pages.size() == 1 ? "1 page (" : "several pages (") + sample_list(pages) + ") — " +
             sample_list(samples) + ". " + unread + (unread.empty() ? "" : " ") +
-            "They have the colour of what is behind them, lie under something, or are too small. "
-            "Whoever searches or copies the text finds them. Redaction takes them out.",
+            "They have the colour of what is behind them, lie under something, are too small, or "
+            "their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.",
         false};
 }
 
