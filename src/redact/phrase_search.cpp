@@ -32,9 +32,16 @@ bool parts_digits(char32_t sign) {
 
 class PhraseOnPage {
   public:
+    // `neighbours` are those of the page, once somebody has needed them: few pages do.
     PhraseOnPage(std::u32string_view phrase, bool whole_word, const pdf::PageTextLayout& page,
-                 const std::vector<Spelling>& texts, Blocks blocks)
-        : phrase_(phrase), whole_word_(whole_word), page_(page), texts_(texts), blocks_(blocks) {
+                 const std::vector<Spelling>& texts, std::optional<TextNeighbours>& neighbours,
+                 Blocks blocks)
+        : phrase_(phrase),
+          whole_word_(whole_word),
+          page_(page),
+          texts_(texts),
+          neighbours_(neighbours),
+          blocks_(blocks) {
         // Shorter ones are amounts and dates, which their signs tell from others.
         constexpr int fewest_digits = 7;
         is_long_number_ = std::ranges::count_if(phrase, is_digit_sign) >= fewest_digits;
@@ -224,9 +231,9 @@ class PhraseOnPage {
     const bool whole_word_;
     const pdf::PageTextLayout& page_;
     const std::vector<Spelling>& texts_;
+    std::optional<TextNeighbours>& neighbours_;
     const Blocks blocks_;
     bool is_long_number_ = false;
-    std::optional<TextNeighbours> neighbours_;  // few pages need them
     std::vector<Span> parts_;
     std::set<std::tuple<Spot, std::size_t, bool>> tried_;
     std::size_t steps_ = 0;
@@ -240,11 +247,12 @@ std::set<FoundPhrase> find_phrases(const std::vector<std::string>& phrases, bool
     std::vector<Spelling> texts;
     for (const pdf::TextBlock& block : page)
         texts.push_back(spell_block(block, match_case));
+    std::optional<TextNeighbours> neighbours;
     std::set<FoundPhrase> found;
     for (const std::string& phrase : phrases) {
         const std::u32string sought = spell_query(phrase, match_case);
         if (!sought.empty())
-            found.merge(PhraseOnPage(sought, whole_word, page, texts, blocks).find());
+            found.merge(PhraseOnPage(sought, whole_word, page, texts, neighbours, blocks).find());
     }
     return found;
 }

@@ -164,7 +164,11 @@ std::vector<HiddenDataFinding> find_hidden_data(pdf::Engine& engine,
                                                   return packed;
                                               });
     auto findings = Unpacker(report).take<std::vector<HiddenDataFinding>>();
-    if (std::optional<HiddenDataFinding> unseen = find_unseen_words(engine, document_id)) {
+    const bool has_crops = std::ranges::any_of(findings, [](const HiddenDataFinding& finding) {
+        return finding.category == Category::DeletedOrCroppedContent && finding.count > 0;
+    });
+    const OffPage off_page = has_crops ? OffPage::Told : OffPage::Untold;
+    if (auto unseen = find_unseen_words(engine, document_id, off_page)) {
         const auto is_text = [](const HiddenDataFinding& finding) {
             return finding.category == Category::HiddenText;
         };

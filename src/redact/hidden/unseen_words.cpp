@@ -73,32 +73,19 @@ class PagePictures {
     Bytes with_texts_, without_;
 };
 
-// What a crop has hidden is another finding.
 bool is_on_page(const NormRect& letter) {
     return letter.x + letter.width > 0 && letter.x < 1 && letter.y + letter.height > 0 &&
            letter.y < 1;
 }
 
-bool is_cropped(const pdf::Page& page) {
-    Rect crop, media;
-    const auto read = [&](auto getter, Rect& box) {
-        float left = 0, bottom = 0, right = 0, top = 0;
-        if (getter(page.get(), &left, &bottom, &right, &top) == 0) return false;
-        box = Rect{left, bottom, right, top}.normalised();
-        return true;
-    };
-    return read(pdf::FPDFPage_GetCropBox, crop) && read(pdf::FPDFPage_GetMediaBox, media) &&
-           !(crop == media);
-}
-
-std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, std::size_t index) {
+std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, std::size_t index,
+                                         OffPage off_page) {
     const pdf::PageTextLayout texts =
         pdf::inspect_page_text(document, index, pdf::TextReading::AsDrawn, pdf::CharBoxes::Ink);
     std::vector<std::string> words;
     if (texts.empty()) return words;
     const pdf::Page page = document.load_page(index);
     const PagePictures pictures(page);
-    const bool has_margin = is_cropped(page);
     for (const pdf::TextBlock& block : texts) {
         const pdf::CharacterTable table = pdf::build_character_table(block.runs);
         std::string word;
@@ -118,7 +105,8 @@ std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, st
             append_utf8(word, character.code);
             const TextRenderMode mode = block.runs[character.run].render_mode;
             const bool is_told = mode == TextRenderMode::Invisible ||
-                                 mode == TextRenderMode::Other || (has_margin && !is_on_page(*box));
+                                 mode == TextRenderMode::Other ||
+                                 (off_page == OffPage::Told && !is_on_page(*box));
             const bool is_unseen = !is_told && !pictures.shows(*box);
             ++letters;
             unseen += is_unseen;
@@ -133,7 +121,8 @@ std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, st
 }  // namespace
 
 std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
-                                                   const std::string& document_id) {
+                                                   const std::string& document_id,
+                                                   OffPage off_page) {
     constexpr pdf::RequestKind kind = pdf::RequestKind::FindHiddenData;
     constexpr std::size_t pages_at_once = 8;
     constexpr std::chrono::seconds longest_wait{20};
@@ -149,13 +138,13 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
         const std::size_t end = std::min(first + pages_at_once, count);
         const Bytes answer = engine.request_apart(
             kind, document_id, "Could not read the document.",
-            [](pdf::EngineDocument& document, std::size_t from, std::size_t to) {
+            [](pdf::EngineDocument& document, std::size_t from, std::size_t to, OffPage beside) {
                 Bytes packed;
                 for (std::size_t page = from; page < to; ++page)
-                    pack(packed, unseen_words_on(document.pdfium(), page));
+                    pack(packed, unseen_words_on(document.pdfium(), page, beside));
                 return packed;
             },
-            first, end);
+            first, end, off_page);
         Unpacker unpacker(answer);
         for (std::size_t page = first; page < end; ++page)
             words[page] = unpacker.take<std::vector<std::string>>();
@@ -185,8 +174,8 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
         counted(found, "word", "words") + " that cannot be seen on " +
             (pages.size() == 1 ? "1 page (" : "several pages (") + sample_list(pages) + ") — " +
             sample_list(samples) + ". " + unread + (unread.empty() ? "" : " ") +
-            "They have the colour of what is behind them, lie under something, or are too small. "
-            "Whoever searches or copies the text finds them. Redaction takes them out.",
+            "They have the colour of what is behind them, lie under something, are too small, or "
+            "their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.",
         false};
 }
 

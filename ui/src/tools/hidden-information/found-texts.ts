@@ -35,9 +35,9 @@ const remarks: [remark: string, english: string, serbian: string][] = [
     '',
   ],
   [
-    'They have the colour of what is behind them, lie under something, or are too small. Whoever searches or copies the text finds them. Redaction takes them out.',
-    'They have the colour of what is behind them, lie under something, or are too small. Whoever searches or copies the text finds them. You can black them out.',
-    'Iste su boje kao podloga, leže ispod nečega ili su premale. Ko pretraži ili kopira tekst, naći će ih. Možete da ih zacrnite.',
+    'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.',
+    'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. You can black them out.',
+    'Iste su boje kao podloga, leže ispod nečega, premale su ili ovde nema njihovog fonta. Ko pretraži ili kopira tekst, naći će ih. Možete da ih zacrnite.',
   ],
   [
     "OrvanPDF finds these but cannot remove them: the pass that destroys invisible text rewrites the page's own content stream, and a form is a separate stream other pages may share.",
