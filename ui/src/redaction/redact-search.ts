@@ -21,7 +21,7 @@ export interface FoundPlace {
   after: string;
 }
 
-export interface SearchFor {
+interface SearchFor {
   kind: 'words' | Pattern;
   /** One a line. */
   words: string;
