@@ -67,6 +67,7 @@ void add_room(BlockLine& line, const EditedPage::Read& read) {
     line.room_left = place.room_left;
     line.room_right = place.room_right;
     line.flows_on = place.flows_on;
+    line.may_break = place.may_break;
 }
 
 }  // namespace

@@ -39,7 +39,8 @@ struct BlockLine : Edges {
     double baseline = 0;
     double room_left = 0;  // how far it may reach and touch nothing beside it
     double room_right = 0;
-    bool flows_on = false;  // it ends only because it was full
+    bool flows_on = false;   // it ends only because it was full
+    bool may_break = false;  // what has no room here may go on in a new line
 };
 
 struct BlockText {

@@ -145,11 +145,6 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
     return next && *next > 0 && block_.lines[*next - 1].flows_on;
 }
 
-// Numbers, notes and the cells of a sheet have one line each. In a drawn cell there is room below.
-bool Typesetter::may_break() const {
-    return block_.is_running() || block_.place.kind == TextKind::Label || block_.place.cell;
-}
-
 Edges Typesetter::room_for(const SetLine& line) const {
     if (!alignment_.edges) return block_.room_for(line.old_line);
     const Edges column = block_.column();
@@ -203,10 +198,10 @@ void Typesetter::align(SetLine& line) const {
 void Typesetter::move_into(Edges room, SetLine& line) const {
     const double before = line.left - room.left;
     const double behind = room.right - line.right();
-    if (behind < 0) {
-        move_line(line, -std::min(-behind, std::max(before, 0.0)));
-    } else if (before < 0) {
-        move_line(line, std::min(-before, behind));
+    if (before < 0) {
+        move_line(line, -before);
+    } else if (behind < 0) {
+        move_line(line, -std::min(-behind, before));
     }
 }
 
@@ -288,7 +283,7 @@ SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         move_into({std::min(left, line.left), room.right}, line);
     }
     bool is_full = flows_on(lines, index);
-    if (!can_hold(line) && may_break()) {
+    if (!can_hold(line) && block_.lines[line.old_line.value_or(0)].may_break) {
         const std::size_t count = lines.size();
         hand_on_words(lines, index, line);
         is_full |= lines.size() > count;

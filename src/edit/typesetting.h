@@ -91,14 +91,13 @@ class Typesetter {
     bool has_room(const SetLine& line) const;
     // Also with closer blanks.
     bool can_hold(SetLine line) const {
-        return has_room(line) || fit_blanks(line, room_for(line).right);
+        return has_room(line) || (fit_blanks(line, room_for(line).right) && has_room(line));
     }
 
     std::optional<SetLine> set_entry(NewLine text);
     void lengthen_leader(SetPiece& piece, std::size_t letter, double lacking);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
-    bool may_break() const;
     SetLine set_line(std::vector<NewLine>& lines, std::size_t index);
     void take_up_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
     void hand_on_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);

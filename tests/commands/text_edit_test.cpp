@@ -761,7 +761,7 @@ TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {
                                            {"wholeWord", false},
                                            {"withReason", true}}),
               R"({"replaced":1,"left":1,"reason":)"
-              R"("The font of this text does not allow it to be changed."})");
+              R"("The font of this text does not allow it to be changed.","leftOn":[0]})");
     EXPECT_EQ(pages_of(saved()), "one dognose|");
 }
 
@@ -823,6 +823,32 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     expected.replace(0, 2, "112");
     replace(find("12")[0], "112");
     EXPECT_EQ(places(), expected);
+}
+
+// Only what has the rest of its line to itself goes on below.
+TEST_F(Replacing, ALabelBesideOthersStaysInItsLine) {
+    const auto form =
+        "50 200 .5 80 re f 148 200 .5 80 re f "
+        "BT /F1 12 Tf 52 250 Td (Filing status) Tj 108 0 Td (Single) Tj 60 0 Td (Married) Tj "
+        "-168 -14 Td (Check one) Tj ET";
+    const auto headings =
+        "BT /F1 12 Tf 50 250 Td (Goods) Tj 176.68 0 Td (Hours) Tj 81.33 0 Td (Rate) Tj "
+        "-258 -14 Td (Paper) Tj 196.65 0 Td (24) Tj 74.67 0 Td (8.00) Tj "
+        "-271.33 -14 Td (Ink) Tj 203.33 0 Td (6) Tj 68 0 Td (9.50) Tj ET";
+    const struct {
+        const char* drawn;
+        const char* old;
+        const char* typed;
+    } cases[] = {{form, "status", "status of this year"},
+                 {headings, "Rate", "Rate for members of the club and their families and friends"}};
+    for (const auto& test : cases) {
+        open(test.drawn);
+        const std::string before = places();
+        EXPECT_NE(replace(find(test.old)[0], test.typed).find("There is no room beside"),
+                  std::string::npos)
+            << places();
+        EXPECT_EQ(places(), before);
+    }
 }
 
 // What a longer or shorter text leaves where it is.

@@ -27,7 +27,8 @@ inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &Text
 template <>
 inline constexpr auto packed_members<LinePlace> = std::tuple(
     &LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,
-    &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right, &LinePlace::flows_on);
+    &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right, &LinePlace::flows_on,
+    &LinePlace::may_break);
 template <>
 inline constexpr auto packed_members<TextPlace> = std::tuple(
     &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,

@@ -57,6 +57,9 @@ struct LinePlace {
     // The sentence goes on in the next line, as its next word had no room here. All other lines
     // were ended by their writer.
     bool flows_on = false;
+    // What has no room here may go on in a new line below. So it does in running text, in the
+    // cells that lines are drawn around, and where nothing stands behind a text up to the margin.
+    bool may_break = false;
 };
 
 // What is told of one block of a page: a paragraph, a cell, a label.

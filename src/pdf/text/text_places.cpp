@@ -53,6 +53,7 @@ class Places {
         find_notes(places);
         find_item_texts(places);
         number_rows(places);
+        find_breaking_lines(places);
         return places;
     }
 
@@ -74,13 +75,17 @@ class Places {
         }
         place.anchor = common_anchor(paragraph);
         const TextColumn* column = find_column(paragraph, place);
-        place.kind = kind_of(paragraph, place, is_like_running_text(paragraph));
+        const bool is_like_text = is_like_running_text(paragraph);
+        place.kind = kind_of(paragraph, place, is_like_text);
+        if (is_like_text) place.lines.front().may_break = true;
         place.is_justified = is_justified(place, column);
         return place;
     }
 
     LinePlace tell(const TextLine& line) const {
         LineRoom::Room room = room_.around(line);
+        const bool is_open = line.right_to_left ? room.left <= margins_.left
+                                                : room.right >= margins_.right;
         room.left = std::min(std::max(room.left, margins_.left), line.band.left);
         room.right = std::max(std::min(room.right, margins_.right), line.band.right);
         LinePlace place;
@@ -88,6 +93,7 @@ class Places {
         place.right = static_cast<float>(line.shape.right);
         place.baseline = static_cast<float>(line.shape.baseline);
         place.size = static_cast<float>(line.shape.size);
+        place.may_break = is_open;
         place.room_left = static_cast<float>(line.right_to_left ? -room.right : room.left);
         place.room_right = static_cast<float>(line.right_to_left ? -room.left : room.right);
         return place;
@@ -127,6 +133,7 @@ class Places {
         const TextColumn* column =
             place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
         double right = column ? std::min<double>(column->right, room) : room;
+        if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
         const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
@@ -158,12 +165,26 @@ class Places {
         return column;
     }
 
+    // Sentences need not reach the edge of the column: their writer may have set them narrower.
+    static bool goes_on_in_most_lines(const Paragraph& paragraph) {
+        const std::vector<TextLine>& lines = paragraph.lines;
+        if (lines.size() < 3) return false;
+        std::size_t going_on = 0;
+        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+            const LineShape& next = lines[i + 1].shape;
+            const LineShape& line = lines[i].shape;
+            going_on += line.is_unfinished(next) && line.width() > 3 * next.first_word;
+        }
+        return 2 * going_on > lines.size() - 1;
+    }
+
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.
     bool is_heading(const Paragraph& paragraph) const {
-        return !paragraph.is_running &&
-               std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
-                   return line.shape.size > 1.15 * usual_size_;
-               });
+        const std::vector<TextLine>& lines = paragraph.lines;
+        const bool is_text = paragraph.is_running && lines.back().shape.ends_sentence;
+        return !is_text && std::ranges::all_of(lines, [&](const TextLine& line) {
+            return line.shape.size > 1.15 * usual_size_;
+        });
     }
 
     // Whether a single line is a short paragraph of the text above or below it.
@@ -193,9 +214,11 @@ class Places {
             return TextKind::Entry;
         const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
         const bool is_short = lines.size() == 1 && !flows;
+        // A sentence beside others is one of a form.
         const bool is_sentence =
             flows || (is_short && (is_like_running_text ||
-                                   (last.ends_sentence && first.width() > 3 * first.first_word)));
+                                   (place.lines.front().may_break && last.ends_sentence &&
+                                    first.width() > 3 * first.first_word)));
         if (first.begins_item && is_sentence) return TextKind::Item;
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
@@ -321,6 +344,16 @@ class Places {
                                      std::abs(other.lines[0].left - place.lines[0].left) < 1;
                 if (is_like) place.text_left = other.text_left;
             }
+        }
+    }
+
+    static void find_breaking_lines(std::vector<TextPlace>& places) {
+        for (TextPlace& place : places) {
+            const bool is_flowing = std::ranges::any_of(place.lines, &LinePlace::flows_on);
+            const bool may_go_on = place.kind == TextKind::Running ||
+                                   place.kind == TextKind::Item || place.kind == TextKind::Label;
+            for (LinePlace& line : place.lines)
+                line.may_break = is_flowing || place.cell || (may_go_on && line.may_break);
         }
     }
 

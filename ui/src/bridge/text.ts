@@ -31,6 +31,18 @@ export interface TextRun {
   charBoxes: Rect[];
 }
 
+/** What a paragraph is on its page. */
+export type TextKind =
+  | 'running'
+  | 'item'
+  | 'cell'
+  | 'label'
+  | 'entry'
+  | 'note'
+  | 'mark'
+  | 'header'
+  | 'footer';
+
 /** A paragraph. */
 export interface TextBlock {
   /** Holds as long as the page stays as it is. */
@@ -42,6 +54,9 @@ export interface TextBlock {
   /** Invisible text, as recognition lays it over a scan. */
   overImage: boolean;
   direction: 'ltr' | 'rtl';
+  kind: TextKind;
+  /** Of its lines, which end only for want of room: the sentence goes on in the next one. */
+  flowsOn: boolean[];
 }
 
 /** An embedded font with which the page can draw as the document does. */
@@ -60,10 +75,8 @@ interface TextLayout {
 }
 
 /** The fonts outweigh the text by far: only who draws with them asks for them. */
-export const extractTextLayout = command<
-  [documentId: string, page: number, fonts: boolean],
-  TextLayout
->('extract_text_layout', 'documentId', 'page', 'fonts');
+export const extractTextLayout = (documentId: string, page: number, fonts: boolean) =>
+  invoke<TextLayout>('extract_text_layout', { documentId, page, fonts, places: true });
 
 export interface TextQuery {
   words: string;
@@ -114,8 +127,8 @@ export interface ChangedWords {
 }
 
 export interface TextEditResult extends ChangedWords {
-  /** "reembedded" is in a font that the program brought along; in "fallback" letters may not show. */
-  fidelity: 'exact' | 'reembedded' | 'fallback';
+  /** "reembedded" is in a font that the program brought along. */
+  fidelity: 'exact' | 'reembedded';
   createdBlockIds: number[];
 }
 
@@ -143,6 +156,8 @@ interface Replacements extends ChangedWords {
   replaced: number;
   left: number;
   reason: string;
+  /** The pages of those that cannot be changed. */
+  leftOn: number[];
 }
 
 export const replaceAll = (
