@@ -152,7 +152,7 @@ export const replaceMatch = command<
 >('replace_match', 'documentId', 'm', 'replacement', 'drawings');
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
-interface Replacements extends ChangedWords {
+export interface Replacements extends ChangedWords {
   replaced: number;
   left: number;
   reason: string;
