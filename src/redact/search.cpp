@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <set>
 #include <tuple>
 
@@ -13,9 +14,10 @@
 #include "base/json_records.h"
 #include "base/packed_values.h"
 #include "base/parallel.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
-#include "block_search.h"
 #include "line_rooms.h"
+#include "page_search.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 
@@ -28,33 +30,76 @@ using pdf::SearchHit;
 
 constexpr std::size_t pages_at_once = 16;
 
+// Accents and vowel points that are characters of their own go with the last letter.
+std::uint32_t end_with_marks(const CharacterTable& table, std::uint32_t end) {
+    while (end < table.size() && is_mark(table[end].code))
+        ++end;
+    return end;
+}
+
+SearchHit make_hit(std::size_t page, const pdf::PageTextLayout& text, const FoundPhrase& found) {
+    std::optional<SearchHit> hit;
+    for (const Part& part : found) {
+        const pdf::TextBlock& block = text[part.block];
+        const CharacterTable table = pdf::build_character_table(block.runs);
+        const std::uint32_t end = end_with_marks(table, part.end);
+        SearchHit next = pdf::build_search_hit(page, block.id, table, part.start, end);
+        if (!hit) {
+            hit = std::move(next);
+            continue;
+        }
+        const bool are_letters = found.size() > 2 && part.end - part.start == 1;
+        hit->text += (are_letters ? "" : " ") + next.text;
+        hit->snippet = hit->text;
+        hit->rects.insert(hit->rects.end(), next.rects.begin(), next.rects.end());
+        hit->further.push_back({block.id, part.start, end});
+    }
+    return std::move(*hit);
+}
+
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
                                    const SearchSpec& spec) {
     std::vector<SearchHit> hits;
-    for (const pdf::TextBlock& block : text) {
-        const CharacterTable table = pdf::build_character_table(block.runs);
-        for (const Span& span : find_in_block(spec, block, table)) {
-            hits.push_back(pdf::build_search_hit(page, block.id, table, span.start, span.end));
-        }
-    }
+    for (const FoundPhrase& found : find_on_page(spec, text, Blocks::OfOnePage))
+        hits.push_back(make_hit(page, text, found));
     return hits;
 }
 
 using PageHits = std::vector<SearchHit>;
 
+// A box around a slanting word would take half of the page along.
+std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t start,
+                                   std::size_t end) {
+    std::vector<NormRect> rects;
+    for (std::size_t i = start; i < end; ++i)
+        if (const NormRect* box = pdf::visible_box(table[i])) rects.push_back(*box);
+    return rects;
+}
+
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
-                 const std::vector<PageKind>& kinds) {
+                 const std::vector<PageNature>& pages) {
     for (const auto& [page, text] : rooms) {
-        const bool is_scan = page < kinds.size() && kinds[page] == PageKind::InvisibleOcrOnly;
-        std::map<std::uint64_t, CharacterTable> tables;
+        const bool is_scan = page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
+        std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
-            tables.emplace(block.id, pdf::build_character_table(block.runs));
+            blocks.emplace(block.id, &block);
         for (SearchHit& hit : hits[page]) {
-            const auto table = tables.find(hit.block_id);
-            if (table == tables.end() || hit.end > table->second.size()) continue;
-            hit.rects = is_scan ? scanned_rooms(table->second, hit.start, hit.end)
-                                : pdf::line_rects(table->second, hit.start, hit.end);
+            std::vector<pdf::BlockSpan> spans{{hit.block_id, hit.start, hit.end}};
+            spans.insert(spans.end(), hit.further.begin(), hit.further.end());
+            std::vector<NormRect> rects;
+            for (const auto& [block_id, start, end] : spans) {
+                const auto block = blocks.find(block_id);
+                if (block == blocks.end()) continue;
+                const CharacterTable table = pdf::build_character_table(block->second->runs);
+                if (end > table.size()) continue;
+                const auto rects_of = is_scan                                    ? scanned_rooms
+                                      : block->second->place.direction % 90 != 0 ? letter_rects
+                                                                                 : pdf::line_rects;
+                const std::vector<NormRect> places = rects_of(table, start, end);
+                rects.insert(rects.end(), places.begin(), places.end());
+            }
+            if (!rects.empty()) hit.rects = std::move(rects);
         }
     }
 }
@@ -117,7 +162,8 @@ class BrokenWords {
         const CharacterTable table = pdf::build_character_table(whole.runs);
         const auto border =
             static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
-        for (const Span& span : find_in_block(spec_, whole, table)) {
+        for (const FoundPhrase& found : find_on_page(spec_, {whole}, Blocks::Apart)) {
+            const Part& span = found.front();
             if (span.start >= border || span.end <= border + 1) continue;
             SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
             hit.end = border;
@@ -144,30 +190,31 @@ class BrokenWords {
     std::vector<std::vector<SearchHit>>& hits_;  // by page
 };
 
-std::vector<PageKind> page_kinds(pdf::Engine& engine, const std::string& document_id) {
+std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
     const std::size_t count = engine.request(
         pdf::RequestKind::RedactSearch, document_id,
         [](auto& document) { return static_cast<std::size_t>(document.pdfium().page_count()); });
-    std::vector<std::vector<PageKind>> parts((count + pages_at_once - 1) / pages_at_once);
+    std::vector<std::vector<PageNature>> parts((count + pages_at_once - 1) / pages_at_once);
     run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
         const std::size_t first = part * pages_at_once;
         const std::size_t end = std::min(first + pages_at_once, count);
         const Bytes answer = engine.request_apart(
             pdf::RequestKind::RedactSearch, document_id, "Could not inspect page text.",
             [](pdf::EngineDocument& document, std::size_t from, std::size_t to) {
-                Bytes kinds;
+                std::vector<PageNature> pages;
                 for (std::size_t page = from; page < to; ++page)
-                    kinds.push_back(static_cast<std::uint8_t>(page_kind(document.pdfium(), page)));
-                return kinds;
+                    pages.push_back(page_nature(document.pdfium(), page));
+                Bytes packed;
+                pack(packed, pages);
+                return packed;
             },
             first, end);
-        for (const std::uint8_t kind : answer)
-            parts[part].push_back(static_cast<PageKind>(kind));
+        parts[part] = Unpacker(answer).take<std::vector<PageNature>>();
     });
-    std::vector<PageKind> kinds;
+    std::vector<PageNature> pages;
     for (const auto& part : parts)
-        kinds.insert(kinds.end(), part.begin(), part.end());
-    return kinds;
+        pages.insert(pages.end(), part.begin(), part.end());
+    return pages;
 }
 
 PatternId read_pattern(const nlohmann::json& value) {
@@ -213,7 +260,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         std::vector<pdf::TextBlock> begun;  // their last word goes on elsewhere
     };
     SearchResult result;
-    result.pages = page_kinds(engine, document_id);
+    result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found{search_page(page, text, spec), {}};
@@ -236,7 +283,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     for (std::size_t page = 0; page < hits.size(); ++page)
         if (!hits[page].empty()) found.insert(page);
     cover_rooms(hits, read_rooms(engine, kind, document_id, found), result.pages);
-    add_misleading(hits, read_misleading_texts(engine, kind, document_id, hits.size()), spec);
+    std::set<std::size_t> saying;
+    for (std::size_t page = 0; page < result.pages.size(); ++page)
+        if (result.pages[page].has_said_texts) saying.insert(page);
+    add_misleading(hits, read_misleading_texts(engine, kind, document_id, saying), spec);
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
         for (SearchHit& hit : search_page(shown.page, shown.text, spec)) {
@@ -273,8 +323,13 @@ void write_search_result(JsonWriter& json, const SearchResult& result) {
         }
     }
     json.end_array().key("pages").begin_array();
-    for (const PageKind kind : result.pages)
-        json.value(name_of(kind));
+    for (const PageNature& page : result.pages)
+        json.value(name_of(page.kind));
+    json.end_array().key("withPictures").begin_array();
+    for (std::size_t page = 0; page < result.pages.size(); ++page) {
+        const auto& [kind, has_pictures, has_said_texts] = result.pages[page];
+        if (has_pictures && kind == PageKind::Searchable) json.value(page);
+    }
     json.end_array().end_object();
 }
 

@@ -773,6 +773,13 @@ TEST_F(Replacing, LinesKeepTheEdgeThatTheyStandBy) {
     replace(find("210")[0], "12,210");
     EXPECT_EQ(places(),
               "Paper@50,22 75.00@255,22 Ink@50,42 12,210.00@232,42 Pens@50,62 1,300.00@239,62 ");
+    // Those near by are as wide and tell nothing.
+    std::string prices = "BT /F1 12 Tf 238.6 280 Td (210.00) Tj 6.7 0 Td ";
+    for (int row = 0; row < 12; ++row)
+        prices += "0 -18 Td (75.00) Tj ";
+    open(prices + "ET");
+    replace(find("75.00")[11], "175.00");
+    EXPECT_NE(places().find("175.00@239,"), std::string::npos) << places();
     open("BT /F1 12 Tf 185 250 Td (A title) Tj -19.35 -60 Td (of something) Tj ET");
     const json title = find("title")[0];
     replace(title, "long title");

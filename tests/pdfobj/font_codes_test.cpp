@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/fonts/dejavu.h"
+#include "pdfobj/fonts/font_face.h"
 #include "pdfobj/stream_data.h"
 #include "support/pdf_builder.h"
 
@@ -90,6 +92,44 @@ TEST(FontCodes, WriteALetterOnlyWithWhatTheFontCallsSo) {
     const FontCodes with_made_up_names =
         codes("65/a/b/c", "1 beginbfrange <41><43><0078> endbfrange");
     EXPECT_EQ(with_made_up_names.code_of(U"x"), 'A');
+    QPDFObjectHandle numbered =
+        QPDFObjectHandle::parse("<</Type/Font/Subtype/TrueType/BaseFont/F>>");
+    numbered.replaceKey(
+        "/ToUnicode",
+        new_stream(document, as_bytes("2 beginbfrange <41><41><0078> <61><7A><0061> endbfrange")));
+    const FontCodes by_first_use(numbered, [](const std::string&, char32_t) { return 0.5; });
+    EXPECT_EQ(by_first_use.code_of(U"x"), 'A');
+}
+
+// So it is with fonts that number their letters, where the program has the last word.
+TEST(FontCodes, BelieveNoTextThatTheProgramOfTheFontContradicts) {
+    const Document document = Document::open(share(text_pdf({""})));
+    const Bytes program(fonts::dejavu_sans().begin(), fonts::dejavu_sans().end());
+    const FontFace face(program);
+    const auto code = [&](char32_t letter) { return face.glyph_by_character(letter); };
+    QPDFObjectHandle font = QPDFObjectHandle::parse(
+        "<</Type/Font/Subtype/Type0/BaseFont/F/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+        "/Subtype/CIDFontType2/BaseFont/F/DW 600/FontDescriptor<<>>>>]>>");
+    font.getKey("/DescendantFonts")
+        .getArrayItem(0)
+        .getKey("/FontDescriptor")
+        .replaceKey("/FontFile2", new_stream(document, program));
+    std::string texts = "6 beginbfchar ";
+    // The letter "c" is said to be an "e"; "A" is a Cyrillic one, which looks the same.
+    for (const auto& [letter, text] :
+         {std::pair(U'a', U'a'), std::pair(U'b', U'b'), std::pair(U'c', U'e'),
+          std::pair(U'd', U'd'), std::pair(U'A', U'\u0410'), std::pair(U'f', U'f')}) {
+        char entry[32];
+        std::snprintf(entry, sizeof entry, "<%04X> <%04X> ", code(letter),
+                      static_cast<unsigned>(text));
+        texts += entry;
+    }
+    font.replaceKey("/ToUnicode", new_stream(document, as_bytes(texts + "endbfchar")));
+    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
+    EXPECT_EQ(codes.code_of(U"b"), code('b'));
+    EXPECT_EQ(codes.code_of(U"e"), std::nullopt);
+    EXPECT_EQ(codes.code_of(U"\u0410"), code('A'));
+    EXPECT_EQ(codes.text(code('c')), U"e");
 }
 
 }  // namespace

@@ -142,8 +142,12 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
-    for (const std::string& field : signature.fields_filled_later)
-        signature.findings.push_back("filled in after signing: the field " + field);
+    for (const std::string& field : signature.fields_filled_later) {
+        const auto shown = changes.shown_texts.find(field);
+        signature.findings.push_back(
+            "filled in after signing: the field " + field +
+            (shown == changes.shown_texts.end() ? "" : ", which shows \"" + shown->second + "\""));
+    }
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {

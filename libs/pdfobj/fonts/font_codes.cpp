@@ -1,6 +1,7 @@
 #include "font_codes.h"
 
 #include <unicode/uchar.h>
+#include <unicode/uscript.h>
 
 #include <algorithm>
 #include <cmath>
@@ -31,6 +32,12 @@ std::u32string text_of_utf16(const std::string& bytes) {
 }
 
 using Texts = std::unordered_map<std::uint32_t, std::u32string>;
+
+bool share_script(char32_t a, char32_t b) {
+    UErrorCode error = U_ZERO_ERROR;
+    return uscript_getScript(static_cast<UChar32>(a), &error) ==
+           uscript_getScript(static_cast<UChar32>(b), &error);
+}
 
 // "f_f_i" is what fonts call a ligature.
 bool is_ligature_name(std::string_view name) {
@@ -68,7 +75,10 @@ std::unordered_set<std::uint32_t> misnamed_letters(
         const auto glyph = glyph_names.find(code);
         if (name != named.end()) {
             const std::u32string other = spelled_out(name->second);
-            const bool is_other = other != text && u_isalnum(static_cast<UChar32>(other[0]));
+            // One letter often serves several scripts.
+            const bool is_other = other != spelled_out(text) &&
+                                  u_isalnum(static_cast<UChar32>(other[0])) &&
+                                  share_script(other[0], text[0]);
             is_other ? void(misnamed.insert(code)) : void(++agreeing);
         } else if (glyph != glyph_names.end() && is_ligature_name(glyph->second)) {
             misnamed.insert(code);
@@ -76,6 +86,14 @@ std::unordered_set<std::uint32_t> misnamed_letters(
     }
     if (agreeing <= misnamed.size()) misnamed.clear();
     return misnamed;
+}
+
+// TrueType programs without an encoding may number their letters as they first come.
+bool names_letters(QPDFObjectHandle font) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    return !font.getKey("/Subtype").isNameAndEquals("/TrueType") || encoding.isDictionary() ||
+           encoding.isNameAndEquals("/WinAnsiEncoding") ||
+           encoding.isNameAndEquals("/MacRomanEncoding");
 }
 
 }  // namespace
@@ -121,7 +139,9 @@ void FontCodes::read(QPDFObjectHandle font, const StandardWidth& standard_width)
     }
     Texts named = std::exchange(texts_, {});
     read_texts(font.getKey("/ToUnicode"));
-    const std::unordered_set<std::uint32_t> others = misnamed_letters(texts_, named, glyph_names_);
+    if (is_composite_ && face_) named.merge(texts_of_glyphs());
+    std::unordered_set<std::uint32_t> others;
+    if (names_letters(font)) others = misnamed_letters(texts_, named, glyph_names_);
     texts_.merge(named);
     for (const auto& [code, text] : texts_) {
         if (text.size() <= longest_text && !others.contains(code))
@@ -174,6 +194,27 @@ void FontCodes::read_texts_of_program() {
         const auto known = characters.find(glyph);
         if (known != characters.end()) texts_[static_cast<std::uint32_t>(i / 2)] = known->second;
     }
+}
+
+// What the program calls the letters that the document has texts for.
+std::unordered_map<std::uint32_t, std::u32string> FontCodes::texts_of_glyphs() {
+    std::unordered_multimap<std::uint32_t, char32_t> characters;
+    for (const auto& [character, glyph] : face_->characters())
+        characters.emplace(glyph, character);
+    Texts named;
+    for (const auto& [code, text] : texts_) {
+        for (const std::uint32_t glyph : glyphs_of(code)) {
+            glyph_names_[code] = face_->glyph_name(glyph);
+            if (const char32_t character = character_of_glyph_name(glyph_names_[code]))
+                named[code] = character;
+            const auto [begin, end] = characters.equal_range(glyph);
+            for (auto entry = begin; entry != end; ++entry) {
+                const std::u32string letters = without_joining(entry->second);
+                if (begin == entry || letters == text) named[code] = letters;
+            }
+        }
+    }
+    return named;
 }
 
 std::uint32_t FontCodes::cid_of(std::uint32_t code) const {

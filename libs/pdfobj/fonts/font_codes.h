@@ -77,6 +77,7 @@ class FontCodes {
     void read_cid_widths(QPDFObjectHandle list);
     void read_texts(QPDFObjectHandle program);
     void read_texts_of_program();
+    std::unordered_map<std::uint32_t, std::u32string> texts_of_glyphs();
     std::optional<std::uint32_t> code_of_joined(char32_t form) const;
     bool has_room(std::uint32_t code) const;
     bool draws(std::uint32_t code) const;

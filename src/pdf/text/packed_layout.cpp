@@ -25,10 +25,10 @@ inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &Text
                                                            &TextRun::color, &TextRun::render_mode,
                                                            &TextRun::stops);
 template <>
-inline constexpr auto packed_members<LinePlace> = std::tuple(
-    &LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,
-    &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right, &LinePlace::flows_on,
-    &LinePlace::may_break);
+inline constexpr auto packed_members<LinePlace> =
+    std::tuple(&LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,
+               &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right,
+               &LinePlace::flows_on, &LinePlace::may_break);
 template <>
 inline constexpr auto packed_members<TextPlace> = std::tuple(
     &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,

@@ -84,8 +84,8 @@ class Places {
 
     LinePlace tell(const TextLine& line) const {
         LineRoom::Room room = room_.around(line);
-        const bool is_open = line.right_to_left ? room.left <= margins_.left
-                                                : room.right >= margins_.right;
+        const bool is_open =
+            line.right_to_left ? room.left <= margins_.left : room.right >= margins_.right;
         room.left = std::min(std::max(room.left, margins_.left), line.band.left);
         room.right = std::max(std::min(room.right, margins_.right), line.band.right);
         LinePlace place;
@@ -223,17 +223,23 @@ class Places {
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
-    // One line alone always ends at its edge.
+    // A hyphen may stand a little beyond the edge, and one line alone always ends at its own.
     static bool is_justified(const TextPlace& place, const TextColumn* column) {
-        int flowing = 0, full = 0;
+        std::vector<float> ends;
         for (const LinePlace& line : place.lines) {
-            if (!line.flows_on) continue;
-            ++flowing;
-            full += place.column_right - line.right < 0.12F * line.size;
+            if (line.flows_on) ends.push_back(line.right);
         }
-        const bool is_edge_even =
-            flowing > 1 || (column && column->has_even_edge(place.lines.front().size));
-        return flowing > 0 && full == flowing && is_edge_even;
+        if (ends.empty()) return false;
+        const float size = place.lines.front().size;
+        if (ends.size() == 1)
+            return column && column->has_even_edge(size) &&
+                   place.column_right - ends[0] < 0.12F * size;
+        const auto middle = ends.begin() + std::ssize(ends) / 2;
+        std::ranges::nth_element(ends, middle);
+        const float edge = *middle;
+        return 2 * std::ranges::count_if(
+                       ends, [&](float end) { return std::abs(end - edge) < same_place; }) >
+               std::ssize(ends);
     }
 
     // A line alone tells nothing: those above and below it do.
@@ -255,29 +261,41 @@ class Places {
 
     TextAnchor anchor_among(const std::vector<const LineShape*>& lines, const LineShape& own,
                             const TextPlace& place) const {
-        const double reach = 4 * own.size;
         int left = 0, right = 0, centre = 0, point = 0;
         const double middle = (around_.paper.left + around_.paper.right) / 2;
         if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
             ++centre;
+        right += own.left > middle && std::abs(own.right - margins_.right) < same_place;
         if (place.column_left < own.left - own.size) {
             const double middles = place.column_left + place.column_right - own.left - own.right;
             right += std::abs(place.column_right - own.right) < same_place;
             centre += std::abs(middles) < 4 * same_place;
         }
-        for (auto i = std::ranges::lower_bound(lines, own.baseline + reach, std::greater(),
-                                               &LineShape::baseline);
-             i != lines.end() && (*i)->baseline > own.baseline - reach; ++i) {
-            const LineShape& line = **i;
-            if (std::abs(line.baseline - own.baseline) < 0.5 * own.size) continue;
+        // Whether to look at the next line as well. Figures are often as wide as those near by,
+        // and only one further up or down their column tells.
+        const auto look_at = [&](const LineShape& line) {
+            const double distance = std::abs(line.baseline - own.baseline);
+            const bool is_near = distance < 4 * own.size;
+            if (!is_near && left + right + centre + point > 0) return false;
+            if (distance < 0.5 * own.size || line.left >= own.right || line.right <= own.left)
+                return true;
             const bool begins = std::abs(line.left - own.left) < same_place;
             const bool ends = std::abs(line.right - own.right) < same_place;
             const double middles = line.left + line.right - own.left - own.right;
+            const bool is_around = !begins && !ends && std::abs(middles) < 2 * same_place;
+            const bool has_point = !begins && !ends && line.point && own.point &&
+                                   std::abs(*line.point - *own.point) < same_place;
             left += begins && !ends;
             right += ends && !begins;
-            centre += !begins && !ends && std::abs(middles) < 2 * same_place;
-            point += !begins && !ends && line.point && own.point &&
-                     std::abs(*line.point - *own.point) < same_place;
+            centre += is_around;
+            point += has_point;
+            return is_near || begins || ends || is_around || has_point;
+        };
+        const auto below =
+            std::ranges::lower_bound(lines, own.baseline, std::greater(), &LineShape::baseline);
+        for (auto line = below; line != lines.end() && look_at(**line); ++line) {
+        }
+        for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
         if (right > left && right >= centre) return TextAnchor::Right;

@@ -150,6 +150,8 @@ export interface RedactSearchHit extends RedactArea {
 export interface RedactSearchResult {
   hits: RedactSearchHit[];
   pages: ('searchable' | 'imageOnly' | 'invisibleOcrOnly' | 'empty')[];
+  /** Numbers of the searchable pages that have pictures as well. */
+  withPictures: number[];
 }
 
 /** `annotatedId` is the document itself, or a copy that has the drawings in it. */

@@ -35,6 +35,8 @@ interface Results {
   withoutText: readonly number[];
   /** Scans, of which only the words that were read rightly can be found. */
   recognized: readonly number[];
+  /** Pages with text and pictures, in which there may be words as well. */
+  withPictures: readonly number[];
 }
 
 const nothing: SearchFor = { kind: 'words', words: '', wholeWord: false, caseSensitive: false };
@@ -147,6 +149,7 @@ export class RedactSearch {
           places: placesOf(answer.hits, pages),
           withoutText: pagesThatAre(answer.pages, 'imageOnly', 'empty'),
           recognized: pagesThatAre(answer.pages, 'invisibleOcrOnly'),
+          withPictures: answer.withPictures,
         };
         return;
       }

@@ -24,8 +24,8 @@ export default [
   ],
   [
     'That text block can no longer be edited.',
-    'Taj pasus više ne može da se menja.',
-    'That paragraph can no longer be changed.',
+    'Ovaj tekst je deo crteža i ne može da se menja.',
+    'This text is part of a drawing and cannot be changed.',
   ],
   [
     'The font of this text does not allow it to be changed.',
