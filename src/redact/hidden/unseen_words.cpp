@@ -184,8 +184,8 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
         HiddenDataCategory::HiddenText, pages.size(),
         counted(found, "word", "words") + " that cannot be seen on " +
             (pages.size() == 1 ? "1 page (" : "several pages (") + sample_list(pages) + ") — " +
-            sample_list(samples) + ". " + unread + (unread.empty() ? "" : " ") +
-            "They have the colour of what is behind them, lie under something, or are too small. "
+            sample_list(samples) + "." + (unread.empty() ? "" : " " + unread) +
+            " They have the colour of what is behind them, lie under something, or are too small. "
             "Whoever searches or copies the text finds them. Redaction takes them out.",
         false};
 }
