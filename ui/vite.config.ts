@@ -4,6 +4,7 @@ import { bridgeServer } from './dev/bridge-server';
 import { contentRules } from './dev/content-rules';
 
 const target = 'safari17';
+const shortly = { minify: true, treeShaking: true, charset: 'utf8', format: 'esm', target } as const;
 
 /**
  * Makes the page's code short after everything else has read it: Vite takes the division of a
@@ -16,9 +17,7 @@ const shortening: Plugin = {
     async handler(_, bundle) {
       for (const file of Object.values(bundle))
         if (file.type === 'chunk')
-          file.code = (
-            await transformWithEsbuild(file.code, file.fileName, { minify: true, charset: 'utf8', target })
-          ).code;
+          file.code = (await transformWithEsbuild(file.code, file.fileName, shortly)).code;
     },
   },
 };
