@@ -20,6 +20,7 @@
 #include "page_search.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
+#include "spelling.h"
 
 namespace orvan::redact {
 
@@ -138,6 +139,25 @@ bool ends_in_a_word(const pdf::TextBlock& block) {
            u_isUAlphabetic(static_cast<UChar32>(text[text.size() - 2]));
 }
 
+// Of the text that goes on from page to page.
+bool is_body(const pdf::TextBlock& block) {
+    const pdf::TextKind kind = block.place.kind;
+    return !block.runs.empty() && kind != pdf::TextKind::Header && kind != pdf::TextKind::Footer &&
+           kind != pdf::TextKind::Mark && kind != pdf::TextKind::Note;
+}
+
+// Whether the block ends with a word behind which one of the phrases goes on.
+bool ends_in_a_phrase(const pdf::TextBlock& block, const SearchSpec& spec) {
+    const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query);
+    if (!phrases) return false;
+    const std::u32string text = spell_block(block, spec.case_sensitive).signs;
+    const auto gap = std::find_if(text.rbegin(), text.rend(), is_gap);
+    const std::u32string word = std::u32string(gap.base(), text.end()) + blank;
+    return std::ranges::any_of(*phrases, [&](const std::string& phrase) {
+        return spell_query(phrase, spec.case_sensitive).find(word) != word.npos;
+    });
+}
+
 // A word that is broken where a page or column ends has its rest somewhere at the beginning of a
 // paragraph. Which one that is shows only by the word.
 class BrokenWords {
@@ -151,6 +171,12 @@ class BrokenWords {
             if (rest.runs.empty() || (page == next_page && rest.id == begun.id)) continue;
             look_in(page, begun, next_page, rest);
         }
+    }
+
+    void look_at_top(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
+                     const pdf::PageTextLayout& next) {
+        const auto top = std::ranges::find_if(next, is_body);
+        if (top != next.end()) look_in(page, begun, next_page, *top);
     }
 
   private:
@@ -257,13 +283,16 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
     struct PageWords {
         PageHits hits;
-        std::vector<pdf::TextBlock> begun;  // their last word goes on elsewhere
+        std::vector<pdf::TextBlock> begun;     // their last word goes on elsewhere
+        std::optional<pdf::TextBlock> bottom;  // when a phrase may go on on the next page
     };
     SearchResult result;
     result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
-            PageWords found{search_page(page, text, spec), {}};
+            PageWords found{search_page(page, text, spec), {}, {}};
+            const auto last = std::find_if(text.rbegin(), text.rend(), is_body);
+            if (last != text.rend() && ends_in_a_phrase(*last, spec)) found.bottom = *last;
             std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
             return found;
         });
@@ -272,6 +301,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         hits.push_back(std::move(page.hits));
     BrokenWords broken(spec, hits);
     for (std::size_t page = 0; page < pages.size(); ++page) {
+        if (pages[page].bottom && page + 1 < pages.size()) {
+            const auto text = pdf::read_page_text(engine, kind, document_id, page + 1);
+            broken.look_at_top(page, *pages[page].bottom, page + 1, text);
+        }
         for (std::size_t next = page; next < std::min(page + 2, pages.size()); ++next) {
             if (pages[page].begun.empty()) break;
             const auto text = pdf::read_page_text(engine, kind, document_id, next);

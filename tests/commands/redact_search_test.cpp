@@ -301,6 +301,12 @@ TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     EXPECT_EQ(hits[1]["page"], 1);
     EXPECT_GT(hits[0]["rect"]["x"].get<double>(), 0.3);
     EXPECT_NE(hits[0]["id"], hits[1]["id"]);
+
+    write_file(pdf, text_pdf({"signed by Mr. Petar", "Vukovic and others", "Vukovic"}));
+    id = program.open(pdf);
+    const json name = search({{"query", {{"kind", "phrase"}, {"value", "Petar Vukovi\u0107"}}}});
+    ASSERT_EQ(name["hits"].size(), 2u);
+    EXPECT_EQ(name["hits"][1]["page"], 1);
 }
 
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
