@@ -316,6 +316,53 @@ TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
     }
 }
 
+// A plain signature leaves nothing open; one that certifies a form does.
+TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
+    const auto certified = [](const std::string& permission) {
+        return read_change_limits(QPDFObjectHandle::parse(
+            "<</Reference[<</TransformMethod/DocMDP/TransformParams<<" + permission + ">>>>]>>"));
+    };
+    const Update filling{{{20, empty_field + "/V(y)>>"}, {21, stream_object("BT (y) Tj ET")}}};
+    const Update replacing{{{7, text_field + "(y)>>"}}};
+    const auto adding = [](const std::string& annotation) {
+        return Update{
+            {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, annotation}}};
+    };
+    const std::string note = "<</Subtype/Text/Rect[300 300 320 320]/Contents(why?)";
+    struct Case {
+        const char* name;
+        Update update;
+        bool plainly, when_signed_later, in_forms, with_comments;
+    };
+    for (const Case& test : {
+             Case{"a field filled in", filling, false, true, true, true},
+             Case{"a value replaced", replacing, false, false, false, false},
+             Case{"a note", adding(note + ">>"), false, false, false, true},
+             Case{"a note that does something", adding(note + "/A<</S/Hide>>>>"), false, false,
+                  false, false},
+             Case{"a note with a value", adding(note + "/FT/Tx/V(y)>>"), false, false, false,
+                  false},
+         }) {
+        SCOPED_TRACE(test.name);
+        PdfHistory file = signed_file();
+        std::vector<SignatureEnd> signatures{{file.size()}};
+        file.update(test.update);
+        const auto allows = [&](const ChangeLimits& limits) {
+            const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+            return !changes_after(analysis, signatures[0].end_offset, limits).suspicious;
+        };
+        EXPECT_EQ(allows({}), test.plainly);
+        EXPECT_FALSE(allows(certified("/P 1")));
+        EXPECT_EQ(allows(certified("/P 2")), test.in_forms);
+        EXPECT_EQ(allows(certified("")), test.in_forms);
+        EXPECT_EQ(allows(certified("/P 3")), test.with_comments);
+        // Who signs a filled form vouches for what was filled in before.
+        file.update({{{80, "<<>>"}}});
+        signatures.push_back(signature_in_30(file));
+        EXPECT_EQ(allows({}), test.when_signed_later);
+    }
+}
+
 TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
     PdfHistory file = signed_file();
     const std::size_t first = file.size();

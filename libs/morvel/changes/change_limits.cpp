@@ -48,7 +48,10 @@ ChangeLimits read_change_limits(QPDFObjectHandle signature) {
         if (!parameters.isDictionary()) parameters = QPDFObjectHandle::newDictionary();
         if (method.isNameAndEquals("/DocMDP")) {
             QPDFObjectHandle permission = parameters.getKey("/P");
-            limits.no_changes |= permission.isInteger() && permission.getIntValue() == 1;
+            const long long level = permission.isInteger() ? permission.getIntValue() : 2;
+            limits.no_changes |= level == 1;
+            if (level == 2) limits.liberty = Liberty::FillIn;
+            if (level == 3) limits.liberty = Liberty::Comment;
         } else if (method.isNameAndEquals("/FieldMDP")) {
             limits.locks.push_back(read_field_lock(parameters));
         }

@@ -7,7 +7,11 @@
 
 namespace morvel {
 
-// What a signer forbade for the time after the signature, beyond what is never allowed.
+// What anybody may do to a signed document without signing it, each with what stands before it.
+enum class Liberty : std::uint8_t { None, FillIn, Comment };
+
+// What a signer forbade for the time after the signature, beyond what is never allowed, or left
+// open to everybody.
 struct ChangeLimits {
     struct FieldLock {
         bool all_but = false;  // locks every field that is not named
@@ -16,6 +20,7 @@ struct ChangeLimits {
 
     // Certified against all changes: only validation data and time-stamps may follow.
     bool no_changes = false;
+    Liberty liberty = Liberty::None;
     std::vector<FieldLock> locks;
 
     bool locks_field(const std::string& name) const;

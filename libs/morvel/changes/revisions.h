@@ -62,6 +62,10 @@ struct RevisionInfo {
     bool is_dss_update = false;  // all that it adds to the catalog is validation data
     // Beyond that there is nothing but validation data and time-stamps.
     bool only_preserves = true;
+    // What it takes without a signature of its own, and for what: who signs later vouches for
+    // fields that were filled in, as if they had been filled in while signing.
+    Liberty needed = Liberty::None;
+    std::string need = {};
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
@@ -74,6 +78,11 @@ struct RevisionInfo {
     void object_to(const std::string& what) {
         changes_allowed = false;
         if (objection.empty()) objection = what;
+    }
+    void require(Liberty liberty, const std::string& what) {
+        if (liberty <= needed) return;
+        needed = liberty;
+        need = what;
     }
 };
 
