@@ -217,6 +217,11 @@ const Change changes[] = {
      false,
      true,
      {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>"}, {4, page_text}}}},
+    {"the form within the catalog",
+     false,
+     true,
+     {{{1, catalog_start + "/DSS 9 0 R/Metadata 14 0 R/AcroForm<</Fields[7 0 R 16 0 R 20 0 R]"
+                           "/SigFlags 3/DR<</Font 11 0 R>>>>>>"}}}},
     {"the catalog under another number", false, true, {{{40, catalog + ">>"}}, 40}},
     {"an object that nothing uses", false, true, {{{80, page_text}}}},
 };
@@ -324,24 +329,17 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     };
     const Update filling{{{20, empty_field + "/V(y)>>"}, {21, stream_object("BT (y) Tj ET")}}};
     const Update replacing{{{7, text_field + "(y)>>"}}};
-    const auto adding = [](const std::string& annotation) {
-        return Update{
-            {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, annotation}}};
-    };
-    const std::string note = "<</Subtype/Text/Rect[300 300 320 320]/Contents(why?)";
+    const Update comment{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+                          {30, "<</Subtype/FreeText/Rect[72 600 300 620]/AP<</N 12 0 R>>>>"}}};
     struct Case {
         const char* name;
         Update update;
-        bool plainly, when_signed_later, in_forms, with_comments;
+        bool when_signed_later, in_forms;
     };
     for (const Case& test : {
-             Case{"a field filled in", filling, false, true, true, true},
-             Case{"a value replaced", replacing, false, false, false, false},
-             Case{"a note", adding(note + ">>"), false, false, false, true},
-             Case{"a note that does something", adding(note + "/A<</S/Hide>>>>"), false, false,
-                  false, false},
-             Case{"a note with a value", adding(note + "/FT/Tx/V(y)>>"), false, false, false,
-                  false},
+             Case{"a field filled in", filling, true, true},
+             Case{"a value replaced", replacing, false, false},
+             Case{"a comment that could pass for the document's own text", comment, false, false},
          }) {
         SCOPED_TRACE(test.name);
         PdfHistory file = signed_file();
@@ -351,11 +349,11 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
             const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
             return !changes_after(analysis, signatures[0].end_offset, limits).suspicious;
         };
-        EXPECT_EQ(allows({}), test.plainly);
+        EXPECT_FALSE(allows({}));
         EXPECT_FALSE(allows(certified("/P 1")));
         EXPECT_EQ(allows(certified("/P 2")), test.in_forms);
         EXPECT_EQ(allows(certified("")), test.in_forms);
-        EXPECT_EQ(allows(certified("/P 3")), test.with_comments);
+        EXPECT_EQ(allows(certified("/P 3")), test.in_forms);
         // Who signs a filled form vouches for what was filled in before.
         file.update({{{80, "<<>>"}}});
         signatures.push_back(signature_in_30(file));

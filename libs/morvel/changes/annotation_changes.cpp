@@ -122,24 +122,6 @@ bool takes_no_room(QPDFObjectHandle annotation) {
     return (has_zero_size(annotation) || !has_place) && has_blank_look(annotation);
 }
 
-// Left by a reader for others, and known to all viewers as that.
-bool is_comment(QPDFObjectHandle annotation) {
-    static const std::set<std::string> kinds{
-        "/Text",   "/FreeText", "/Highlight", "/Underline", "/Squiggly", "/StrikeOut", "/Line",
-        "/Square", "/Circle",   "/Polygon",   "/PolyLine",  "/Ink",      "/Stamp",     "/Caret"};
-    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
-    if (!annotation.isIndirect() || belongs_to_form(annotation) || !subtype.isName()) return false;
-    if (!kinds.contains(subtype.getName())) return false;
-    if (!has_blank_look(annotation)) return !is_drawn_by_some(annotation);
-    // Without a look of their own the others are drawn by each viewer in its way; a note gets a
-    // sign of this size.
-    constexpr double least_side = 18;
-    const auto rect = orvan::pdfobj::read_rect(annotation.getKey("/Rect"));
-    return subtype.isNameAndEquals("/Text") && !annotation.hasKey("/AP") && rect &&
-           std::abs(rect->right - rect->left) >= least_side &&
-           std::abs(rect->top - rect->bottom) >= least_side;
-}
-
 // Whatever fields of other kinds do not bring themselves, viewers draw.
 bool shows_nothing(QPDFObjectHandle widget) {
     if (is_unseen_annotation(widget)) return true;
@@ -233,12 +215,6 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (annotation.hasKey("/AA")) return false;
     if (acts_on_click(annotation) || takes_its_place_from_parent(annotation)) return false;
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
-    if (!is_by_an_authority() && is_comment(annotation)) {
-        revision_.only_preserves = false;
-        revision_.require(Liberty::Comment, "a comment was added");
-        comments_.insert(id_of(annotation));
-        return true;
-    }
     if (!is_by_a_person()) return false;
     revision_.only_preserves = false;
     // Notes and frames can stand below a signature field too, and viewers draw those.
@@ -263,7 +239,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
     fill_in("the field " + field_name(field) + " was changed");
-    revision_.filled_fields.push_back({field_name(field), !is_own, shown_text(after_.object(id))});
+    revision_.filled_fields.push_back({field_name(field), !is_own});
     filled_.insert(id);
     return true;
 }
@@ -271,7 +247,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
 bool AnnotationJudge::fill_in(const std::string& what) {
     if (is_by_an_authority()) return true;
     revision_.only_preserves = false;
-    if (!is_by_a_person()) revision_.require(Liberty::FillIn, what);
+    if (!is_by_a_person()) revision_.fill_without_signature(what);
     return true;
 }
 
@@ -320,17 +296,15 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
 void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
-    if (drawn.empty() && comments_.empty() && redrawn.empty()) return;
+    if (drawn.empty() && redrawn.empty()) return;
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++, {}};
         QPDFObjectHandle annotations = page.getKey("/Annots");
-        for (QPDFObjectHandle annotation : annotations.isArray()
-                                               ? annotations.getArrayAsVector()
-                                               : std::vector<QPDFObjectHandle>()) {
-            const bool is_comment = comments_.contains(id_of(annotation));
-            if (!is_comment && (!belongs_to(drawn, annotation) || shows_nothing(annotation)))
-                continue;
+        for (const QPDFObjectHandle& annotation : annotations.isArray()
+                                                      ? annotations.getArrayAsVector()
+                                                      : std::vector<QPDFObjectHandle>()) {
+            if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of the field " + field_name(annotation) +
                                     " depends on how the page is shown");
@@ -338,9 +312,7 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
             if (is_drawn_by_some(annotation)) {
                 revision_.object_to("only some viewers draw the field " + field_name(annotation));
             }
-            const bool draws_itself = !is_comment || annotation.hasKey("/AP");
-            drawn_page.looks.push_back(
-                {id_of(annotation), draws_itself && has_steady_look(annotation)});
+            drawn_page.looks.push_back({id_of(annotation), has_steady_look(annotation)});
         }
         if (!drawn_page.looks.empty() || inherits_from(redrawn, page)) {
             revision_.drawn_pages.push_back(std::move(drawn_page));

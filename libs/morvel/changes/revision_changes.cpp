@@ -218,9 +218,10 @@ class Walk {
             return meet({id_of(before), spot});
         }
         // Some readers know things by their number, and some want a value to stand where it is
-        // used. Only lists may move.
-        const bool is_list = spot.place == Place::Annotations || spot.place == Place::Tags;
-        if ((before.isIndirect() || after.isIndirect()) && !is_list && !before.isNull() &&
+        // used. Only lists may move, and the form, which many writers keep in the catalog.
+        const bool may_move = spot.place == Place::Annotations || spot.place == Place::Tags ||
+                              spot.place == Place::Form;
+        if ((before.isIndirect() || after.isIndirect()) && !may_move && !before.isNull() &&
             !after.isNull()) {
             return differ(spot);
         }

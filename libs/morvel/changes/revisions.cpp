@@ -149,9 +149,9 @@ class ChangeReview {
 std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
                          bool is_signed_later) {
     if (!later.changes_allowed) return later.objection;
-    const Liberty given =
-        std::max(limits.liberty, is_signed_later ? Liberty::FillIn : Liberty::None);
-    if (later.needed > given) return later.need;
+    if (!later.unsigned_filling.empty() && !limits.anybody_may_fill_in && !is_signed_later) {
+        return later.unsigned_filling;
+    }
     if (limits.no_changes && !later.only_preserves) {
         return "the document was certified against all changes";
     }
@@ -214,7 +214,6 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         for (const FilledField& field : later.filled_fields) {
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
-            if (!field.text.empty()) changes.shown_texts[field.name] = field.text;
         }
     }
     return changes;

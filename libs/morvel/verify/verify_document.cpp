@@ -90,14 +90,14 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
       analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
     if (!analysis_) return;
     std::vector<std::size_t> candidates, revisions;
-    Liberty liberty = Liberty::None;  // what was left open holds for those who sign later, too
+    bool anybody_may_fill_in = false;  // holds for those who sign later, too
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         const std::uint64_t end = end_of(extracted[i].byte_range);
         ChangeLimits limits = extracted[i].limits;
         if (standing_of(signatures[i].status) == SignatureEnd::Standing::Sound) {
-            liberty = std::max(liberty, limits.liberty);
+            anybody_may_fill_in |= limits.anybody_may_fill_in;
         }
-        limits.liberty = liberty;
+        limits.anybody_may_fill_in = anybody_may_fill_in;
         changes_.push_back(changes_after(*analysis_, end, limits));
         const auto revision = revision_signed_at(*analysis_, end);
         if (changes_.back().suspicious || !revision) continue;
@@ -131,12 +131,8 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
-    for (const std::string& field : signature.fields_filled_later) {
-        const auto shown = changes.shown_texts.find(field);
-        signature.findings.push_back(
-            "filled in after signing: the field " + field +
-            (shown == changes.shown_texts.end() ? "" : ", which shows \"" + shown->second + "\""));
-    }
+    for (const std::string& field : signature.fields_filled_later)
+        signature.findings.push_back("filled in after signing: the field " + field);
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
