@@ -9,9 +9,9 @@ if(ORVAN_SANITIZE)
 endif()
 
 # orvan_library(NAME [USES library...]) makes the static library NAME from every source below the
-# current folder. Its headers are included as "NAME/file.h", and only by targets that state NAME in
-# their USES: each library has an include root of its own, so an include against the order of the
-# layers does not build.
+# current folder. Its headers are included as "NAME/file.h", and only by targets that state in their
+# USES NAME or one that stands on it: each library has an include root of its own, so an include
+# against the order of the layers does not build.
 function(orvan_library name)
     cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)

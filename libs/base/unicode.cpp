@@ -1,6 +1,5 @@
 #include "unicode.h"
 
-#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/ucnv.h>
 #include <unicode/unistr.h>
@@ -51,18 +50,6 @@ std::u16string utf16_from_utf8(std::string_view text) {
         } else {
             out += static_cast<char16_t>(c);
         }
-    }
-    return out;
-}
-
-std::string utf8_from_utf16(std::u16string_view text) {
-    std::string out;
-    out.reserve(text.size());
-    for (std::size_t i = 0; i < text.size();) {
-        UChar32 c;
-        U16_NEXT(text.data(), i, text.size(), c);
-        if (U_IS_SURROGATE(c)) throw std::invalid_argument("text holds an unpaired surrogate");
-        append_utf8(out, static_cast<char32_t>(c));
     }
     return out;
 }
@@ -150,18 +137,6 @@ std::string_view trimmed(std::string_view text) {
         end = before;
     }
     return text.substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
-}
-
-std::string canonical_decomposition(std::string_view text) {
-    UErrorCode status = U_ZERO_ERROR;
-    const icu::Normalizer2* nfd = icu::Normalizer2::getNFDInstance(status);
-    const icu::UnicodeString source = icu::UnicodeString::fromUTF8(
-        icu::StringPiece(text.data(), static_cast<std::int32_t>(text.size())));
-    const icu::UnicodeString result = nfd->normalize(source, status);
-    if (U_FAILURE(status)) throw std::runtime_error("Unicode tables could not be read");
-    std::string out;
-    result.toUTF8String(out);
-    return out;
 }
 
 }  // namespace orvan

@@ -14,9 +14,6 @@ std::string repaired_utf8(std::string_view text);
 // Throws std::invalid_argument on text that is not UTF-8.
 std::u16string utf16_from_utf8(std::string_view text);
 
-// Throws std::invalid_argument on an unpaired surrogate.
-std::string utf8_from_utf16(std::u16string_view text);
-
 // The text's characters one by one; a broken sequence becomes U+FFFD.
 std::u32string code_points(std::string_view utf8);
 
@@ -37,8 +34,5 @@ bool is_all_white_space(std::string_view text);
 
 // The text without White_Space characters at both ends.
 std::string_view trimmed(std::string_view text);
-
-// Canonical decomposition (NFD).
-std::string canonical_decomposition(std::string_view text);
 
 }  // namespace orvan

@@ -48,9 +48,6 @@ class PaintingChanges {
 
     // On the page, besides all other changes. New texts go with the one that they are like.
     void shift_text(std::size_t index, Point by) { add(text_shifts_[index], by); }
-    void shift_shape(std::size_t index, Point by) {
-        place_shape(index, {{1, 0, 0, 1, by.x, by.y}});
-    }
     // Draws the shape once in each of these places, told from where it stands in the content. What
     // several calls ask for adds up.
     void place_shape(std::size_t index, const std::vector<Matrix>& places);

@@ -21,7 +21,8 @@ bool starts_with(std::string_view text, std::size_t at, std::string_view word) {
 // Steps over one value. Nesting is kept on a stack of its own.
 class ValueReader {
   public:
-    ValueReader(std::string_view text, std::size_t at) : text_(text), at_(at) {}
+    ValueReader(std::string_view text, std::size_t at, const WordVisitor& visit)
+        : text_(text), at_(at), visit_(visit) {}
 
     std::optional<RawValue> read() {
         RawValue result;
@@ -58,7 +59,9 @@ class ValueReader {
         if (open_.size() == 1) value_begin_ = at_;
         if (starts_with(text_, at_, "<<")) return open(true, 2);
         if (starts_with(text_, at_, "[")) return open(false, 1);
+        const std::size_t begin = at_;
         if (!take_simple_value()) return false;
+        show(begin, !open_.empty() && open_.back().is_dictionary);
         finish_value(result);
         return true;
     }
@@ -75,9 +78,14 @@ class ValueReader {
     bool take_key() {
         const std::size_t begin = at_;
         if (!take_name()) return false;
+        show(begin, false);
         keys_.push_back(text_.substr(begin, at_ - begin));
         open_.back().has_key = true;
         return true;
+    }
+
+    void show(std::size_t begin, bool is_entry) const {
+        if (visit_) visit_(text_.substr(begin, at_ - begin), is_entry);
     }
 
     void finish_value(RawValue& result) {
@@ -161,6 +169,7 @@ class ValueReader {
 
     std::string_view text_;
     std::size_t at_;
+    const WordVisitor& visit_;
     std::size_t value_begin_ = 0;  // of the entry of the outermost dictionary
     std::vector<Level> open_;
     std::vector<std::string_view> keys_;  // of all open dictionaries
@@ -199,8 +208,9 @@ std::optional<std::uint64_t> RawValue::number(std::string_view key) const {
     return number && stop == text->size() ? number : std::nullopt;
 }
 
-std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at) {
-    return ValueReader(file, at).read();
+std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at,
+                                       const WordVisitor& visit) {
+    return ValueReader(file, at, visit).read();
 }
 
 std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at) {
@@ -243,19 +253,6 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
     if (!starts_with(file, at, "endobj")) return std::nullopt;
     object.end = at + 6;
     return object;
-}
-
-std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,
-                                             std::size_t end) {
-    const std::string_view text = file.substr(0, end);
-    for (std::size_t at = text.find("obj", begin); at != text.npos; at = text.find("obj", at + 3)) {
-        std::size_t start = at;
-        if (!number_before(text, start)) continue;  // "endobj" ends here
-        const std::size_t generation = start;
-        if (!number_before(text, start) || start < begin) continue;
-        if (is_white_space(text[generation - 1])) return start;
-    }
-    return std::nullopt;
 }
 
 bool is_name(std::string_view written, std::string_view name) {

@@ -27,8 +27,13 @@ struct RawValue {
     std::optional<std::uint64_t> number(std::string_view key) const;
 };
 
+// Is shown each name, number, string, reference and keyword, as written, and whether it is the
+// value of an entry.
+using WordVisitor = std::function<void(std::string_view word, bool is_entry)>;
+
 // The well-formed value that starts behind white space and comments at `at`.
-std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at);
+std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at,
+                                       const WordVisitor& visit = {});
 
 struct RawObject {
     ObjectId id;
@@ -52,10 +57,6 @@ struct ObjectStart {
 
 // The "12 0 obj" behind white space and comments at `at`.
 std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at);
-
-// Where the next "12 0 obj" in [begin, end) starts, whatever it stands in.
-std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,
-                                             std::size_t end);
 
 bool is_name(std::string_view written, std::string_view name);  // "/T#79pe" is "/Type"
 

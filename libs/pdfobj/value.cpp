@@ -196,10 +196,6 @@ Value reference_or_copy(QPDFObjectHandle object) {
     return object.isIndirect() ? Value(id_of(object)) : from_qpdf(object);
 }
 
-QPDFObjectHandle to_qpdf(const Document& document, const Value& value) {
-    return Import(document)(value);
-}
-
 std::vector<QPDFObjectHandle> add_objects(const Document& document,
                                           const std::vector<std::pair<ObjectId, Value>>& objects) {
     Import import(document);

@@ -103,10 +103,6 @@ Value from_qpdf(QPDFObjectHandle object);
 // The same for a value inside another object: a reference stays one.
 Value reference_or_copy(QPDFObjectHandle object);
 
-// The other way: the value as an object of this document. References lead to the document's objects
-// of these numbers. A stream becomes an indirect object.
-QPDFObjectHandle to_qpdf(const Document& document, const Value& value);
-
 // Adds objects that were made under numbers of their own, such as those of a font. They get free
 // numbers, and their references to each other follow. In the order given.
 std::vector<QPDFObjectHandle> add_objects(const Document& document,

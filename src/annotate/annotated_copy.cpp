@@ -124,7 +124,7 @@ SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_
                                const std::vector<AnnotationInput>& drawings) {
     const Original original = engine.request(
         pdf::RequestKind::AddDrawings, document_id, [&](pdf::EngineDocument& document) -> Original {
-            pdf::flush_redaction_marks(document, document_id);
+            pdf::flush_redaction_marks(document);
             return {document.snapshot(), static_cast<std::size_t>(document.pdfium().page_count()),
                     document.has_signatures() && !document.is_protected(), nullptr};
         });

@@ -297,13 +297,22 @@ void check_words(const CommentMutation& mutation) {
         mutation);
 }
 
-// `objects` are those of the document as it stands in the engine.
-const std::set<std::size_t>& commented_pages(pdf::EngineDocument& document,
-                                             const pdfobj::Document& objects) {
-    if (!document.commented_pages()) {
-        document.know_commented_pages(find_commented_pages(objects));
+struct CommentedPages {
+    std::set<std::size_t> indexes;
+};
+
+// Where comments stood when somebody last looked at all pages, and every page that has changed
+// since. `objects` are those of the document as it stands in the engine.
+std::set<std::size_t> commented_pages(pdf::EngineDocument& document,
+                                      const pdfobj::Document& objects) {
+    const auto [known, changed] = document.kept<CommentedPages>();
+    CommentedPages pages = known ? *known : CommentedPages{find_commented_pages(objects)};
+    for (std::size_t page = 0; known && page < document.known_pages()->size(); ++page) {
+        const pdfobj::ObjectId& id = (*document.known_pages())[page];
+        if (std::ranges::binary_search(changed.all, id)) pages.indexes.insert(page);
     }
-    return *document.commented_pages();
+    document.keep(std::make_shared<const CommentedPages>(pages));
+    return pages.indexes;
 }
 
 }  // namespace
@@ -330,7 +339,7 @@ std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
     const pdfobj::Document changed = pdf::amend_objects(
         document, "Could not serialize the document.",
         [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-            commented_pages(document, before);  // from then on the document keeps them up to date
+            commented_pages(document, before);  // from then on only changed pages count
             apply_comment_mutation(objects, mutation);
         });
     return list_comment_threads(changed, commented_pages(document, changed));

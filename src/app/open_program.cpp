@@ -5,7 +5,6 @@
 
 #include "base/json_writer.h"
 #include "commands/documents.h"
-#include "commands/office.h"
 #include "debug_capture.h"
 #include "desktop/colour_scheme.h"
 #include "desktop/dialogs.h"
@@ -166,7 +165,7 @@ void OpenProgram::address_not_opened(const std::string& address) {
 // The engine still has the documents with all changes. The next page takes up those that this one
 // has named; nobody knows of the others, such as files that were about to be combined.
 void OpenProgram::page_crashed() {
-    commands::cancel_conversions(state_);
+    state_.office.jobs.cancel_all();  // nobody would take what they make
     const std::vector<std::string>& named = bridge_.page_restarts().documents;
     const auto open = state_.docs.with([](const auto& documents) { return documents; });
     for (const auto& [id, path] : open) {

@@ -10,8 +10,6 @@
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
-#include "page_questions.h"
-#include "pdf/handlers/rendering.h"
 #include "updates.h"
 
 extern "C" {
@@ -88,8 +86,7 @@ const PageBridge::Service* PageBridge::find_service(std::string_view path) {
 void PageBridge::answer(PageRequest request) {
     const bool is_picture = request.path == "/picture";
     const Service* service = find_service(request.path);
-    const PageQuestion* question = find_page_question(request.path);
-    if (!is_picture && service == nullptr && question == nullptr) {
+    if (!is_picture && service == nullptr) {
         return request.respond(file_response(request.path));
     }
     // Pictures cannot carry a header: their key stands in the address.
@@ -101,18 +98,10 @@ void PageBridge::answer(PageRequest request) {
         // It can hold a PIN, or be large; the reply needs neither.
         OPENSSL_cleanse(request.body.data(), request.body.size());
         request.body = {};
-        const auto send_reply = [this, request](Reply answer) {
-            reply(request, std::move(answer));
-        };
-        if (question != nullptr) {
-            return dispatcher_.run_apart(
-                [question, argument = std::move(argument)](commands::AppState& state) {
-                    return question->answer(state, argument);
-                },
-                send_reply);
-        }
         const std::string name = request.path.substr(service->path.size());
-        (this->*service->answer)(name, std::move(argument), send_reply);
+        (this->*service->answer)(name, std::move(argument), [this, request](Reply answer) {
+            reply(request, std::move(answer));
+        });
     } catch (const std::exception& error) {
         request.respond(text_response(400, error.what()));
     }
@@ -161,33 +150,22 @@ void PageBridge::former_session(const std::string&, json, const SendReply& send_
 }
 
 void PageBridge::draw_page(const PageRequest& request) {
-    const auto text = [&](const char* name) {
-        const auto entry = request.query.find(name);
-        return entry == request.query.end() ? std::string() : entry->second;
-    };
+    const auto& query = request.query;
     const auto whole = [&](const char* name) {
-        return parse_number<std::int32_t>(text(name)).value();
+        return parse_number<std::int32_t>(query.at(name)).value();
     };
-    const std::string document = text("document");
-    const auto index = parse_number<std::uint32_t>(text("index")).value();
-    const double scale = parse_number<double>(text("scale")).value();
-    const auto send_picture = [request, this](Reply answer) {
+    json arguments{{"documentId", query.at("document")},
+                   {"index", whole("index")},
+                   {"scale", parse_number<double>(query.at("scale")).value()}};
+    if (query.contains("left")) {
+        for (const char* side : {"left", "top", "width", "height"})
+            arguments["area"][side] = whole(side);
+    }
+    dispatcher_.dispatch(make_call("render_page", std::move(arguments), [=, this](Reply answer) {
         auto* picture = std::get_if<Bytes>(&answer);
         if (picture == nullptr) return reply(request, std::move(answer));
         request.respond({200, "image/png", share(std::move(*picture))});
-    };
-    if (!request.query.contains("left")) {
-        const json arguments{{"documentId", document}, {"index", index}, {"scale", scale}};
-        dispatcher_.dispatch(make_call("render_page", arguments, send_picture));
-        return;
-    }
-    const pdf::PixelArea part{whole("left"), whole("top"), whole("width"), whole("height")};
-    dispatcher_.run_apart(
-        [=](commands::AppState& state) -> commands::Answer {
-            return pdf::render_page_part_png(state.engine, document, index,
-                                             static_cast<float>(scale), part);
-        },
-        send_picture);
+    }));
 }
 
 commands::Call PageBridge::make_call(std::string command, json arguments, SendReply send_reply) {

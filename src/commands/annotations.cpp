@@ -1,7 +1,6 @@
-#include "annotations.h"
-
 #include "annotate/annotated_copy.h"
 #include "base/uuid.h"
+#include "command.h"
 #include "documents.h"
 
 namespace orvan::commands {
@@ -44,22 +43,25 @@ Answer apply_annotations(AppState& state, const Arguments& arguments) {
     return json_answer(json);
 }
 
-Answer lay_drawings(AppState& state, const std::string& document_id,
-                    const std::vector<annotate::AnnotationInput>& drawings) {
+// Makes the drawings part of the open document, as a change in memory. Answers its "meta".
+Answer lay_drawings(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto drawings = arguments.list("drawings", annotate::read_annotation_input);
     JsonWriter json;
     write_document_meta(json, annotate::lay_drawings_into(state.engine, document_id, drawings));
     return json_answer(json);
 }
 
-Answer copy_with_drawings(AppState& state, const std::string& document_id,
-                          const std::vector<annotate::AnnotationInput>& drawings) {
+// Opens a second document with the drawings in it, for commands that make files and take none.
+// Answers its id, to be closed with close_pdf.
+Answer copy_with_drawings(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto drawings = arguments.list("drawings", annotate::read_annotation_input);
     const std::string path = document_path(state, document_id);
     const std::string copy_id = random_uuid();
     annotate::open_annotated_copy(state.engine, document_id, drawings, copy_id);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(copy_id, path); });
-    JsonWriter json;
-    json.value(copy_id);
-    return json_answer(json);
+    return value_answer(copy_id);
 }
 
 }  // namespace orvan::commands

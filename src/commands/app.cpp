@@ -1,8 +1,7 @@
-#include "app.h"
-
 #include <utility>
 
 #include "base/app_error.h"
+#include "command.h"
 
 namespace orvan::commands {
 
@@ -21,9 +20,7 @@ Answer take_launch_print_capture(AppState& state, const Arguments&) {
             pending.pop_back();
             return last;
         });
-    JsonWriter json;
-    json.value(path);
-    return json_answer(json);
+    return value_answer(path);
 }
 
 Answer pdf_default_status(AppState& state, const Arguments&) {

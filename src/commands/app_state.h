@@ -46,6 +46,7 @@ class JobRegistry {
     CancelFlag start(std::uint64_t job_id);
     void finish(std::uint64_t job_id);
     bool cancel(std::uint64_t job_id);  // false: no such job
+    void cancel_all();
 
   private:
     Guarded<std::unordered_map<std::uint64_t, CancelFlag>> flags_;

@@ -64,21 +64,21 @@ float Arguments::real(std::string_view key) const {
 }
 
 std::vector<std::uint16_t> Arguments::page_indices(std::string_view key) const {
-    return read(key, [](const nlohmann::json& value) { return read_list(value, read_u16); });
+    return list(key, read_u16);
 }
 
 std::vector<std::string> Arguments::texts(std::string_view key) const {
-    return read(key, [](const nlohmann::json& value) { return read_list(value, read_text); });
+    return list(key, read_text);
 }
 
 std::vector<std::string> Arguments::paths(std::string_view key) const {
-    return read(key, [](const nlohmann::json& value) { return read_list(value, read_path); });
+    return list(key, read_path);
 }
 
 SharedBytes Arguments::bytes(std::string_view key) const {
     const nlohmann::json& value = json(key);
     if (value.is_binary()) return SharedBytes(object_, &value.get_binary());
-    return share(read(key, [](const nlohmann::json& list) { return read_list(list, read_u8); }));
+    return share(list(key, read_u8));
 }
 
 Channel Arguments::channel(std::string_view key) const {

@@ -70,6 +70,10 @@ class Arguments {
         }
     }
     template <typename Reader>
+    auto list(std::string_view key, Reader reader) const {
+        return read(key, [&](const nlohmann::json& value) { return read_list(value, reader); });
+    }
+    template <typename Reader>
     auto read_optional(std::string_view key, Reader reader) const
         -> std::optional<std::decay_t<decltype(reader(std::declval<const nlohmann::json&>()))>> {
         if (optional_json(key) == nullptr) return std::nullopt;

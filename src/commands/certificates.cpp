@@ -1,5 +1,3 @@
-#include "certificates.h"
-
 #include <algorithm>
 
 #include "base/file.h"
@@ -7,6 +5,7 @@
 #include "card/scan_report.h"
 #include "cert/certificate_file.h"
 #include "cert/system_certificates.h"
+#include "command.h"
 
 namespace orvan::commands {
 

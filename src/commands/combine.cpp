@@ -2,12 +2,12 @@
 #include <nlohmann/json.hpp>
 #include <unordered_map>
 
-#include "assemble.h"
 #include "base/file.h"
 #include "base/natural_order.h"
 #include "base/uuid.h"
 #include "bookmark_nodes.h"
 #include "combine/new_files.h"
+#include "command.h"
 #include "create/image_pages.h"
 #include "create/temp_files.h"
 #include "document_answers.h"

@@ -24,10 +24,13 @@ inline Answer null_answer() {
 inline Answer json_answer(JsonWriter& json) {
     return json.take();
 }
-inline Answer path_answer(const std::string& path) {
+Answer value_answer(const auto& value) {
     JsonWriter json;
-    json.value(text_of_path(path));
+    json.value(value);
     return json_answer(json);
+}
+inline Answer path_answer(const std::string& path) {
+    return value_answer(text_of_path(path));
 }
 inline Answer paths_answer(const std::vector<std::string>& paths) {
     JsonWriter json;
@@ -38,17 +41,9 @@ inline Answer paths_answer(const std::vector<std::string>& paths) {
     return json_answer(json);
 }
 
-// Reads its arguments, calls one function of its domain, writes the answer. Throws AppError with
-// the text for the user, ArgumentError for arguments that do not fit.
-using Handler = Answer (*)(AppState&, const Arguments&);
-
-struct Command {
-    std::string_view name;
-    Handler handler = nullptr;
-    bool synchronous = false;  // short work only; answered on the calling thread
-};
-
-// All 136 commands; null for a name that none has. Each domain's file defines its handlers.
-const Command* find_command(std::string_view name);
+// A command reads its arguments, calls one function of its domain and writes the answer. It throws
+// AppError with the text for the user, ArgumentError for arguments that do not fit.
+#define COMMAND(name) Answer name(AppState&, const Arguments&);
+#include "commands.inc"
 
 }  // namespace orvan::commands

@@ -1,8 +1,7 @@
-#include "comments.h"
-
 #include <nlohmann/json.hpp>
 
 #include "annotate/comment_changes.h"
+#include "command.h"
 #include "document_change.h"
 
 namespace orvan::commands {
@@ -113,9 +112,10 @@ Answer list_comments(AppState& state, const Arguments& arguments) {
     return json_answer(json);
 }
 
-Answer list_markup(AppState& state, const std::string& document_id) {
+// What of the comments and drawings in a document can be selected. Answers as list_comments does.
+Answer list_markup(AppState& state, const Arguments& arguments) {
     const std::vector<CommentThread> threads = state.engine.request(
-        RequestKind::ListComments, document_id,
+        RequestKind::ListComments, arguments.text("documentId"),
         [](pdf::EngineDocument& document) { return annotate::list_markup(document); });
     JsonWriter json;
     write_summary(json, threads, Reader::Window);

@@ -1,6 +1,5 @@
-#include "create.h"
-
 #include "base/app_error.h"
+#include "command.h"
 #include "create/captured_address.h"
 #include "create/captured_page.h"
 #include "create/clipboard_picture.h"
@@ -51,9 +50,7 @@ Answer create_pdf_from_scan(AppState&, const Arguments& arguments) {
 }
 
 Answer clipboard_image_preview(AppState& state, const Arguments&) {
-    JsonWriter json;
-    json.value(create::clipboard_image_preview(state.platform.clipboard_picture()));
-    return json_answer(json);
+    return value_answer(create::clipboard_image_preview(state.platform.clipboard_picture()));
 }
 
 Answer clipboard_image_to_pdf(AppState& state, const Arguments&) {

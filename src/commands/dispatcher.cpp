@@ -1,5 +1,6 @@
 #include "dispatcher.h"
 
+#include <algorithm>
 #include <memory>
 #include <new>
 
@@ -10,10 +11,22 @@ namespace orvan::commands {
 
 namespace {
 
-template <typename Work>
-Reply run(Work work) {
+struct Command {
+    std::string_view name;
+    Answer (*handler)(AppState&, const Arguments&);
+    bool is_short = false;
+};
+
+constexpr Command commands[]{
+#define COMMAND(name) {#name, name},
+#define SHORT_COMMAND(name) {#name, name, true},
+#include "commands.inc"
+};
+
+Reply run(const Command& command, AppState& state, const Arguments& arguments) {
     try {
-        return std::visit([](auto&& answer) -> Reply { return std::move(answer); }, work());
+        return std::visit([](auto&& answer) -> Reply { return std::move(answer); },
+                          command.handler(state, arguments));
     } catch (const ArgumentError& error) {
         return Rejection{error.what()};
     } catch (const AppError& error) {
@@ -32,28 +45,21 @@ Reply run(Work work) {
 }  // namespace
 
 bool Dispatcher::dispatch(Call call) {
-    const Command* command = find_command(call.command);
-    if (command == nullptr) return false;
+    const Command* const command = std::ranges::find(commands, call.command, &Command::name);
+    if (command == std::end(commands)) return false;
 
     // Shared, because the pool's tasks are copyable.
     const auto arguments = std::make_shared<const Arguments>(
         std::move(call.command), std::move(call.arguments), std::move(call.message));
     auto answer = [this, command, arguments, reply = std::move(call.reply)] {
-        reply(run([&] { return command->handler(state_, *arguments); }));
+        reply(run(*command, state_, *arguments));
     };
-    if (command->synchronous) {
+    if (command->is_short) {
         answer();
     } else {
         workers_.post(std::move(answer));
     }
     return true;
-}
-
-void Dispatcher::run_apart(std::function<Answer(AppState&)> work,
-                           std::function<void(Reply)> reply) {
-    workers_.post([this, work = std::move(work), reply = std::move(reply)] {
-        reply(run([&] { return work(state_); }));
-    });
 }
 
 }  // namespace orvan::commands

@@ -23,17 +23,14 @@ struct Call {
     std::function<void(Reply)> reply;  // called exactly once, from any thread
 };
 
-// Runs commands for whoever calls them: the window's page or the command tool. Synchronous ones
-// answer before dispatch() returns, the others run on threads of their own.
+// Runs commands for whoever calls them: the window's page or the command tool. Short ones answer
+// before dispatch() returns, the others run on threads of their own.
 class Dispatcher {
   public:
     explicit Dispatcher(AppState& state) : state_(state) {}
 
     // False when no command has that name; nothing else happens then.
     bool dispatch(Call call);
-
-    // The same for work that is no command: what the window needs to show a document.
-    void run_apart(std::function<Answer(AppState&)> work, std::function<void(Reply)> reply);
 
   private:
     AppState& state_;

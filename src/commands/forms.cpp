@@ -1,7 +1,7 @@
-#include "forms.h"
-
+#include "command.h"
 #include "form_answers.h"
 #include "forms/commit.h"
+#include "forms/field_frames.h"
 #include "forms/fill.h"
 #include "forms/form_edit.h"
 
@@ -83,6 +83,10 @@ Answer set_form_scripts_enabled(AppState& state, const Arguments& arguments) {
 Answer reset_form_fields(AppState& state, const Arguments& arguments) {
     return change_form(state, RequestKind::ResetFormFields, arguments.text("documentId"),
                        forms::reset_form);
+}
+
+Answer field_frames(AppState& state, const Arguments& arguments) {
+    return JsonText{forms::field_frames(state.engine, arguments.text("documentId")), {}};
 }
 
 }  // namespace orvan::commands

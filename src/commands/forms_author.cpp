@@ -1,7 +1,6 @@
-#include "forms_author.h"
-
 #include <nlohmann/json.hpp>
 
+#include "command.h"
 #include "form_answers.h"
 #include "forms/authoring/authoring.h"
 
@@ -141,9 +140,7 @@ Answer move_form_field(AppState& state, const Arguments& arguments) {
 
 Answer batch_move_form_fields(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const auto moves = arguments.read("moves", [](const nlohmann::json& value) {
-        return read_list(value, read_form_field_move);
-    });
+    const auto moves = arguments.list("moves", read_form_field_move);
     return change_form(
         state, RequestKind::BatchMoveFormFields, document_id,
         [&](EngineDocument& document) { return forms::move_form_fields(document, moves); });

@@ -21,4 +21,11 @@ bool JobRegistry::cancel(std::uint64_t job_id) {
     });
 }
 
+void JobRegistry::cancel_all() {
+    flags_.with([](auto& flags) {
+        for (const auto& [id, flag] : flags)
+            flag->store(true, std::memory_order_relaxed);
+    });
+}
+
 }  // namespace orvan::commands

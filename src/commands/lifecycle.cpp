@@ -1,9 +1,9 @@
-#include "lifecycle.h"
-
+#include <array>
 #include <filesystem>
 
 #include "annotate/annotated_copy.h"
 #include "base/file.h"
+#include "command.h"
 #include "documents.h"
 #include "pdf/handlers/saving.h"
 
@@ -69,9 +69,7 @@ Answer save_document(AppState& state, const Arguments& arguments) {
                                                    info.value_or(pdf::PdfInfoUpdate{}), path, draw);
     remember_file(state, document_id, path, file);
     if (problem.empty()) return null_answer();
-    JsonWriter json;
-    json.value(problem);
-    return json_answer(json);
+    return value_answer(problem);
 }
 
 Answer set_pdf_info(AppState&, const Arguments& arguments) {
@@ -110,9 +108,7 @@ Answer is_document_dirty(AppState& state, const Arguments& arguments) {
     const bool unsaved = state.engine.request(
         pdf::RequestKind::IsDocumentDirty, arguments.text("documentId"),
         [](pdf::EngineDocument& document) { return document.has_unsaved_work(); });
-    JsonWriter json;
-    json.value(unsaved);
-    return json_answer(json);
+    return value_answer(unsaved);
 }
 
 Answer snapshot_document(AppState& state, const Arguments& arguments) {
@@ -146,6 +142,21 @@ Answer file_sizes(AppState&, const Arguments& arguments) {
     }
     json.end_array();
     return json_answer(json);
+}
+
+Answer is_document_signed(AppState& state, const Arguments& arguments) {
+    return value_answer(state.engine.request(
+        pdf::RequestKind::ReadDocument, arguments.text("documentId"),
+        [](pdf::EngineDocument& document) { return document.has_signatures(); }));
+}
+
+// Of the file as it was opened or last saved.
+Answer missing_part(AppState& state, const Arguments& arguments) {
+    const pdf::FileLoss loss =
+        state.engine.request(pdf::RequestKind::ReadDocument, arguments.text("documentId"),
+                             [](pdf::EngineDocument& document) { return document.file_loss(); });
+    constexpr std::array<std::optional<std::string_view>, 4> names{{{}, "end", "pages", "parts"}};
+    return value_answer(names.at(static_cast<std::size_t>(loss)));
 }
 
 }  // namespace orvan::commands

@@ -1,6 +1,5 @@
-#include "ocr.h"
-
 #include "base/app_error.h"
+#include "command.h"
 #include "document_change.h"
 #include "ocr_records.h"
 #include "task.h"
@@ -82,8 +81,7 @@ Answer run_ocr(AppState& state, const Arguments& arguments) {
 }
 
 Answer run_ocr_batch(AppState& state, const Arguments& arguments) {
-    const auto files = arguments.read(
-        "files", [](const nlohmann::json& list) { return read_list(list, read_ocr_batch_file); });
+    const auto files = arguments.list("files", read_ocr_batch_file);
     const ocr::Spec spec = arguments.read("spec", read_ocr_spec);
     const Channel channel = arguments.channel("onProgress");
     return run_task(failure, [&](JsonWriter& json) {
@@ -105,9 +103,7 @@ Answer run_ocr_batch(AppState& state, const Arguments& arguments) {
 }
 
 Answer cancel_ocr(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    json.value(state.ocr_jobs.cancel(arguments.unsigned_number("jobId")));
-    return json_answer(json);
+    return value_answer(state.ocr_jobs.cancel(arguments.unsigned_number("jobId")));
 }
 
 Answer list_ocr_languages(AppState& state, const Arguments&) {
@@ -138,9 +134,7 @@ Answer ocr_engine_available(AppState& state, const Arguments&) {
 
 Answer apply_ocr_corrections(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const auto corrections = arguments.read("corrections", [](const nlohmann::json& list) {
-        return read_list(list, read_ocr_correction);
-    });
+    const auto corrections = arguments.list("corrections", read_ocr_correction);
     if (corrections.empty()) throw AppError("No corrections were provided.");
     return change_answer(state.engine.change_apart(
         pdf::RequestKind::ApplyOcrCorrections, document_id,

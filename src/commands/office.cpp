@@ -1,7 +1,6 @@
-#include "office.h"
-
 #include "base/app_error.h"
 #include "base/system_text.h"
+#include "command.h"
 #include "create/temp_files.h"
 #include "office/conversion.h"
 #include "office/engine.h"
@@ -95,9 +94,7 @@ Answer office_engine_cancel_install(AppState& state, const Arguments&) {
         if (flag) flag->store(true, std::memory_order_relaxed);
         return flag != nullptr;
     });
-    JsonWriter json;
-    json.value(installing);
-    return json_answer(json);
+    return value_answer(installing);
 }
 
 Answer convert_office_to_pdf(AppState& state, const Arguments& arguments) {
@@ -120,14 +117,7 @@ Answer convert_office_to_pdf(AppState& state, const Arguments& arguments) {
 }
 
 Answer office_convert_cancel(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    json.value(state.office.jobs.cancel(arguments.unsigned_number("jobId")));
-    return json_answer(json);
-}
-
-void cancel_conversions(AppState& state) {
-    const std::uint64_t end = state.office.next_job_id;
-    for (std::uint64_t id = 0; id < end; ++id) state.office.jobs.cancel(id);
+    return value_answer(state.office.jobs.cancel(arguments.unsigned_number("jobId")));
 }
 
 }  // namespace orvan::commands

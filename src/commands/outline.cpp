@@ -1,7 +1,6 @@
-#include "outline.h"
-
 #include "bookmark_nodes.h"
 #include "bookmarks/bookmarks.h"
+#include "command.h"
 #include "document_change.h"
 #include "links/links.h"
 

@@ -1,6 +1,5 @@
-#include "pages.h"
-
 #include "base/file.h"
+#include "command.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
 #include "documents.h"
@@ -314,8 +313,7 @@ Answer crop_pages(AppState& state, const Arguments& arguments) {
 
 Answer restore_crops(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const auto crops = arguments.read(
-        "crops", [](const nlohmann::json& value) { return read_list(value, read_crop); });
+    const auto crops = arguments.list("crops", read_crop);
     return meta_answer(
         change_pages(state, RequestKind::RestoreCrops, document_id,
                      [&](auto& document) { pages::restore_crops(document, crops); }));

@@ -1,5 +1,3 @@
-#include "print.h"
-
 #include <unistd.h>
 
 #include <cerrno>
@@ -8,6 +6,7 @@
 #include "base/app_error.h"
 #include "base/system_text.h"
 #include "base/uuid.h"
+#include "command.h"
 #include "create/temp_files.h"
 #include "documents.h"
 #include "pdf/handlers/saving.h"
@@ -73,9 +72,7 @@ void print_copy(AppState& state, const print::PrintRequest& request, const std::
 
 Answer prepare_print_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const auto annotations = arguments.read("annotations", [](const nlohmann::json& value) {
-        return read_list(value, annotate::read_annotation_input);
-    });
+    const auto annotations = arguments.list("annotations", annotate::read_annotation_input);
     JsonWriter json;
     write_opened_document(json, make_print_copy(state, document_id, annotations));
     return json_answer(json);

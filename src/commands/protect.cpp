@@ -1,9 +1,8 @@
-#include "protect.h"
-
 #include <nlohmann/json.hpp>
 
 #include "base/file.h"
 #include "base/uuid.h"
+#include "command.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
 #include "pdfobj/full_writer.h"
@@ -126,9 +125,29 @@ Answer unlock_document(AppState&, const Arguments& arguments) {
     return null_answer();
 }
 
-Answer check_unlocking(const std::string& path, const std::string& password) {
-    open_to_unlock(share(read_file(path)), password);
+// Fails as `unlock_document` would, before anybody has to choose a name for the copy.
+Answer check_unlocking(AppState&, const Arguments& arguments) {
+    open_to_unlock(share(read_file(arguments.path("path"))), arguments.text("password"));
     return null_answer();
+}
+
+// What the owner of the document allows here.
+Answer document_permissions(AppState& state, const Arguments& arguments) {
+    return state.engine.request(pdf::RequestKind::ReadDocument, arguments.text("documentId"),
+                                [](pdf::EngineDocument& document) {
+                                    const pdfobj::Permissions allowed = document.permissions();
+                                    JsonWriter json;
+                                    json.begin_object();
+                                    json.key("all").value(!document.is_restricted());
+                                    json.key("print").value(allowed.print);
+                                    json.key("copy").value(allowed.copy);
+                                    json.key("modify").value(allowed.modify);
+                                    json.key("annotate").value(allowed.annotate);
+                                    json.key("fillForms").value(allowed.fill_forms);
+                                    json.key("assemble").value(allowed.assemble);
+                                    json.end_object();
+                                    return json_answer(json);
+                                });
 }
 
 }  // namespace orvan::commands

@@ -1,6 +1,5 @@
-#include "redact.h"
-
 #include "app_state.h"
+#include "command.h"
 #include "document_change.h"
 #include "redact/apply.h"
 #include "redact/hidden/removal.h"
@@ -159,9 +158,9 @@ Answer sanitize_document(AppState& state, const Arguments& arguments) {
     return remove_hidden_data(state, arguments.text("documentId"), std::nullopt);
 }
 
-Answer redaction_obstacles(AppState& state, const std::string& document_id) {
-    const auto obstacles =
-        state.engine.request(RequestKind::ReadDocument, document_id, redact::find_obstacles);
+Answer redaction_obstacles(AppState& state, const Arguments& arguments) {
+    const auto obstacles = state.engine.request(
+        RequestKind::ReadDocument, arguments.text("documentId"), redact::find_obstacles);
     JsonWriter json;
     json.begin_array();
     for (const redact::Obstacle& obstacle : obstacles) {
@@ -177,31 +176,31 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
     return json_answer(json);
 }
 
-Answer delete_redaction_obstacles(AppState& state, const std::string& document_id) {
-    const DocumentChange change = state.engine.change_apart(RequestKind::ApplyRedactions,
-                                                            document_id, redact::delete_obstacles);
-    JsonWriter json;
-    write_document_meta(json, change.pages);
-    return json_answer(json);
+Answer delete_redaction_obstacles(AppState& state, const Arguments& arguments) {
+    return change_answer(state.engine.change_apart(
+        RequestKind::ApplyRedactions, arguments.text("documentId"), redact::delete_obstacles));
 }
 
-Answer unsearched_attachments(AppState& state, const std::string& document_id) {
+// The names of attached files that may hold words that nobody can search for.
+Answer unsearched_attachments(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     json.begin_array();
-    for (const std::string& name : redact::unsearched_attachments(state.engine, document_id))
+    for (const std::string& name :
+         redact::unsearched_attachments(state.engine, arguments.text("documentId")))
         json.value(name);
     json.end_array();
     return json_answer(json);
 }
 
-Answer refusing_pages(AppState& state, const std::string& document_id) {
+// Where a picture under a mark is the reason that nothing can be blacked out.
+Answer pages_refusing_redaction(AppState& state, const Arguments& arguments) {
     const auto find = [](EngineDocument& document) {
         Bytes found;
         pack(found, redact::find_refusing_pages(document));
         return found;
     };
-    const Bytes found = state.engine.request_apart(RequestKind::ReadDocument, document_id,
-                                                   redact::removal_failure, find);
+    const Bytes found = state.engine.request_apart(
+        RequestKind::ReadDocument, arguments.text("documentId"), redact::removal_failure, find);
     JsonWriter json;
     json.begin_array();
     for (const std::size_t page : Unpacker(found).take<std::vector<std::size_t>>())

@@ -1,6 +1,6 @@
-#include "render.h"
-
 #include "base/file.h"
+#include "command.h"
+#include "pages/page_places.h"
 #include "pdf/handlers/rendering.h"
 #include "pdf/handlers/text_export.h"
 
@@ -16,12 +16,20 @@ pdf::ExportFormat read_export_format(const nlohmann::json& value) {
     throw ValueError("unknown variant `" + name + "`, expected one of `png`, `jpg`, `tiff`");
 }
 
+pdf::PixelArea read_pixel_area(const nlohmann::json& value) {
+    const auto side = [&](const char* name) { return read_i32(required_member(value, name)); };
+    return {side("left"), side("top"), side("width"), side("height")};
+}
+
 }  // namespace
 
 Answer render_page(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint64_t index = arguments.unsigned_number("index");
     const float scale = arguments.real("scale");
+    if (const auto area = arguments.read_optional("area", read_pixel_area)) {
+        return pdf::render_page_part_png(state.engine, document_id, index, scale, *area);
+    }
     return pdf::render_page_png(state.engine, document_id, index, scale);
 }
 
@@ -41,6 +49,10 @@ Answer export_pages_to_image(AppState& state, const Arguments& arguments) {
     request.folder = arguments.path("outputDir");
     request.base_name = arguments.path("baseName");
     return paths_answer(pdf::export_pages_to_image(state.engine, document_id, request));
+}
+
+Answer page_places(AppState& state, const Arguments& arguments) {
+    return JsonText{pages::page_places(state.engine, arguments.text("documentId")), {}};
 }
 
 }  // namespace orvan::commands

@@ -1,6 +1,5 @@
-#include "scanner.h"
-
 #include "base/app_error.h"
+#include "command.h"
 
 namespace orvan::commands {
 

@@ -1,12 +1,12 @@
-#include "signatures.h"
-
 #include "base/app_error.h"
 #include "base/file.h"
 #include "base/system_text.h"
+#include "command.h"
 #include "documents.h"
 #include "pdf/handlers/signed_pages.h"
 #include "sign/preflight_facts.h"
 #include "sign/sign_pdf.h"
+#include "sign/signature_card.h"
 #include "sign/signature_summaries.h"
 #include "sign/signature_widgets.h"
 #include "sign/validation.h"
@@ -189,6 +189,42 @@ Answer validate_signature(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     write_validation_report(
         json, sign::validate_signature(file, field_name, trust_list_if_any(state).get()));
+    return json_answer(json);
+}
+
+// What a visible signature of this size, in points, would show.
+Answer signature_card(AppState&, const Arguments& arguments) {
+    const sign::SignatureCard card = sign::lay_out_card(
+        sign::card_texts_now(arguments.text("name"), arguments.text("reason"),
+                             arguments.text("location"), arguments.text("language")),
+        sign::CardFonts(), arguments.real("width"), arguments.real("height"));
+    JsonWriter json;
+    json.begin_object();
+    json.key("width").value(card.width);
+    json.key("height").value(card.height);
+    json.key("margin").value(card.margin);
+    json.key("split").value(card.split);
+    json.key("logo").begin_array();
+    for (const auto& polygon : card.logo) {
+        json.begin_array();
+        for (const auto& [x, y] : polygon)
+            json.value(x).value(y);
+        json.end_array();
+    }
+    json.end_array();
+    json.key("texts").begin_array();
+    for (const auto& [item, size, x, y] : card.texts) {
+        json.begin_object();
+        json.key("text").value(item.text);
+        json.key("isBold").value(item.bold);
+        json.key("gray").value(item.gray);
+        json.key("size").value(size);
+        json.key("x").value(x);
+        json.key("y").value(y);
+        json.end_object();
+    }
+    json.end_array();
+    json.end_object();
     return json_answer(json);
 }
 

@@ -1,5 +1,4 @@
-#include "stamps.h"
-
+#include "command.h"
 #include "document_change.h"
 #include "pdf/object_edit.h"
 #include "stamp_content/header_footers.h"

@@ -1,7 +1,8 @@
-#include "text.h"
-
+#include "base/fonts/dejavu.h"
+#include "command.h"
 #include "edit/replacement.h"
 #include "edit/text_edits.h"
+#include "edit/typing_fonts.h"
 #include "find/find_text.h"
 #include "pdf/text/page_texts.h"
 
@@ -58,7 +59,40 @@ void write_run(JsonWriter& json, const pdf::TextRun& run) {
     json.end_array().end_object();
 }
 
-void write_block(JsonWriter& json, const pdf::TextBlock& block) {
+const char* kind_name(pdf::TextKind kind) {
+    switch (kind) {
+        case pdf::TextKind::Running:
+            return "running";
+        case pdf::TextKind::Item:
+            return "item";
+        case pdf::TextKind::Cell:
+            return "cell";
+        case pdf::TextKind::Label:
+            return "label";
+        case pdf::TextKind::Entry:
+            return "entry";
+        case pdf::TextKind::Note:
+            return "note";
+        case pdf::TextKind::Mark:
+            return "mark";
+        case pdf::TextKind::Header:
+            return "header";
+        case pdf::TextKind::Footer:
+            break;
+    }
+    return "footer";
+}
+
+// What the block is on its page, for those who select in it.
+void write_place(JsonWriter& json, const pdf::TextPlace& place) {
+    json.key("kind").value(kind_name(place.kind));
+    json.key("flowsOn").begin_array();
+    for (const pdf::LinePlace& line : place.lines)
+        json.value(line.flows_on);
+    json.end_array();
+}
+
+void write_block(JsonWriter& json, const pdf::TextBlock& block, bool with_places) {
     json.begin_object();
     json.key("id").value(block.id);
     json.key("objectIds").begin_array();
@@ -74,6 +108,7 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block) {
     json.key("editable").value(block.editable);
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
+    if (with_places) write_place(json, block.place);
     json.end_object();
 }
 
@@ -101,6 +136,7 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     const std::uint64_t page = arguments.unsigned_number("page");
     // Who only marks and copies text does without the fonts, which outweigh it by far.
     const bool with_fonts = arguments.read_optional("fonts", read_flag).value_or(true);
+    const bool with_places = arguments.read_optional("places", read_flag).value_or(false);
     constexpr RequestKind kind = RequestKind::ExtractTextLayout;
     const pdf::PageTextLayout layout = pdf::read_page_text(state.engine, kind, document_id, page);
     JsonWriter json;
@@ -115,7 +151,7 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     json.end_array();
     json.key("blocks").begin_array();
     for (const pdf::TextBlock& block : layout)
-        write_block(json, block);
+        write_block(json, block, with_places);
     json.end_array().end_object();
     return json_answer(json);
 }
@@ -182,9 +218,31 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
         }
         json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
         json.key("reason").value(result.reason);
+        json.key("leftOn").begin_array();
+        for (const std::size_t page : result.left_on)
+            json.value(page);
+        json.end_array();
         if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
         json.end_object();
     });
+}
+
+Answer typing_fonts(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    const auto object_ids = arguments.list("objectIds", read_u64);
+    return JsonText{edit::typing_fonts(state.engine, document_id, page, object_ids), {}};
+}
+
+Answer program_font(AppState&, const Arguments& arguments) {
+    const std::string name = arguments.text("name");
+    const ByteView font = name == "serif"        ? fonts::dejavu_serif()
+                          : name == "serif-bold" ? fonts::dejavu_serif_bold()
+                          : name == "mono"       ? fonts::dejavu_sans_mono()
+                          : name == "mono-bold"  ? fonts::dejavu_sans_mono_bold()
+                          : name == "sans-bold"  ? fonts::dejavu_sans_bold()
+                                                 : fonts::dejavu_sans();
+    return Bytes(font.begin(), font.end());
 }
 
 }  // namespace orvan::commands

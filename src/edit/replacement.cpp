@@ -1,6 +1,7 @@
 #include "replacement.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/unicode.h"
 #include "pdf/text/page_texts.h"
@@ -9,7 +10,8 @@
 template <>
 inline constexpr auto orvan::packed_members<orvan::edit::Replacements> =
     std::tuple(&orvan::edit::Replacements::made, &orvan::edit::Replacements::left,
-               &orvan::edit::Replacements::reason, &orvan::edit::Replacements::lost_marks);
+               &orvan::edit::Replacements::reason, &orvan::edit::Replacements::left_on,
+               &orvan::edit::Replacements::lost_marks);
 
 namespace orvan::edit {
 
@@ -163,12 +165,14 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
     }
     Replacements result;
     const auto replace = [&](pdf::EngineDocument& document) {
-        const auto leave = [&](std::uint32_t count, const std::string& reason) {
+        std::map<std::size_t, std::string> reasons;  // by page, for the first place left there
+        const auto leave = [&](std::size_t page, std::uint32_t count, const std::string& reason) {
             result.left += count;
-            if (count > 0 && result.reason.empty()) result.reason = reason;
+            if (count > 0) reasons.try_emplace(page, reason);
         };
         std::vector<PageEdits> pages;
         std::vector<std::vector<std::uint32_t>> counts;
+        std::vector<std::size_t> edited;
         std::vector<std::size_t> indexes;
         for (std::size_t index = 0; index < has_matches.size(); ++index) {
             if (has_matches[index]) indexes.push_back(index);
@@ -177,9 +181,10 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
         for (std::size_t i = 0; i < indexes.size(); ++i) {
             PageEdits page{indexes[i], std::move(readings[i]), {}};
             PageReplacements found = replacements_on(page.reading.blocks, query, replacement);
-            leave(found.left, found.reason);
+            leave(indexes[i], found.left, found.reason);
             if (found.edits.empty()) continue;
             page.edits = std::move(found.edits);
+            edited.push_back(page.page);
             pages.push_back(std::move(page));
             counts.push_back(std::move(found.counts));
         }
@@ -191,9 +196,13 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                     result.made += counts[page][edit];
                     result.lost_marks += outcomes[page][edit].result.lost_marks;
                 } else {
-                    leave(counts[page][edit], refusal);
+                    leave(edited[page], counts[page][edit], refusal);
                 }
             }
+        }
+        for (const auto& [page, reason] : reasons) {
+            if (result.reason.empty()) result.reason = reason;
+            result.left_on.push_back(page);
         }
     };
     engine.change_apart(kind, document_id, replace, result, drawings);

@@ -196,7 +196,7 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     pack(answer, harmful);
     pack(answer, hidden);
     pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
-                              document_.words_cut_from_marks()));
+                              document_.redaction_marks().cut_words));
     return answer;
 }
 
@@ -241,7 +241,7 @@ void EditedDocument::keep_marks() {
     const auto is_there = [](const PageMark& mark) {
         return mark.places == MarkPlaces{mark.moved};
     };
-    document_.words_cut_from_marks().insert(cut_words_.begin(), cut_words_.end());
+    document_.redaction_marks().cut_words.insert(cut_words_.begin(), cut_words_.end());
     if (std::ranges::all_of(marks_, is_there) && new_marks_.empty()) return;
     std::vector<pdfobj::RedactionMark> marks = followed_marks(marks_);
     marks.insert(marks.end(), new_marks_.begin(), new_marks_.end());

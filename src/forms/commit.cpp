@@ -26,7 +26,7 @@ struct OpenForm {
     std::uint64_t version = 0;
     bool runs_scripts = false;
     bool is_xfa = false;
-    pdf::KeptForm kept;
+    KeptForm kept;
     std::shared_ptr<const KnownForm> fields;  // as they are now
     FormEditResult result;
 
@@ -41,7 +41,7 @@ OpenForm open_form(pdf::EngineDocument& document, bool may_amend) {
                   .version = document.version(),
                   .runs_scripts = document.runs_form_scripts(),
                   .is_xfa = is_full_xfa(document),
-                  .kept = document.kept_form(),
+                  .kept = document.kept<KnownForm>(),
                   .fields = nullptr,
                   .result = {}};
     if (!form.amendment) form.whole = pdf::objects_to_edit(document, failure);
@@ -63,8 +63,8 @@ void read_fields(OpenForm& form) {
 
 // After edited_contents().
 void read_changed_fields(OpenForm& form) {
-    const pdf::KeptForm before =
-        form.amendment ? pdf::KeptForm{form.fields, form.amendment->changed()} : pdf::KeptForm();
+    const KeptForm before =
+        form.amendment ? KeptForm{form.fields, form.amendment->changed()} : KeptForm();
     form.fields = read_form(before, form.objects(), Rows::Wanted);
 }
 
@@ -159,8 +159,9 @@ AffectedPages change_values(
     AffectedPages pages;
     pdf::amend_objects(
         document, failure, [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-            const pdfobj::Document& read = fields_to_read(objects, before, document.kept_form());
-            const auto form = read_form(document.kept_form(), read, Rows::IfKnown);
+            const pdfobj::Document& read =
+                fields_to_read(objects, before, document.kept<KnownForm>());
+            const auto form = read_form(document.kept<KnownForm>(), read, Rows::IfKnown);
             if (&read == &before) keep_form(document, before, form);
             const FieldIndex fields(objects, *form);
             const FieldChanges changes = change(objects, fields);
@@ -250,9 +251,10 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
 FormFieldListing list_form_fields(pdf::EngineDocument& document) {
     const pdfobj::Document objects =
         pdf::read_objects(document, "Could not snapshot the document.");
-    const bool states_parents = document.kept_form().form || pdfobj::states_parents(objects);
+    const bool states_parents =
+        document.kept<KnownForm>().reading || pdfobj::states_parents(objects);
     if (!states_parents) pdfobj::state_parents(objects);
-    const auto form = read_form(document.kept_form(), objects, Rows::Wanted);
+    const auto form = read_form(document.kept<KnownForm>(), objects, Rows::Wanted);
     if (states_parents) keep_form(document, objects, form);
     FormFieldListing listing = list_fields(*form, objects);
     listing.is_xfa = is_full_xfa(document);

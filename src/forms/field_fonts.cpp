@@ -8,6 +8,7 @@
 #include "morvel/appearance/standard_fonts.h"
 #include "pdf/text/similar_faces.h"
 #include "pdf/text/text_style.h"
+#include "pdfobj/appearances/form.h"
 #include "pdfobj/fonts/encodings.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/syntax.h"

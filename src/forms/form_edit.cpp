@@ -22,14 +22,14 @@ void edit_form(pdf::EngineDocument& document,
     refuse_full_xfa(document);
     pdf::amend_objects(document, "Could not serialize the document.",
                        [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-                           fields_to_read(objects, before, document.kept_form());
+                           fields_to_read(objects, before, document.kept<KnownForm>());
                            AppearanceWriter(objects).finish(edit(objects));
                        });
 }
 
 const pdfobj::Document& fields_to_read(const pdfobj::Document& objects,
-                                       const pdfobj::Document& before, const pdf::KeptForm& kept) {
-    if (kept.form || pdfobj::states_parents(before)) return before;
+                                       const pdfobj::Document& before, const KeptForm& kept) {
+    if (kept.reading || pdfobj::states_parents(before)) return before;
     pdfobj::state_parents(objects);
     return objects;
 }

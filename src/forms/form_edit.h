@@ -3,8 +3,7 @@
 #include <functional>
 
 #include "appearance.h"
-#include "field_records.h"
-#include "pdf/engine_document.h"
+#include "known_form.h"
 
 namespace orvan::forms {
 
@@ -21,7 +20,7 @@ void edit_form(pdf::EngineDocument& document,
 // that it changes if fields don't state their parents. These do from then on. Only such a form is
 // kept whose fields did so anyway.
 const pdfobj::Document& fields_to_read(const pdfobj::Document& objects,
-                                       const pdfobj::Document& before, const pdf::KeptForm& kept);
+                                       const pdfobj::Document& before, const KeptForm& kept);
 
 // The annotation with this index (see pdfobj::page_annot_refs). Throws AppError when the page, or
 // on it the annotation, does not exist.

@@ -23,9 +23,9 @@ using pdfobj::id_of;
 constexpr std::size_t most_kept_bytes = 16 << 20;
 
 // Ascending. None when all have to be read.
-std::optional<std::vector<std::size_t>> changed_pages(const pdf::KeptForm& kept,
+std::optional<std::vector<std::size_t>> changed_pages(const KeptForm& kept,
                                                       const pdfobj::PageList& pages) {
-    if (!kept.form || !pages) return std::nullopt;
+    if (!kept.reading || !pages) return std::nullopt;
     std::set<std::size_t> found;
     const auto has_changed = [&](const pdfobj::ObjectId& id) {
         return std::ranges::binary_search(kept.changed.all, id);
@@ -34,7 +34,7 @@ std::optional<std::vector<std::size_t>> changed_pages(const pdf::KeptForm& kept,
         if (has_changed((*pages)[page])) found.insert(page);
     }
     pdfobj::ObjectSet others(kept.changed.form_parts.begin(), kept.changed.form_parts.end());
-    for (const KnownWidget& widget : kept.form->widgets) {
+    for (const KnownWidget& widget : kept.reading->widgets) {
         for (const pdfobj::ObjectId& source : widget.sources) {
             if (!has_changed(source)) continue;
             found.insert(widget.page);
@@ -151,14 +151,14 @@ std::size_t memory_of(const KnownForm& form) {
 
 }  // namespace
 
-std::shared_ptr<const KnownForm> read_form(const pdf::KeptForm& kept,
-                                           const pdfobj::Document& objects, Rows rows) {
+std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects,
+                                           Rows rows) {
     std::optional<std::vector<std::size_t>> pages = changed_pages(kept, objects.known_pages());
-    const bool has_rows = pages && kept.form->rows;
+    const bool has_rows = pages && kept.reading->rows;
     if (rows == Rows::Wanted && !has_rows) pages.reset();
-    if (pages && pages->empty()) return kept.form;
+    if (pages && pages->empty()) return kept.reading;
     const KnownForm nothing;
-    FormReading reading(objects, pages ? *kept.form : nothing, pages);
+    FormReading reading(objects, pages ? *kept.reading : nothing, pages);
     auto form = std::make_shared<KnownForm>();
     form->widgets = reading.widgets();
     if (rows == Rows::Wanted || has_rows) form->rows = reading.rows();
@@ -169,7 +169,7 @@ void keep_form(pdf::EngineDocument& document, const pdfobj::Document& objects,
                const std::shared_ptr<const KnownForm>& form) {
     // Copies that PDFium writes know no pages, and have other numbers.
     const bool may_keep = objects.known_pages() && memory_of(*form) <= most_kept_bytes;
-    document.keep_form(may_keep ? form : nullptr);
+    document.keep(may_keep ? form : nullptr);
 }
 
 FormFieldListing list_fields(const KnownForm& form, const pdfobj::Document& objects) {

@@ -24,18 +24,20 @@ struct KnownWidget {
 };
 
 // What is to know of a form without its objects. In a long document most of it is the same after a
-// change: EngineDocument keeps it.
+// change: the document keeps it.
 struct KnownForm {
     std::vector<KnownWidget> widgets;               // by page, hidden ones included
     std::optional<std::vector<FormFieldRow>> rows;  // those that can be seen, if asked for
 };
 
+using KeptForm = pdf::Kept<KnownForm>;
+
 enum class Rows { IfKnown, Wanted };
 
 // Reads what has changed since the form was kept, or all when it was not. The fields of `objects`
 // have to state their parents. Throws AppError.
-std::shared_ptr<const KnownForm> read_form(const pdf::KeptForm& kept,
-                                           const pdfobj::Document& objects, Rows rows);
+std::shared_ptr<const KnownForm> read_form(const KeptForm& kept, const pdfobj::Document& objects,
+                                           Rows rows);
 
 // For the next change. `objects`, of which the form was read, are the document's own, and their
 // fields state their parents there.

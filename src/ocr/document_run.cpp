@@ -169,9 +169,7 @@ class DocumentRun {
 
     // Pages with marks are not straightened, and the writer has to see them all. Besides, every
     // change begins with that, and would find another document afterwards.
-    void flush_marks(EngineDocument& document) const {
-        pdf::flush_redaction_marks(document, document_id_);
-    }
+    void flush_marks(EngineDocument& document) const { pdf::flush_redaction_marks(document); }
 
     void write(const std::vector<PageLayer>& layers, RunResult& result) {
         engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {

@@ -55,7 +55,7 @@ namespace orvan::pdf {
 namespace {
 
 Knowledge knowledge_of(EngineDocument& document) {
-    const std::set<std::string>& cut = document.words_cut_from_marks();
+    const std::set<std::string>& cut = document.redaction_marks().cut_words;
     const pdfobj::PageList& pages = document.known_pages();
     return {document.last_change(),           pages ? std::optional(*pages) : std::nullopt,
             !document.pending_info().empty(), {cut.begin(), cut.end()},
@@ -64,8 +64,8 @@ Knowledge knowledge_of(EngineDocument& document) {
 
 void know(EngineDocument& document, Knowledge knowledge) {
     if (!knowledge.has_pending_info) document.forget_pending_info();
-    document.words_cut_from_marks() = {knowledge.words_cut_from_marks.begin(),
-                                       knowledge.words_cut_from_marks.end()};
+    document.redaction_marks().cut_words = {knowledge.words_cut_from_marks.begin(),
+                                            knowledge.words_cut_from_marks.end()};
     if (!knowledge.marks) return;
     if (knowledge.are_marks_dirty) {
         set_redaction_marks(document, std::move(*knowledge.marks));
@@ -76,12 +76,11 @@ void know(EngineDocument& document, Knowledge knowledge) {
 
 }  // namespace
 
-Bytes make_change(EngineDocument& document, const std::string& document_id,
-                  const std::function<Bytes(EngineDocument&)>& work) {
+Bytes make_change(EngineDocument& document, const std::function<Bytes(EngineDocument&)>& work) {
     const SharedBytes before = document.snapshot();
     const std::uint64_t version = document.version();
     Bytes answer;
-    run_as_change(document, document_id, [&] { answer = work(document); });
+    run_as_change(document, [&] { answer = work(document); });
     Bytes made;
     pack(made, answer);
     pack(made, document.version() != version);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <string>
 
 #include "engine_document.h"
 
@@ -12,8 +11,7 @@ namespace orvan::pdf {
 
 // In the copy: does the work as a change, and answers what it made of the document, along with what
 // `work` has answered.
-Bytes make_change(EngineDocument& document, const std::string& document_id,
-                  const std::function<Bytes(EngineDocument&)>& work);
+Bytes make_change(EngineDocument& document, const std::function<Bytes(EngineDocument&)>& work);
 
 // On the engine thread, inside a change: gives the document that state. The document has to be as
 // it was when the copy began. Answers what `work` has answered. Throws AppError.

@@ -23,7 +23,7 @@ constexpr std::chrono::milliseconds pause_for_fonts(50);
 // What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
 void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {
     try {
-        flush_redaction_marks(document, document_id);
+        flush_redaction_marks(document);
     } catch (const AppError& error) {
         std::cerr << "[orvanpdf] could not flush redaction marks before mutating " + document_id +
                          ": " + error.debug_text() + "\n";
@@ -252,14 +252,13 @@ DocumentChange Engine::change_by_copy(RequestKind kind, const std::string& docum
         // Made on this thread, as `work` refers to its stack: a copy gives those of all others to
         // new threads.
         std::optional<Rest> rest(*this);
-        ForkedServer copy(
-            [&](ByteView) { return make_change(open_document(document_id), document_id, work); },
-            memory_limit);
+        ForkedServer copy([&](ByteView) { return make_change(open_document(document_id), work); },
+                          memory_limit);
         rest.reset();
         return copy.ask({}, limit, &copies->is_closed());
     });
     under_way.step([&](EngineDocument& document) {
-        run_as_change(document, document_id, [&] { answer = take_change(document, made); });
+        run_as_change(document, [&] { answer = take_change(document, made); });
         change.pages = document.page_sizes();
     });
     return change;
@@ -304,7 +303,7 @@ void Engine::run_framed(RequestKind kind, const std::string& document_id,
     if (!is_changing(kind)) return work(document);
 
     flush_marks_before_change(document, document_id);
-    run_as_change(document, document_id, [&] { work(document); });
+    run_as_change(document, [&] { work(document); });
 }
 
 }  // namespace orvan::pdf

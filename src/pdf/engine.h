@@ -57,8 +57,8 @@ class Engine {
     // stands a frame: redaction marks that are only in memory are written into the document first;
     // work that returns counts as a change; work that throws must leave nothing behind. For that,
     //  - check everything first: what throws before the document is touched costs nothing;
-    //  - touch it with edit_objects(), document.change_pdfium() and document.replace() only, in
-    //    whatever order and number: the frame puts back what they did.
+    //  - touch it with edit_objects() and document.replace() only, in whatever order and number:
+    //    the frame puts back what they did.
     template <typename Work>
     auto request(RequestKind kind, const std::string& document_id, Work work)
         -> std::invoke_result_t<Work, EngineDocument&> {

@@ -1,7 +1,6 @@
 #include "engine_document.h"
 
 #include <algorithm>
-#include <iostream>
 
 #include "base/app_error.h"
 #include "base/forked_server.h"
@@ -51,47 +50,19 @@ const std::vector<PageSize>& EngineDocument::page_sizes() {
     return *page_sizes_;
 }
 
-PdfiumDocument& EngineDocument::change_pdfium(const char* failure) {
-    pdfium();
-    snapshot(failure);
-    replacement_.reset();
-    forget_pages();
-    made_ = {};
-    pdfium_has_changed_ = true;
-    return pdfium_;
-}
-
 SharedBytes EngineDocument::snapshot(const char* failure) {
     if (!snapshot_) snapshot_ = write(replaced_ ? *replaced_ : pdfium_, failure);
     return snapshot_;
 }
 
 SharedBytes EngineDocument::present_bytes(const char* failure) {
-    if (pdfium_has_changed_) return written_by_pdfium(failure);
     return replacement_ ? replacement_ : snapshot(failure);
 }
 
 void EngineDocument::forget_pages() {
     pages_.reset();
     page_sizes_.reset();
-    commented_pages_.reset();
-    kept_form_ = {};
-}
-
-void EngineDocument::keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed) {
-    if (!pages_) commented_pages_.reset();
-    if (!commented_pages_) return;
-    for (std::size_t page = 0; page < pages_->size(); ++page) {
-        if (std::ranges::binary_search(changed, (*pages_)[page])) commented_pages_->insert(page);
-    }
-}
-
-void EngineDocument::keep_form(std::shared_ptr<const forms::KnownForm> form) {
-    if (pages_) kept_form_ = {std::move(form), {}};
-}
-
-void EngineDocument::keep_form_changes(const pdfobj::ChangedObjects& changed) {
-    if (kept_form_.form) add(kept_form_.changed, changed);
+    kept_.clear();
 }
 
 void EngineDocument::read(const Replacement& replacement) {
@@ -99,7 +70,7 @@ void EngineDocument::read(const Replacement& replacement) {
         auto document = replacement.keeps_trees ? pdfium_.load_changed(replacement.bytes)
                                                 : PdfiumDocument::load(replacement.bytes);
         std::swap(pdfium_, document);
-        if (replacement.is_first) replaced_ = std::move(document);
+        if (!replaced_) replaced_ = std::move(document);
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
     }
@@ -111,12 +82,8 @@ PdfiumDocument& EngineDocument::pdfium() {
 }
 
 void EngineDocument::replace(NewContents contents) {
-    Replacement replacement{contents.bytes, contents.keeps_trees,
-                            !pdfium_has_changed_ && !replacement_};
-    if (unread_) {
-        replacement.keeps_trees &= unread_->keeps_trees;
-        replacement.is_first = unread_->is_first;
-    }
+    Replacement replacement{contents.bytes, contents.keeps_trees};
+    if (unread_) replacement.keeps_trees &= unread_->keeps_trees;
     // Who makes a change in a copy of the process seldom looks at the document again, and the
     // engine will read it anyway.
     if (ForkedServer::is_here()) {
@@ -129,10 +96,9 @@ void EngineDocument::replace(NewContents contents) {
     made_.keeps_trees &= contents.keeps_trees;
     made_.keeps_page_sizes &= contents.keeps_page_sizes;
     add(made_.changed, contents.changed);
-    keep_commented_pages(contents.changed.all);
-    keep_form_changes(contents.changed);
+    for (auto& [type, kept] : kept_)
+        add(kept.changed, contents.changed);
     replacement_ = std::move(contents.bytes);
-    pdfium_has_changed_ = false;
 }
 
 std::unique_ptr<EngineDocument> EngineDocument::with_contents(const SharedBytes& bytes) const {
@@ -164,50 +130,32 @@ std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
 void EngineDocument::finish_change() {
     ++version_;
     copies_->discard();
-    snapshot_ = std::exchange(replacement_, nullptr);
+    if (replacement_) snapshot_ = std::exchange(replacement_, nullptr);
     // A copy of the process shares the former document's memory with it, and would get its own of
     // all that it tidies up. It soon ends anyway.
     if (ForkedServer::is_here()) new std::optional<PdfiumDocument>(std::move(replaced_));
     replaced_.reset();
-    pdfium_has_changed_ = false;
 }
 
-bool EngineDocument::undo_change() {
-    if (pdfium_has_changed_ || replacement_) forget_pages();
-    const bool is_untouched = unread_ && unread_->is_first;
+void EngineDocument::undo_change() {
+    if (replacement_) forget_pages();
     unread_.reset();
-    if (replaced_) {
-        pdfium_ = std::move(*replaced_);
-    } else if (!is_untouched && (pdfium_has_changed_ || replacement_)) {
-        try {
-            pdfium_ = PdfiumDocument::load(snapshot_);
-        } catch (const AppError&) {
-            finish_change();
-            return false;
-        }
-    }
+    if (replaced_) pdfium_ = std::move(*replaced_);
     replaced_.reset();
     replacement_.reset();
-    pdfium_has_changed_ = false;
-    return true;
 }
 
-void run_as_change(EngineDocument& document, const std::string& document_id,
-                   const std::function<void()>& work) {
-    const auto undo = [&] {
-        if (document.undo_change()) return;
-        std::cerr << "[orvanpdf] could not put " + document_id + " back after a failed change\n";
-    };
+void run_as_change(EngineDocument& document, const std::function<void()>& work) {
     document.is_unchanged_ = false;
     document.made_ = {.bytes = nullptr, .keeps_trees = true, .keeps_page_sizes = true};
     try {
         work();
     } catch (...) {
-        undo();
+        document.undo_change();
         throw;
     }
     if (document.is_unchanged_) {
-        undo();
+        document.undo_change();
     } else {
         document.finish_change();
     }

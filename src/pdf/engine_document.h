@@ -2,10 +2,11 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
+#include <typeindex>
 
 #include "base/bytes.h"
 #include "document_copies.h"
@@ -14,10 +15,6 @@
 #include "pdfobj/amendment.h"
 #include "pdfobj/protection.h"
 #include "redaction_marks.h"
-
-namespace orvan::forms {
-struct KnownForm;
-}
 
 namespace orvan::pdf {
 
@@ -33,9 +30,10 @@ struct NewContents {
     pdfobj::ChangedObjects changed = {};  // only when the trees are kept
 };
 
-// The form as somebody has read it, and all that has changed in the document since.
-struct KeptForm {
-    std::shared_ptr<const forms::KnownForm> form;  // null when it has to be read
+// What somebody has read of the document, and all that has changed in it since.
+template <typename Reading>
+struct Kept {
+    std::shared_ptr<const Reading> reading;  // null when it has to be read
     pdfobj::ChangedObjects changed;
 };
 
@@ -75,16 +73,12 @@ class EngineDocument {
     EngineDocument(const EngineDocument&) = delete;
     EngineDocument& operator=(const EngineDocument&) = delete;
 
-    // To read from. Objects are changed with edit_objects(), pages in PDFium with change_pdfium().
+    // To read from only: the document is changed with edit_objects() and replace().
     PdfiumDocument& pdfium();
 
     // See collect_page_sizes(), which looks at every page: kept until one may have got another.
     const std::vector<PageSize>& page_sizes();
     void know_page_sizes(std::vector<PageSize> sizes) { page_sizes_ = std::move(sizes); }
-
-    // PDFium's document, to be changed by the running request. Takes the snapshot first, so that
-    // the frame can put everything back. Throws AppError with the given text.
-    PdfiumDocument& change_pdfium(const char* failure = "Could not snapshot the document.");
 
     // The document as it was before the running request touched it: the undo snapshot of a change,
     // and what a failed change is put back to (see Engine::request). Free when nothing has changed
@@ -108,14 +102,20 @@ class EngineDocument {
     const pdfobj::PageList& known_pages() const { return pages_; }
     void know_pages(pdfobj::PageList pages) { pages_ = std::move(pages); }
 
-    // The pages that may hold comments: where some stood when somebody last looked at all, and
-    // every one that has changed since. By index, ascending; none when nobody has looked.
-    const std::optional<std::set<std::size_t>>& commented_pages() const { return commented_pages_; }
-    void know_commented_pages(std::set<std::size_t> pages) { commented_pages_ = std::move(pages); }
-
-    // See forms/known_form.h, which reads it.
-    const KeptForm& kept_form() const { return kept_form_; }
-    void keep_form(std::shared_ptr<const forms::KnownForm> form);
+    // For who reads much of the document and wants to read only what has changed the next time.
+    // Each type has a place of its own. Nothing is kept once pages or form fields have come, gone
+    // or moved, nor while the page objects are not known.
+    template <typename Reading>
+    Kept<Reading> kept() const {
+        const auto found = kept_.find(typeid(Reading));
+        if (found == kept_.end()) return {};
+        const auto& [reading, changed] = found->second;
+        return {std::static_pointer_cast<const Reading>(reading), changed};
+    }
+    template <typename Reading>
+    void keep(std::shared_ptr<const Reading> reading) {
+        if (pages_) kept_[typeid(Reading)] = {std::move(reading), {}};
+    }
 
     // Another document, with these contents but what else is known of this one, as if they were a
     // change to it. Throws InvalidPdf.
@@ -143,10 +143,6 @@ class EngineDocument {
 
     // See redaction_marks.h, which keeps them.
     RedactionMarks& redaction_marks() { return redaction_marks_; }
-
-    // What was marked for redaction and has been cut out of the text since, and its mark with it:
-    // it gets one again wherever it is put in.
-    std::set<std::string>& words_cut_from_marks() { return words_cut_from_marks_; }
 
     // Counts the changes, so that work done outside of the engine thread can tell which state of
     // the document it belongs to.
@@ -188,51 +184,43 @@ class EngineDocument {
     void set_written(std::uint64_t version) { written_version_ = version; }
 
   private:
-    friend void run_as_change(EngineDocument&, const std::string&, const std::function<void()>&);
+    friend void run_as_change(EngineDocument&, const std::function<void()>&);
     void finish_change();
     void forget_pages();
-    void keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed);
-    void keep_form_changes(const pdfobj::ChangedObjects& changed);
     struct Replacement {
         SharedBytes bytes;
         bool keeps_trees = false;
-        bool is_first = false;  // the document that it takes the place of was untouched
     };
     void read(const Replacement& replacement);
-    bool undo_change();  // false: the document keeps what was done, as a change
+    void undo_change();
     SharedBytes write(const PdfiumDocument& document, const char* failure) const;
 
     std::shared_ptr<DocumentCopies> copies_ = std::make_shared<DocumentCopies>();
     std::shared_ptr<PageTextCache> page_texts_;
     PdfiumDocument pdfium_;
     SharedBytes file_;
-    SharedBytes snapshot_;  // null when the document has changed since
+    SharedBytes snapshot_;  // null when nobody has written the document in the clear yet
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
     bool runs_form_scripts_ = false;
     pdfobj::PageList pages_;
     std::optional<std::vector<PageSize>> page_sizes_;
-    std::optional<std::set<std::size_t>> commented_pages_;
-    KeptForm kept_form_;
+    std::map<std::type_index, Kept<void>> kept_;
     RedactionMarks redaction_marks_;
-    std::set<std::string> words_cut_from_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;
 
     // The running change:
-    std::optional<PdfiumDocument>
-        replaced_;                       // that it found untouched, and put another in place of
+    std::optional<PdfiumDocument> replaced_;  // as it was before, when another is in its place
     std::optional<Replacement> unread_;  // what pdfium_ should be, but nobody has looked at it yet
-    SharedBytes replacement_;            // null when PDFium has changed since
+    SharedBytes replacement_;            // null when nothing has changed yet
     NewContents made_;                   // all replacements together, without their bytes
-    bool pdfium_has_changed_ = false;    // since the replacement, if there is one
     bool is_unchanged_ = false;
 };
 
 // The frame around every change: `work` either completes or leaves nothing behind. Throws what it
 // throws. Not inside another change.
-void run_as_change(EngineDocument& document, const std::string& document_id,
-                   const std::function<void()>& work);
+void run_as_change(EngineDocument& document, const std::function<void()>& work);
 
 }  // namespace orvan::pdf

@@ -20,9 +20,6 @@ using FPDF_PAGEOBJECT = struct PdfiumPageObjectHandle*;
 using FPDF_PAGEOBJECTMARK = struct PdfiumPageObjectMarkHandle*;
 using FPDF_PATHSEGMENT = const struct PdfiumPathSegmentHandle*;
 using FPDF_GLYPHPATH = const struct PdfiumGlyphPathHandle*;
-using FPDF_CLIPPATH = const struct PdfiumClipPathHandle*;
-using FPDF_BOOKMARK = struct PdfiumBookmarkHandle*;
-using FPDF_DEST = struct PdfiumDestHandle*;
 using FPDF_FORMHANDLE = struct PdfiumFormHandle*;
 using FPDF_ANNOTATION = struct PdfiumAnnotationHandle*;
 
@@ -30,7 +27,6 @@ using FPDF_BOOL = int;
 using FPDF_DWORD = unsigned long;
 using FPDF_WCHAR = unsigned short;
 using FPDF_BYTESTRING = const char*;
-using FPDF_WIDESTRING = const FPDF_WCHAR*;  // UTF-16LE, ended by a zero unit
 
 struct FS_MATRIX {
     float a, b, c, d, e, f;

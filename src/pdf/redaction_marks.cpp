@@ -47,13 +47,14 @@ void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::Redaction
 }
 
 void forget_redaction_marks(EngineDocument& document) {
-    document.redaction_marks() = {};
+    document.redaction_marks().read_from_.reset();
+    document.redaction_marks().is_dirty_ = false;
 }
 
-void flush_redaction_marks(EngineDocument& document, const std::string& document_id) {
+void flush_redaction_marks(EngineDocument& document) {
     RedactionMarks& state = document.redaction_marks();
     if (!state.is_dirty_) return;
-    run_as_change(document, document_id, [&] {
+    run_as_change(document, [&] {
         amend_objects(document, "Could not save the redaction marks.",
                       [&](const pdfobj::Document& objects) {
                           pdfobj::write_redaction_marks(objects, state.marks_);
@@ -88,7 +89,7 @@ void warn_unapplied_redaction_marks(EngineDocument& document, const std::string&
 
 void flush_redaction_marks_for_output(EngineDocument& document, const std::string& document_id,
                                       const std::string& operation) {
-    flush_redaction_marks(document, document_id);
+    flush_redaction_marks(document);
     warn_unapplied_redaction_marks(document, document_id, operation);
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,12 +21,16 @@ class RedactionMarks {
     // Changed, and not written into the document yet.
     bool is_dirty() const { return is_dirty_; }
 
+    // What was marked and has been cut out of the text since, and its mark with it: it gets one
+    // again wherever it is put in.
+    std::set<std::string> cut_words;
+
   private:
     friend const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument&);
     friend void note_redaction_marks(EngineDocument&, const pdfobj::Document&);
     friend void set_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
     friend void forget_redaction_marks(EngineDocument&);
-    friend void flush_redaction_marks(EngineDocument&, const std::string&);
+    friend void flush_redaction_marks(EngineDocument&);
     friend std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument&);
     friend void know_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
 
@@ -53,7 +58,7 @@ void forget_redaction_marks(EngineDocument& document);
 // Writes marks that are only in memory into the document as annotations, as a change of its own, so
 // that whatever is made of the document has them. Every request that changes the document or hands
 // it out begins with that. Throws AppError.
-void flush_redaction_marks(EngineDocument& document, const std::string& document_id);
+void flush_redaction_marks(EngineDocument& document);
 
 // Throws UnappliedRedactionMarks when the document holds marks made by this program, or when its
 // marks cannot be read.

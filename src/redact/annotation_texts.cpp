@@ -157,10 +157,9 @@ class Reading {
         catalog.replaceKey("/Pages", tree);
 
         const auto document = pdf::PdfiumDocument::load(share(pdfobj::write_document(objects_)));
-        pdf::FontPrograms fonts;
         for (std::size_t stage = 0; stage < staged_.size(); ++stage) {
-            found_[staged_[stage]].drawn =
-                pdf::pack_layout(pdf::inspect_page_text(document, stage, fonts));
+            found_[staged_[stage]].drawn = pdf::pack_layout(pdf::inspect_page_text(
+                document, stage, pdf::TextReading::AsSaid, pdf::CharBoxes::Room));
         }
     }
 

@@ -123,8 +123,9 @@ class Redaction {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            const PageLetters letters = read_letters(before_.load_page(page.index));
+            const PageLetters letters = read_drawn_letters(before_.load_page(page.index));
             words.merge(words_under_marks(letters, page.marks));
+            words.merge(said_words_under_marks(before_, page));
             pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
         }

@@ -8,6 +8,7 @@
 #include "content_notes.h"
 #include "content_traces.h"
 #include "form_names.h"
+#include "marked_annotations.h"
 #include "markup_texts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
@@ -215,7 +216,8 @@ class Holder {
     }
 
     TextPlace place_of(std::string_view key) {
-        if (is_among(unseen_keys, key) || (key == "/T" && is_field(holder_))) {
+        if (is_among(unseen_keys, key) || (key == "/T" && is_field(holder_)) ||
+            (key == "/Opt" && is_drop_down(holder_))) {
             return TextPlace::Said;
         }
         return is_shown() ? TextPlace::Shown : open_.place;

@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "base/images/jpeg.h"
+#include "base/images/changed_jpeg.h"
 #include "pdf/fax_image.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/pictures/stored_samples.h"
@@ -150,10 +150,11 @@ bool blank_jpeg(pdfobj::PackedStream& image, pdfobj::PixelSize size,
     if (samples.width != size.width || samples.height != size.height) return false;
     for (const PixelRect& rect : rects)
         fill(samples, rect, shade == Shade::Dark ? 0 : 255);
-    constexpr int quality = 95;
-    image.data = encode_jpeg({samples.width, samples.height, samples.channels,
-                              std::size_t{samples.width} * samples.channels, samples.pixels.data()},
-                             quality);
+    std::vector<images::ChangedArea> areas;
+    for (const PixelRect& rect : rects)
+        areas.push_back({rect.left, rect.top, rect.right, rect.bottom});
+    image.data =
+        images::change_jpeg(pdfobj::unpack(image, pdfobj::Predictor::Keep)->data, samples, areas);
     image.filters = {pdfobj::make_filter("/DCTDecode")};
     return true;
 }

@@ -97,6 +97,25 @@ bool has_comment(QPDFObjectHandle popup, QPDFObjectHandle page) {
         });
 }
 
+// Most links draw nothing, not even a line around them.
+bool is_unseen_link(QPDFObjectHandle annotation) {
+    if (!annotation.getKey("/Subtype").isNameAndEquals("/Link") || annotation.hasKey("/AP")) {
+        return false;
+    }
+    QPDFObjectHandle border = annotation.getKey("/Border");
+    QPDFObjectHandle width = entry_of(annotation.getKey("/BS"), "/W");
+    if (width.isNull() && border.isArray() && border.getArrayNItems() > 2) {
+        width = border.getArrayItem(2);
+    }
+    return pdfobj::number_of(width) == 0.0;
+}
+
+// Where a word leads goes with it, also when more words lead there: an address can tell the word.
+Lies place_of(QPDFObjectHandle annotation, const MarkedPage& page) {
+    const Lies place = where(annotation, page);
+    return place == Lies::Across && is_unseen_link(annotation) ? Lies::Under : place;
+}
+
 std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found;
     for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
@@ -108,7 +127,7 @@ std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage&
             if (place == Lies::Under && is_lost) found.push_back(annotation.object);
             continue;
         }
-        if (where(annotation.object, page) == place) found.push_back(annotation.object);
+        if (place_of(annotation.object, page) == place) found.push_back(annotation.object);
     }
     return found;
 }
@@ -204,17 +223,29 @@ bool is_signature_field(QPDFObjectHandle annotation) {
            pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
 }
 
+bool is_drop_down(QPDFObjectHandle field) {
+    constexpr long long drop_down = 1 << 17;
+    QPDFObjectHandle flags = pdfobj::inherited_field_attribute(field, "/Ff");
+    return flags.isInteger() && (flags.getIntValue() & drop_down) != 0;
+}
+
 Words words_of_annotations(const MarkedPage& page) {
     Words words;
     for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {
+        const auto add = [&](const std::string& text) {
+            for_each_word(code_points(text), [&](std::u32string word, std::size_t, std::size_t) {
+                words.insert(std::move(word));
+            });
+        };
         for (const char* key : {"/Contents", "/Subj", "/V"}) {
-            const auto text =
-                pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(annotation, key));
-            for_each_word(code_points(text.value_or("")),
-                          [&](std::u32string word, std::size_t, std::size_t) {
-                              words.insert(std::move(word));
-                          });
+            QPDFObjectHandle value = pdfobj::inherited_field_attribute(annotation, key);
+            add(pdfobj::pdf_object_text(value).value_or(""));
         }
+        if (is_drop_down(annotation)) continue;
+        for (const pdfobj::FormFieldOption& option :
+             pdfobj::read_field_options(annotation)
+                 .value_or(std::vector<pdfobj::FormFieldOption>()))
+            add(option.label);
     }
     return words;
 }

@@ -26,6 +26,9 @@ Words words_of_annotations(const MarkedPage& page);
 // Those of the page that cross the edge of a mark and can't join it.
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page);
 
+// Its choices show only to who opens it; those of other lists always.
+bool is_drop_down(QPDFObjectHandle field);
+
 // A signature field stays, also when it lies under a mark.
 bool is_signature_field(QPDFObjectHandle annotation);
 

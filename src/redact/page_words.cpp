@@ -1,5 +1,9 @@
 #include "page_words.h"
 
+#include "pdf/text/line_rects.h"
+#include "pdf/text/matching.h"
+#include "pdf/text/page_inspection.h"
+
 namespace orvan::redact {
 
 namespace {
@@ -22,6 +26,22 @@ Words words_under_marks(const PageLetters& letters, const Boxes& marks) {
             return;
         }
     });
+    return words;
+}
+
+Words said_words_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page) {
+    Words words;
+    if (!pdf::has_said_texts(document.load_page(page.index))) return words;
+    for (const pdf::TextBlock& block : pdf::inspect_page_text(document, page.index)) {
+        PageLetters letters;
+        for (const pdf::TextCharacter& character : pdf::build_character_table(block.runs)) {
+            PageLetter& letter = letters.emplace_back();
+            letter.code = character.code;
+            letter.is_seen = pdf::visible_box(character) != nullptr;
+            if (letter.is_seen) letter.ink = pdfobj::norm_rect_to_pdf(page.frame, *character.box);
+        }
+        words.merge(words_under_marks(letters, page.marks));
+    }
     return words;
 }
 

@@ -1,12 +1,16 @@
 #pragma once
 
 #include "compared_words.h"
+#include "marked_page.h"
 #include "page_letters.h"
 
 namespace orvan::redact {
 
 // Words with a letter under a mark, visible or not.
 Words words_under_marks(const PageLetters& letters, const Boxes& marks);
+
+// The same for words that the page says in place of what it draws there.
+Words said_words_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page);
 
 // Which of these words stand on the pages.
 Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted);

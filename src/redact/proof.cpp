@@ -7,6 +7,7 @@
 #include "base/app_error.h"
 #include "page_letters.h"
 #include "page_picture.h"
+#include "pdf/text/text_objects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/usage.h"
 
@@ -62,6 +63,19 @@ class PlacedLetters {
     std::multimap<std::pair<long, long>, const PageLetter*> places_;
 };
 
+// Whoever searches the page finds letters where it says that they are.
+bool says_under_mark(const pdf::Page& page, const Boxes& marks) {
+    if (!pdf::has_said_texts(page)) return false;
+    return std::ranges::any_of(pdf::read_text_objects(page), [&](const pdf::TextObject& text) {
+        for (std::size_t i = 0; i < text.text.size(); ++i) {
+            if (text.text[i] <= U' ') continue;
+            if (is_under_mark({.is_seen = true, .ink = text.char_boxes[i], .origin = {}}, marks))
+                return true;
+        }
+        return false;
+    });
+}
+
 bool has_only_texts(const pdf::Page& page) {
     for (int i = pdf::FPDFPage_CountObjects(page.get()); i-- > 0;) {
         const int type = pdf::FPDFPageObj_GetType(pdf::FPDFPage_GetObject(page.get(), i));
@@ -76,10 +90,11 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
                               const MarkedPage& page) {
     const pdf::Page old_page = before.load_page(page.index);
     const pdf::Page new_page = after.load_page(page.index);
+    const bool says_any = says_under_mark(new_page, page.marks);
     const PageLetters letters = read_drawn_letters(old_page);
     const PageLetters remaining = read_drawn_letters(new_page);
     const auto is_left = [&](const PageLetter& one) { return is_under_mark(one, page.marks); };
-    if (std::ranges::any_of(remaining, is_left)) {
+    if (says_any || std::ranges::any_of(remaining, is_left)) {
         throw AppError(
             "Letters under a mark stand elsewhere than their font says, so they could not be "
             "removed alone. Mark the whole line.");

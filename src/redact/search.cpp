@@ -3,7 +3,9 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <map>
 #include <nlohmann/json.hpp>
+#include <set>
 #include <tuple>
 
 #include "annotation_texts.h"
@@ -13,6 +15,7 @@
 #include "base/parallel.h"
 #include "base/unicode.h"
 #include "block_search.h"
+#include "line_rooms.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 
@@ -25,32 +28,57 @@ using pdf::SearchHit;
 
 constexpr std::size_t pages_at_once = 16;
 
-// Recognition knows where a word lies in the picture, but not where its letters do.
-void cover_scanned_words(SearchHit& hit, const CharacterTable& table) {
-    const auto is_blank = [&](std::size_t i) {
-        return !table[i].box || u_isUWhiteSpace(static_cast<UChar32>(table[i].code));
-    };
-    std::size_t start = hit.start, end = hit.end;
-    while (start > 0 && !is_blank(start - 1))
-        --start;
-    while (end < table.size() && !is_blank(end))
-        ++end;
-    hit.rects = pdf::line_rects(table, start, end);
-    for (NormRect& rect : hit.rects)
-        rect = with_scanned_edges(rect);
-}
-
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
-                                   const SearchSpec& spec, PageKind kind) {
+                                   const SearchSpec& spec) {
     std::vector<SearchHit> hits;
     for (const pdf::TextBlock& block : text) {
         const CharacterTable table = pdf::build_character_table(block.runs);
         for (const Span& span : find_in_block(spec, block, table)) {
             hits.push_back(pdf::build_search_hit(page, block.id, table, span.start, span.end));
-            if (kind == PageKind::InvisibleOcrOnly) cover_scanned_words(hits.back(), table);
         }
     }
     return hits;
+}
+
+using PageHits = std::vector<SearchHit>;
+
+// Of texts of the pages themselves.
+void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
+                 const std::vector<PageKind>& kinds) {
+    for (const auto& [page, text] : rooms) {
+        const bool is_scan = page < kinds.size() && kinds[page] == PageKind::InvisibleOcrOnly;
+        std::map<std::uint64_t, CharacterTable> tables;
+        for (const pdf::TextBlock& block : text)
+            tables.emplace(block.id, pdf::build_character_table(block.runs));
+        for (SearchHit& hit : hits[page]) {
+            const auto table = tables.find(hit.block_id);
+            if (table == tables.end() || hit.end > table->second.size()) continue;
+            hit.rects = is_scan ? scanned_rooms(table->second, hit.start, hit.end)
+                                : pdf::line_rects(table->second, hit.start, hit.end);
+        }
+    }
+}
+
+// Unless they were found already, as what is drawn mostly reads as it should.
+void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const SearchSpec& spec) {
+    constexpr std::uint64_t first_id = std::uint64_t{1} << 39;  // none of the page's own
+    for (const auto& [page, text] : texts) {
+        const PageHits& known = hits[page];
+        const auto is_known = [&](const NormRect& rect) {
+            const float x = rect.x + rect.width / 2, y = rect.y + rect.height / 2;
+            return std::ranges::any_of(known, [&](const SearchHit& hit) {
+                return std::ranges::any_of(hit.rects, [&](const NormRect& other) {
+                    return x >= other.x && x <= other.x + other.width && y >= other.y &&
+                           y <= other.y + other.height;
+                });
+            });
+        };
+        for (SearchHit& hit : search_page(page, text, spec)) {
+            if (std::ranges::all_of(hit.rects, is_known)) continue;
+            hit.block_id += first_id;
+            hits[page].push_back(std::move(hit));
+        }
+    }
 }
 
 // Goes on in another paragraph, or on the next page.
@@ -180,23 +208,20 @@ SearchSpec read_search_spec(const nlohmann::json& value) {
 SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec,
                     const std::string& annotated_id) {
     constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
-    struct PageHits {
-        std::vector<SearchHit> hits;
+    struct PageWords {
+        PageHits hits;
         std::vector<pdf::TextBlock> begun;  // their last word goes on elsewhere
     };
     SearchResult result;
     result.pages = page_kinds(engine, document_id);
-    auto pages = pdf::map_page_texts<PageHits>(
+    auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
-            const bool is_known = page < result.pages.size();
-            PageHits found{
-                search_page(page, text, spec, is_known ? result.pages[page] : PageKind::Searchable),
-                {}};
+            PageWords found{search_page(page, text, spec), {}};
             std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
             return found;
         });
-    std::vector<std::vector<SearchHit>> hits;
-    for (PageHits& page : pages)
+    std::vector<PageHits> hits;
+    for (PageWords& page : pages)
         hits.push_back(std::move(page.hits));
     BrokenWords broken(spec, hits);
     for (std::size_t page = 0; page < pages.size(); ++page) {
@@ -207,9 +232,14 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
                 broken.look_for_rest(page, block, next, text);
         }
     }
+    std::set<std::size_t> found;
+    for (std::size_t page = 0; page < hits.size(); ++page)
+        if (!hits[page].empty()) found.insert(page);
+    cover_rooms(hits, read_rooms(engine, kind, document_id, found), result.pages);
+    add_misleading(hits, read_misleading_texts(engine, kind, document_id, hits.size()), spec);
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
-        for (SearchHit& hit : search_page(shown.page, shown.text, spec, PageKind::Searchable)) {
+        for (SearchHit& hit : search_page(shown.page, shown.text, spec)) {
             if (shown.whole) hit.rects = {*shown.whole};
             hits[shown.page].push_back(std::move(hit));
             if (shown.whole) break;  // one place, however often the words stand in it

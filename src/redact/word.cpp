@@ -8,9 +8,9 @@
 
 #include "annotation_texts.h"
 #include "base/app_error.h"
+#include "line_rooms.h"
 #include "page_kind.h"
 #include "pdf/text/line_rects.h"
-#include "pdf/text/page_texts.h"
 
 namespace orvan::redact {
 
@@ -30,7 +30,8 @@ float distance(float at, float start, float length) {
 // so the height of its line counts, not that of what is drawn.
 class WordSearch {
   public:
-    WordSearch(pdf::PageSize page, float x, float y) : page_(page), x_(x), y_(y) {}
+    WordSearch(pdf::PageSize page, bool is_scan, float x, float y)
+        : page_(page), is_scan_(is_scan), x_(x), y_(y) {}
 
     void look_in(const pdf::TextBlock& block) {
         const pdf::CharacterTable table = pdf::build_character_table(block.runs);
@@ -40,7 +41,9 @@ class WordSearch {
             end = begin;
             while (end < table.size() && is_letter(table[end]))
                 ++end;
-            for (const NormRect& line : lines.of(begin, end))
+            const std::vector<NormRect> rooms =
+                is_scan_ ? scanned_rooms(table, begin, end) : lines.of(begin, end);
+            for (const NormRect& line : rooms)
                 judge(line, std::abs(block.runs[table[begin].run].size), is_upright);
         }
     }
@@ -80,6 +83,7 @@ class WordSearch {
     }
 
     const pdf::PageSize page_;  // as displayed
+    const bool is_scan_;
     const float x_, y_;
     float nearest_ = std::numeric_limits<float>::infinity();
     std::optional<NormRect> found_;
@@ -102,9 +106,11 @@ std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document
         return document.pdfium().page_size(page);
     });
     if (!size) throw AppError("That page does not exist.");
-    WordSearch search(*size, x, y);
-    for (const pdf::TextBlock& block : pdf::read_page_text(engine, kind, document_id, page))
-        search.look_in(block);
+    WordSearch search(*size, is_scan(engine, document_id, page), x, y);
+    for (const auto& [number, text] : read_rooms(engine, kind, document_id, {page})) {
+        for (const pdf::TextBlock& block : text)
+            search.look_in(block);
+    }
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, document_id, page)) {
         if (shown.whole) {
             search.look_at(*shown.whole);
@@ -113,8 +119,7 @@ std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document
         for (const pdf::TextBlock& block : shown.text)
             search.look_in(block);
     }
-    const auto found = search.found();
-    return found && is_scan(engine, document_id, page) ? with_scanned_edges(*found) : found;
+    return search.found();
 }
 
 }  // namespace orvan::redact

@@ -56,7 +56,7 @@ std::string text(const PageResponse& response) {
 TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
     for (const char* path :
          {"/command/take_launch_files", "/shell/exit", "/release", "/session/former", "/picture",
-          "/places", "/signed", "/kept/read", "/drawings/copy"}) {
+          "/command/page_places", "/kept/read", "/command/copy_with_drawings"}) {
         EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
     }
     EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);
@@ -118,11 +118,14 @@ TEST_F(PageBridgeTest, TellsWherePagesLieOnTheirSheets) {
                                 "<</Type/Page/Parent 2 0 R/CropBox[600 800 0 0]/Rotate 0>>"}));
     const std::string id = nlohmann::json::parse(
         text(post("/command/open_pdf", R"({"opId":"1","path":")" + file + "\"}")))["id"];
-    EXPECT_EQ(nlohmann::json::parse(text(post("/places", '"' + id + '"'))),
+    const auto places_of = [&](const std::string& document) {
+        return post("/command/page_places", R"({"documentId":")" + document + "\"}");
+    };
+    EXPECT_EQ(nlohmann::json::parse(text(places_of(id))),
               nlohmann::json::parse(
                   R"([{"media":[0,0,600,800],"visible":[100,100,600,500],"rotation":270},)"
                   R"({"media":[0,0,600,800],"visible":[0,0,600,800],"rotation":0}])"));
-    EXPECT_EQ(post("/places", "\"no such\"").status, 422);
+    EXPECT_EQ(places_of("no such").status, 422);
 }
 
 TEST_F(PageBridgeTest, TheNextPageGetsTheSessionAndItsSnapshots) {

@@ -86,7 +86,11 @@ TEST(HttpExchange, RefusesALongAnswer) {
 }
 
 TEST(HttpExchange, KeepsItsTimeLimitAndCanBeCancelled) {
-    const HttpServer server([](const ServedRequest&) { return ServedReply{.hang = true}; });
+    std::atomic<bool> cancelled = false;
+    const HttpServer server([&](const ServedRequest& request) {
+        cancelled = request.path == "/cancelled";
+        return ServedReply{.hang = true};
+    });
     auto start = Clock::now();
     try {
         http_exchange({.url = server.url(), .timeout = 200ms});
@@ -96,14 +100,9 @@ TEST(HttpExchange, KeepsItsTimeLimitAndCanBeCancelled) {
     }
     EXPECT_LT(Clock::now() - start, 5s);
 
-    std::atomic<bool> cancelled = false;
     start = Clock::now();
-    std::thread user([&] {
-        std::this_thread::sleep_for(100ms);
-        cancelled = true;
-    });
-    EXPECT_THROW(http_exchange({.url = server.url(), .cancelled = &cancelled}), HttpError);
-    user.join();
+    EXPECT_THROW(http_exchange({.url = server.url("/cancelled"), .cancelled = &cancelled}),
+                 HttpError);
     EXPECT_LT(Clock::now() - start, 5s);
 }
 

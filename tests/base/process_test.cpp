@@ -72,12 +72,16 @@ TEST(RunProcess, KillsWhatTheProgramStartedToo) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(failure([] { shell("sleep 30 & sleep 30", 0s); }), ProcessError::TimedOut);
 
+    const TempFolder folder;
+    const std::string started = (folder / "started").string();
     std::atomic<bool> cancelled = false;
     std::jthread canceller([&] {
-        std::this_thread::sleep_for(50ms);
+        while (!std::filesystem::exists(started))
+            std::this_thread::sleep_for(5ms);
         cancelled = true;
     });
-    EXPECT_EQ(failure([&] { shell("sleep 30 & yes", 20s, &cancelled); }), ProcessError::Cancelled);
+    const std::string endless = "sleep 30 & touch '" + started + "'; yes";
+    EXPECT_EQ(failure([&] { shell(endless, 20s, &cancelled); }), ProcessError::Cancelled);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
 }
 

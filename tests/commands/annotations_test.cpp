@@ -1,10 +1,7 @@
-#include "commands/annotations.h"
-
 #include <gtest/gtest.h>
 
 #include "annotate/annotated_copy.h"
 #include "base/image.h"
-#include "commands/comments.h"
 #include "support/command_caller.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
@@ -42,9 +39,7 @@ class Drawings : public testing::Test {
         return program.text("apply_annotations", {{"request", {id, drawings, path}}});
     }
     std::string copy_with(const json& drawn) {
-        const Answer answer =
-            copy_with_drawings(program.state(), id, {annotate::read_annotation_input(drawn)});
-        return json::parse(std::get<JsonText>(answer).expanded());
+        return program.json("copy_with_drawings", {{"documentId", id}, {"drawings", {drawn}}});
     }
     std::string written(std::size_t count) {
         return json(out).dump().insert(0, "{\"outputPath\":") +
@@ -130,8 +125,7 @@ TEST_F(Drawings, CommentsSayWhoMadeThemAndWhen) {
     words["text"] = "Why?";
     apply({drawing("highlight", origin), drawing("text", words)}, out);
     open(read_file(out));
-    const Answer answer = list_markup(program.state(), id);
-    const json threads = json::parse(std::get<JsonText>(answer).expanded())["threads"];
+    const json threads = program.json("list_markup", {{"documentId", id}})["threads"];
     ASSERT_EQ(threads.size(), 2);
     for (const json& thread : threads) {
         EXPECT_EQ(thread["root"]["created"], "2023-11-14T22:13:20+00:00");
@@ -253,8 +247,8 @@ TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {
         program.text("save_document", {{"documentId", id}, {"outputPath", out}});
         return drawn_box(out).bottom;
     };
-    lay_drawings(program.state(), id,
-                 {annotate::read_annotation_input(drawing("rectangle", {{"rect", place}}))});
+    program.json("lay_drawings",
+                 {{"documentId", id}, {"drawings", {drawing("rectangle", {{"rect", place}})}}});
     EXPECT_GT(save(), 500);
     program.text("restore_document_from_bytes", {{"documentId", id}, {"bytes", before}});
     EXPECT_LT(save(), 500);
@@ -277,8 +271,8 @@ TEST_F(Drawings, SignaturesStayGood) {
     EXPECT_EQ(pages_of(out), "Contract|");
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
-    lay_drawings(program.state(), id,
-                 {annotate::read_annotation_input(drawing("ellipse", {{"rect", place}}))});
+    program.json("lay_drawings",
+                 {{"documentId", id}, {"drawings", {drawing("ellipse", {{"rect", place}})}}});
     program.text("save_document", {{"documentId", id}, {"outputPath", out}});
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);

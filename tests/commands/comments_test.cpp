@@ -1,5 +1,3 @@
-#include "commands/comments.h"
-
 #include <gtest/gtest.h>
 
 #include "support/command_caller.h"
@@ -122,8 +120,7 @@ TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
           "<</Subtype/Line" + rectangle + ">>", "<</Subtype/Ink/F 2" + rectangle + ">>",
           "<</Subtype/Link" + rectangle + ">>"});
     EXPECT_EQ(outline(), "a");
-    const Answer answer = list_markup(program.state(), id);
-    const json markup = json::parse(std::get<JsonText>(answer).expanded());
+    const json markup = program.json("list_markup", {{"documentId", id}});
     std::vector<int> positions;
     for (const json& thread : markup["threads"])
         positions.push_back(thread["root"]["annotIndex"]);

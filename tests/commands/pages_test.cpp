@@ -114,9 +114,11 @@ TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
     for (const int content : {7, 8, 9})
         objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(content) +
                           " 0 R>>");
-    objects.push_back("<</XObject<</Logo 10 0 R/A 11 0 R/B 12 0 R/C 13 0 R/Form 14 0 R>>>>");
+    objects.push_back(
+        "<</XObject<</Logo 10 0 R/A 11 0 R/B 12 0 R/C 13 0 R/Form 14 0 R>>"
+        "/ColorSpace<</DefaultGray[/CalGray<</WhitePoint[1 1 1]>>]>>>>");
     objects.push_back(stream_object("/Logo Do /A Do"));
-    objects.push_back(stream_object("/Logo Do /B Do"));
+    objects.push_back(stream_object("/DefaultGray cs /Logo Do /B Do"));
     objects.push_back(stream_object("/Logo Do /Form Do"));
     const auto picture = [&](const std::string& pixel) {
         objects.push_back(stream_object(
@@ -152,6 +154,8 @@ TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
     text("delete_pages", {{"indices", {1}}});
     pages();
     EXPECT_EQ(pictures_of(out), "LAC");
+    const Bytes plain = read_file(folder / "plain.pdf");
+    EXPECT_NE(as_text(plain).find("/CalGray"), std::string_view::npos) << "all pages draw with it";
     text("replace_pages", {{"start", 0}, {"count", 1}, {"path", folder / "part-2.pdf"}});
     pages();
     EXPECT_EQ(pictures_of(out), "LBC");

@@ -10,7 +10,6 @@
 #include "base/fonts/truetype.h"
 #include "base/image.h"
 #include "base/images/group4.h"
-#include "commands/redact.h"
 #include "pdf/handlers/opening.h"
 #include "redact/apply.h"
 #include "support/command_caller.h"
@@ -674,8 +673,7 @@ TEST_F(ApplyRedactions, AttachmentsInWhichNobodyCanSearchAreNamed) {
             "(" + number + ")<</Type/Filespec/F(" + number + ".x)/EF<</F " + number + " 0 R>>>>";
     }
     open("", objects, "", "/Names<</EmbeddedFiles<</Names[" + names + "]>>>>");
-    const Answer answer = unsearched_attachments(program.state(), id);
-    EXPECT_EQ(std::get<JsonText>(answer).expanded(), R"(["8.x","9.x"])");
+    EXPECT_EQ(program.text("unsearched_attachments", {{"documentId", id}}), R"(["8.x","9.x"])");
 }
 
 // The names of its members are words that people may black out, too.

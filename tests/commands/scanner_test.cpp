@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <future>
 #include <thread>
 
 #include "support/command_caller.h"
+#include "support/office_engine.h"
 #include "support/pdf_reading.h"
 
 namespace orvan::commands {
@@ -88,8 +90,16 @@ class SlowScanner : public ScannerCommands {
         program.text("scanner_open", {{"deviceId", device}});
     }
     std::string scan_until(const std::function<void()>& interrupt) {
+        const Variable pages("TMPDIR", folder.path().string());
         auto answer = std::async(std::launch::async, [this] { return scan(); });
-        std::this_thread::sleep_for(std::chrono::seconds(2));
+        const auto has_begun = [this] {
+            const std::filesystem::recursive_directory_iterator files(folder.path());
+            return std::ranges::any_of(
+                files, [](const auto& file) { return file.path().extension() == ".jpg"; });
+        };
+        while (!has_begun() &&
+               answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
+        }
         interrupt();
         return answer.get();
     }

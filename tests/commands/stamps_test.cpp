@@ -1,5 +1,3 @@
-#include "commands/stamps.h"
-
 #include <gtest/gtest.h>
 
 #include <functional>

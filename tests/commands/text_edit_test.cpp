@@ -761,7 +761,7 @@ TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {
                                            {"wholeWord", false},
                                            {"withReason", true}}),
               R"({"replaced":1,"left":1,"reason":)"
-              R"("The font of this text does not allow it to be changed."})");
+              R"("The font of this text does not allow it to be changed.","leftOn":[0]})");
     EXPECT_EQ(pages_of(saved()), "one dognose|");
 }
 

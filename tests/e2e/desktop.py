@@ -127,15 +127,25 @@ class Desktop:
 
     def wait_for_window(self, title):
         """Its number; a window gets the title of its document a moment after showing it."""
-        def number():
-            try:
-                return self.find_window(title)
-            except subprocess.CalledProcessError:  # not yet, or another went during the search
-                return ""
-        return wait_for(f"the window {title}", number)
+        return wait_for(f"the window {title}", lambda: self._number_of(title))
+
+    def _number_of(self, title):
+        try:
+            return self.find_window(title)
+        except subprocess.CalledProcessError:  # not there, or another went during the search
+            return ""
 
     def find_window(self, title):
         return self._control("search", "--onlyvisible", "--name", f"^{title}$").strip()
+
+    def confirm(self, title):
+        """Takes what a dialog proposes, which overlooks keys while it looks for completions."""
+        self.wait_for_window(title)
+
+        def is_gone():
+            self.press("Return")
+            return not all(self._number_of(title) for _ in range(20))
+        wait_for(f"the end of the window {title}", is_gone)
 
     def resize_window(self, title, width, height):
         self._control("windowsize", self.wait_for_window(title), str(width), str(height))

@@ -2,7 +2,6 @@
 
 import shutil
 import subprocess
-import time
 
 from drawing_test import red_box
 from signing_test import make_certificate
@@ -30,13 +29,8 @@ class DrawnDocument(WindowCase):
 
     def write_into(self, path):
         """Takes the name that the window proposes."""
-        self.desktop.wait_for_window("Save")
-
-        def confirm():
-            self.desktop.press("Return")
-            time.sleep(0.3)
-            return path.exists()
-        wait_for(path.name, confirm)
+        self.desktop.confirm("Save")
+        wait_for(path.name, path.exists)
 
     def assert_red(self, path, expected):
         for found, drawn in zip(red_box(path), expected, strict=True):
@@ -93,7 +87,8 @@ class DrawnDocument(WindowCase):
         page.wait(".box-preview")
         page.click("sign")
         signed = self.desktop.folder / "contract (signed).pdf"
-        self.write_into(signed)
+        self.desktop.confirm("Save")
+        page.click("dialog-confirm")
         page.wait('[data-testid="sign-result"]')
         self.assert_signature_is_good(signed)
         content = signed.read_bytes()

@@ -1,5 +1,3 @@
-import time
-
 from portal_services import PortalServices
 from webdriver import wait_for
 from window_case import WindowCase
@@ -19,8 +17,9 @@ class Portals(WindowCase):
         page.wait('[data-testid="tool-sign"]')
         page.run("""localStorage.setItem('signing', JSON.stringify(
                         {hasTimestamp: true, timestampServer: arguments[0]}));
+                    window.isFormer = true;
                     setTimeout(() => location.reload())""", f"{self.services.url}/tsa")
-        time.sleep(1)
+        wait_for("the new page", lambda: page.run("return !window.isFormer"))
         page.click("tool-sign")
         page.click("certificate")
         page.run("""const field = document.querySelector('[data-testid="signing-purpose"]');
@@ -48,13 +47,7 @@ class Portals(WindowCase):
         self.check()
         self.assertEqual(page.count(f'{CHECKS} li:not([data-status="pass"])'), 0, page.text(CHECKS))
         page.click("sign")
-        self.desktop.wait_for_window("Save")
-
-        def confirm():
-            self.desktop.press("Return")
-            time.sleep(0.3)
-            return page.count('[data-testid="pin"]')
-        wait_for("the question for the PIN", confirm)
+        self.desktop.confirm("Save")
         page.write("pin", "1234")
         page.click("dialog-confirm")
         page.wait('[data-testid="sign-result"]')

@@ -1,6 +1,5 @@
 import re
 import subprocess
-import time
 
 from webdriver import wait_for
 from window_case import WindowCase
@@ -60,13 +59,9 @@ class Signing(WindowCase):
 
     def sign(self):
         self.page.click("sign")
-        self.desktop.wait_for_window("Save")
-
-        def confirm():  # the name of the file, and then the question
-            self.desktop.press("Return")
-            time.sleep(0.3)
-            return self.page.count('[data-testid="sign-result"]')
-        wait_for("the signature", confirm)
+        self.desktop.confirm("Save")
+        self.page.click("dialog-confirm")
+        self.page.wait('[data-testid="sign-result"]')
 
     def top_of_page(self):
         return self.page.run("return document.querySelector('.viewer .page').getBoundingClientRect().top")
@@ -169,13 +164,8 @@ class Signing(WindowCase):
         press("Return", "Up", "shift+Left")
         self.go_to("sign")
         press("Return")
-        self.desktop.wait_for_window("Save")
-
-        def confirm():  # the name of the file
-            press("Return")
-            time.sleep(0.3)
-            return page.count('[data-testid="pin"]')
-        wait_for("the question for the PIN", confirm)
+        self.desktop.confirm("Save")
+        page.wait('[data-testid="pin"]')
         self.desktop.type("9999")
         press("Return")
         page.wait('[data-testid="dialog-error"]')

@@ -57,6 +57,9 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
              Case{"other bytes", {.front = "5\n"}},
              Case{"a repeated key", {.object = "<</A(x)/#41(y)>>"}},
              Case{"a short row", {.rows = "50 1\n@ 0 n\n"}},
+             Case{"a blank before a row", {.rows = "50 1\n @ 00000 n \n"}},
+             Case{"a blank too many before a count", {.rows = "50  1\n@ 00000 n \n"}},
+             Case{"a zero byte before its table's address", {.behind = std::string(1, '\0')}},
              Case{"a row of another object", {.rows = "51 1\n@ 00000 n \n"}},
              Case{"a place where nothing is", {.rows = "50 2\n@ 00000 n \n0000000020 00000 n \n"}},
              Case{"an object listed twice",
@@ -113,6 +116,14 @@ TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
           std::pair(RawUpdate{.object = "<</B(z)>>", .rows = row}.append_to(second), true)}) {
         EXPECT_EQ(is_suspicious(RawUpdate().append_to(file), file.size()), hides);
     }
+}
+
+// Some readers then look for the objects themselves, and find older ones in object streams.
+TEST(FileAccount, WantsAStreamAfterAStream) {
+    PdfHistory file = signed_page();
+    file.update_in_object_stream(60, 70, "<<>>");
+    EXPECT_TRUE(is_suspicious(RawUpdate().append_to(file), file.size()));
+    EXPECT_FALSE(is_suspicious(PdfHistory(file).update({{{50, "<<>>"}}}), file.size()));
 }
 
 // Some readers go by the number in an object stream, others by the place that the table names.

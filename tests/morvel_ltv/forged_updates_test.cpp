@@ -111,6 +111,25 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                             {{8, "<</Subtype/Widget/Parent 17 0 R/Rect[9 9 99 29]>>"},
                              {17, note + "/FT/Tx/T(Total)/V(100)/Kids[8 0 R]>>"}},
                             {{{17, note + "/FT/Tx/T(Total)/V(9000)/Kids[8 0 R]>>"}}}},
+             // Some readers know things by their number, and some miss what stands elsewhere.
+             PreparedUpdate{
+                 "an equal object under another number",
+                 {},
+                 {{{3, "<</Type/Page/Parent 2 0 R/Contents 17 0 R/Annots[7 0 R 8 0 R 9 0 R]>>"},
+                   {17, text}}}},
+             PreparedUpdate{"an equal value in place of a reference",
+                            {},
+                            {{{11, stream_object("BT (x) Tj ET",
+                                                 "/Subtype/Form/BBox[0 0 90 20]"
+                                                 "/Matrix[1 0 0 1 0.5 0]")}}}},
+             PreparedUpdate{"an entry that is null",
+                            {},
+                            {{{4, stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET /X Do",
+                                                "/Filter null")}}}},
+             PreparedUpdate{"a number that some cut short",
+                            {},
+                            {{{3, "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R 9 0 R]/Contents " +
+                                      std::string(300, '0') + "4 0 R>>"}}}},
              PreparedUpdate{"a box taken back", {}, {{{3, page + "/CropBox null>>"}}}},
              PreparedUpdate{"a font for a text that lacks it",
                             {{7, "<</Subtype/FreeText/Rect[9 9 99 99]/Contents(1)/DA(/Xy 9 Tf)>>"}},
@@ -227,10 +246,6 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
                      {{{3, page + "/Resources 5 0 R/MediaBox[0 0 612 792]>>"}}}}},
              Honest{
                  {"an entry that was null", {{3, page + "/Thumb null>>"}}, {{{3, page + ">>"}}}}},
-             Honest{{"drawn by an object of another number",
-                     {},
-                     {{{3, "<</Type/Page/Parent 2 0 R/Contents 17 0 R/Annots[7 0 R 8 0 R 9 0 R]>>"},
-                       {17, text}}}}},
              Honest{{"an empty text",
                      {},
                      {{{9, empty + "/V(Subotica)/AP<</N 17 0 R>>>>"}, {17, look}}}},

@@ -26,52 +26,33 @@ class PdfHistory {
     };
 
     PdfHistory& update(const Update& update) {
-        std::string table = "xref\n0 0\n";
+        std::map<int, Row> rows;
         for (const auto& [number, text] : update.objects) {
-            char row[64];
-            std::snprintf(row, sizeof row, "%d 1\n%010zu %05d %c \n", number,
-                          text.empty() ? 0 : file_.size(), update.generation,
-                          text.empty() ? 'f' : 'n');
-            table += row;
+            rows[number] = {text.empty() ? 0 : 1, text.empty() ? 0 : file_.size(),
+                            update.generation};
             if (text.empty()) continue;
             file_ += std::to_string(number) + " " + std::to_string(update.generation) + " obj\n" +
                      text + "\nendobj\n";
         }
-        const std::size_t start = file_.size();
-        file_ += table + "trailer\n<</Size 200/Prev " + std::to_string(startxref_) + "/Root " +
-                 std::to_string(update.root) + " 0 R" + update.trailer + ">>\nstartxref\n" +
-                 std::to_string(start) + update.end;
-        startxref_ = start;
+        const std::string entries =
+            "/Root " + std::to_string(update.root) + " 0 R" + update.trailer;
+        has_stream_ ? end_with_stream(rows, entries, update.end)
+                    : end_with_table(rows, entries, update.end);
         return *this;
     }
 
     // Object `number` as the only one of object stream `holder`, both listed by a cross-reference
-    // stream with the number 199.
+    // stream with the number 199, as in all updates from then on.
     PdfHistory& update_in_object_stream(int holder, int number, const std::string& text,
                                         const std::string& holder_entries = "") {
         const std::string head = std::to_string(number) + " 0 ";
-        const std::size_t holder_start = file_.size();
+        const std::map<int, Row> rows{{number, {2, static_cast<std::size_t>(holder)}},
+                                      {holder, {1, file_.size()}}};
         file_ += std::to_string(holder) + " 0 obj\n<</Type/ObjStm/N 1/First " +
                  std::to_string(head.size()) + "/Length " +
                  std::to_string(head.size() + text.size()) + holder_entries + ">>\nstream\n" +
                  head + text + "\nendstream\nendobj\n";
-        const std::size_t start = file_.size();
-        std::string rows;
-        const auto add_row = [&](int type, std::size_t field) {
-            rows += static_cast<char>(type);
-            for (int shift = 24; shift >= 0; shift -= 8)
-                rows += static_cast<char>(field >> shift);
-            rows += '\0';
-        };
-        add_row(2, static_cast<std::size_t>(holder));
-        add_row(1, holder_start);
-        add_row(1, start);
-        file_ += "199 0 obj\n<</Type/XRef/W[1 4 1]/Size 200/Root 1 0 R/Index[" +
-                 std::to_string(number) + " 1 " + std::to_string(holder) + " 1 199 1]/Prev " +
-                 std::to_string(startxref_) + "/Length " + std::to_string(rows.size()) +
-                 ">>\nstream\n" + rows + "\nendstream\nendobj\nstartxref\n" +
-                 std::to_string(start) + "\n%%EOF\n";
-        startxref_ = start;
+        end_with_stream(rows, "/Root 1 0 R", Update().end);
         return *this;
     }
 
@@ -84,8 +65,51 @@ class PdfHistory {
     orvan::SharedBytes bytes() const { return orvan::share(orvan::to_bytes(file_)); }
 
   private:
+    struct Row {
+        int kind = 0;
+        std::size_t place = 0;
+        int detail = 0;
+    };
+
+    void end_with_table(const std::map<int, Row>& rows, const std::string& entries,
+                        const std::string& end) {
+        std::string table = "xref\n0 0\n";
+        for (const auto& [number, row] : rows) {
+            char text[64];
+            std::snprintf(text, sizeof text, "%d 1\n%010zu %05d %c \n", number, row.place,
+                          row.detail, row.kind == 0 ? 'f' : 'n');
+            table += text;
+        }
+        finish(table + "trailer\n<</Size 200/Prev " + std::to_string(startxref_) + entries + ">>",
+               end);
+    }
+
+    void end_with_stream(std::map<int, Row> rows, const std::string& entries,
+                         const std::string& end) {
+        has_stream_ = true;
+        rows[199] = {1, file_.size()};
+        std::string index, data;
+        for (const auto& [number, row] : rows) {
+            index += std::to_string(number) + " 1 ";
+            data += static_cast<char>(row.kind);
+            for (int shift = 24; shift >= 0; shift -= 8)
+                data += static_cast<char>(row.place >> shift);
+            data += static_cast<char>(row.detail);
+        }
+        finish("199 0 obj\n<</Type/XRef/W[1 4 1]/Size 200/Index[" + index + "]/Prev " +
+                   std::to_string(startxref_) + entries + "/Length " + std::to_string(data.size()) +
+                   ">>\nstream\n" + data + "\nendstream\nendobj",
+               end);
+    }
+
+    void finish(const std::string& table, const std::string& end) {
+        startxref_ = file_.size();
+        file_ += table + "\nstartxref\n" + std::to_string(startxref_) + end;
+    }
+
     std::string file_;
     std::size_t startxref_;
+    bool has_stream_ = false;  // in place of a table
 };
 
 // The only signature of the file ends at `signed_end`.

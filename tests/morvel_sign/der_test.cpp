@@ -120,10 +120,6 @@ TEST(Errors, ShowTheLayerBeforeTheText) {
               "TSP error: TSA HTTP request failed: timeout");
     EXPECT_EQ(InspectError(InspectError::Kind::NotDictionary, 12).display(),
               "Inspect error: object 12 is not a dictionary");
-    EXPECT_STREQ(AppearanceError::glyph_not_found(U'é').what(),
-                 "glyph not found for character U+00E9");
-    EXPECT_STREQ(AppearanceError::glyph_not_found(U'😀').what(),
-                 "glyph not found for character U+1F600");
     EXPECT_EQ(compute_vri_key(as_bytes("abc")), "A9993E364706816ABA3E25717850C26C9CD0D89D");
 }
 

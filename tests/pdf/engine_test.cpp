@@ -28,7 +28,9 @@ class EngineTest : public testing::Test {
         });
     }
     static void rotate(EngineDocument& document) {
-        FPDFPage_SetRotation(document.change_pdfium().load_page(0).get(), 1);
+        amend_objects(document, "failed", [](const pdfobj::Document& objects) {
+            pdfobj::page_at(objects, 0).replaceKey("/Rotate", QPDFObjectHandle::newInteger(90));
+        });
     }
 
     Engine engine;
@@ -43,15 +45,20 @@ AppError::Kind kind_of_failure(const std::function<void()>& work) {
     return AppError::Msg;
 }
 
-// A change in PDFium, one of objects, and another document in its place.
+// A change that writes the document anew, one of few objects, and another document in its place.
 using Step = void (*)(EngineDocument&);
 
 void delete_first_page(EngineDocument& document) {
-    FPDFPage_Delete(document.change_pdfium().get(), 0);
+    edit_objects(document, "failed", [](const pdfobj::Document& objects) {
+        QPDFObjectHandle pages = objects.catalog().getKey("/Pages");
+        pages.getKey("/Kids").eraseItem(0);
+        pages.replaceKey("/Count",
+                         QPDFObjectHandle::newInteger(pages.getKey("/Kids").getArrayNItems()));
+    });
 }
 
 void mark_catalog(EngineDocument& document) {
-    edit_objects(document, "failed", [](const pdfobj::Document& objects) {
+    amend_objects(document, "failed", [](const pdfobj::Document& objects) {
         const int marks = objects.catalog().hasKey("/Mark") ? 2 : 1;
         objects.catalog().replaceKey("/Mark", QPDFObjectHandle::newInteger(marks));
     });
@@ -129,6 +136,7 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
     engine_load_document(engine, "b", share(text_pdf({"other"})), std::nullopt);
     const TempFolder folder;
     const std::string begun = folder / "begun";
+    const std::string looked = folder / "looked";
     const auto count_pages = [&](const char* id) {
         return engine.request(RequestKind::ReadDocument, id, [](EngineDocument& document) {
             return document.pdfium().page_count();
@@ -138,7 +146,8 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
     std::future<DocumentChange> change = std::async([&] {
         const auto work = [&](EngineDocument& document) {
             write_file(begun, to_bytes("!"));
-            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+            while (!std::filesystem::exists(looked))
+                std::this_thread::yield();
             delete_first_page(document);
             // Threads of a copy get the stacks of those that it lacks.
             told = std::async([] { return std::string("done"); }).get();
@@ -149,6 +158,7 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
         std::this_thread::yield();
     EXPECT_EQ(count_pages("b"), 1);
     EXPECT_EQ(change.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    write_file(looked, to_bytes("!"));
     EXPECT_EQ(count_pages("a"), 1);
     const DocumentChange done = change.get();
     EXPECT_EQ(told, "done");

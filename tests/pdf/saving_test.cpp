@@ -21,10 +21,11 @@ class SavingTest : public testing::Test {
     void open(const SharedBytes& file, const std::optional<std::string>& password = {}) {
         engine_load_document(engine, "a", file, password);
     }
-    // A change that only PDFium knows of.
+    // And has PDFium write the document, as for what only it can read.
     void rotate() {
         engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
-            FPDFPage_SetRotation(document.pdfium().load_page(0).get(), 1);
+            pages::rotate_pages(document, {0}, 90);
+            document.replace(document.written_by_pdfium("failed"));
         });
     }
     std::string failure(const PdfInfoUpdate& info) {
@@ -96,7 +97,7 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
     EXPECT_EQ(loss(), FileLoss::Parts);
 }
 
-// Whether PDFium or the object model makes the change.
+// Whether PDFium or the object model writes the document.
 TEST_F(SavingTest, LockedAttachmentsKeepTheirPassword) {
     for (const bool by_pdfium : {true, false}) {
         open(share(pdf_with_locked_attachment()));

@@ -98,7 +98,7 @@ TEST_F(PaintingChangesTest, StylesAreSetBackForTheRest) {
 TEST_F(PaintingChangesTest, ThingsMoveAloneOnThePage) {
     paint("2 0 0 2 0 0 cm 0 0 m 9 9 l S BT /F1 10 Tf 1 0 0 1 7 7 Tm (x) Tj (y) Tj ET");
     changes_->shift_text(1, {4, -6});
-    changes_->shift_shape(0, {4, -6});
+    changes_->place_shape(0, {{1, 0, 0, 1, 4, -6}});
     EXPECT_EQ(result(),
               "2 0 0 2 0 0 cm q 1 0 0 1 2 -3 cm 0 0 m 9 9 l S Q "
               "BT /F1 10 Tf 1 0 0 1 7 7 Tm (x) Tj 7 -3 Td (y) Tj -7 3 Td ET ");
@@ -108,7 +108,7 @@ TEST_F(PaintingChangesTest, TextsInTheMiddleOfAPathChangeOnTheirOwn) {
     const char* content = "1 2 3 4 re BT /F1 10 Tf (x) Tj ET 1 0 0 RG S";
     paint(content);
     changes_->text(0).elements = letters("a");
-    changes_->shift_shape(0, {5, 0});
+    changes_->place_shape(0, {{1, 0, 0, 1, 5, 0}});
     EXPECT_EQ(result(), "6 2 3 4 re BT /F1 10 Tf [<61>] TJ ET 1 0 0 RG S ");
 
     paint(content);
@@ -121,7 +121,7 @@ TEST_F(PaintingChangesTest, FramesGrowWithTheSameLines) {
     paint("+1 2 3 4 re S");
     const Matrix twice_as_high{1, 0, 0, 2, 0, 0};
     changes_->place_shape(0, {twice_as_high});
-    changes_->shift_shape(0, {0, 5});
+    changes_->place_shape(0, {{1, 0, 0, 1, 0, 5}});
     EXPECT_EQ(result(), "q 1 9 3 8 re S Q ");
 }
 

@@ -57,9 +57,11 @@ TEST(ScannerService, GivesUpOnSilentScanners) {
     service.open("usb:1");
     EXPECT_EQ(error_of([&] { service.scan("usb:1", {}, [](const std::string&) {}); }),
               "The scanner stopped responding.");
+    std::promise<void> scanning;
+    scanners.on_scan = [&] { scanning.set_value(); };
     auto scan = std::async(
         [&] { return error_of([&] { service.scan("usb:1", {}, [](const std::string&) {}); }); });
-    std::this_thread::sleep_for(milliseconds(50));
+    scanning.get_future().wait();
     service.stop();
     EXPECT_EQ(scan.get(), "Scanning was interrupted.");
     EXPECT_EQ(error_of([&] { service.open("usb:1"); }), "The scanner service is not available.");

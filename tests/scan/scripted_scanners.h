@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -27,6 +28,7 @@ class ScriptedScanners : public Scanners {
     ReportDevice tell;  // of the scanner that was opened last
     PageSettings settings;
     std::string log;
+    std::function<void()> on_scan = [] {};
 
   private:
     template <typename Base>
@@ -51,6 +53,7 @@ class ScriptedScanners : public Scanners {
         void scan(const PageSettings& settings) override {
             scanners_.settings = settings;
             scanners_.log += "scan ";
+            scanners_.on_scan();
         }
         void cancel() override { scanners_.log += "cancel "; }
     };

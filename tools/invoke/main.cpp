@@ -3,8 +3,6 @@
 //
 //     {"id": 1, "command": "open_pdf", "args": {"path": "a.pdf", "opId": "x"}}
 //     {"id": 1, "ok": {"documentId": ...}}
-//
-// What only the window asks for: {"id": 2, "placesOf": DOCUMENT-ID}, see page_places.h.
 
 #include <cstdlib>
 #include <iostream>
@@ -14,7 +12,6 @@
 
 #include "commands/call_text.h"
 #include "commands/dispatcher.h"
-#include "pages/page_places.h"
 
 namespace {
 
@@ -22,8 +19,6 @@ using nlohmann::json;
 using orvan::Bytes;
 using orvan::JsonText;
 using orvan::JsonWriter;
-using orvan::commands::Answer;
-using orvan::commands::AppState;
 using orvan::commands::Call;
 using orvan::commands::Rejection;
 using orvan::commands::Reply;
@@ -67,13 +62,6 @@ void answer_line(orvan::commands::Dispatcher& dispatcher, Output& output, const 
         json request = orvan::commands::parse_call_text(text, orvan::commands::read_base64);
         if (!request.is_object()) throw std::invalid_argument("a request is a JSON object");
         if (request.contains("id")) id = request["id"].dump();
-        if (request.contains("placesOf")) {
-            return dispatcher.run_apart(
-                [document = request["placesOf"].get<std::string>()](AppState& state) -> Answer {
-                    return JsonText{orvan::pages::page_places(state.engine, document), {}};
-                },
-                [&output, id](const Reply& reply) { write_reply(output, id, reply); });
-        }
         if (!request.contains("command") || !request["command"].is_string()) {
             throw std::invalid_argument("a request names its command");
         }

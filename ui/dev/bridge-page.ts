@@ -44,7 +44,9 @@ async function invoke<T>(command: string, args: Record<string, unknown> = {}): P
   );
   if (reply.unknown) throw `There is no command ${command}.`;
   if (reply.error !== undefined) throw reply.error;
-  if (typeof reply.bytes === 'string') return new Kept(reply.bytes) as T;
+  if (typeof reply.bytes === 'string') {
+    return Uint8Array.from(atob(reply.bytes), (byte) => byte.charCodeAt(0)).buffer as T;
+  }
   if (command === 'snapshot_document') return new Kept(toBase64(reply.ok)) as T;
   return reply.ok;
 }
@@ -66,56 +68,10 @@ window.orvan = {
   readBytes: () => new Promise(() => {}),
   keepSession: async () => {},
   formerSession: async () => null,
-  // Nothing asks the tool behind this page for it.
-  signatureCard: async ({ width, height }) => ({
-    width,
-    height,
-    margin: 0,
-    split: null,
-    logo: [],
-    texts: [],
-  }),
-  isSigned: async () => false,
-  missingPart: async () => null,
-  permissions: async () => ({
-    all: true,
-    print: true,
-    copy: true,
-    modify: true,
-    annotate: true,
-    fillForms: true,
-    assemble: true,
-  }),
   // Only the window draws parts of pages: large sheets stay blurred here.
   pageImageUrl: (documentId, index, scale, version, area) =>
     area ? '/bridge/none' :
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
-  pagePlaces: async (documentId) => {
-    const response = await fetch(`/bridge/places?document=${documentId}`);
-    return response.json();
-  },
-  // Nor does it make fonts: text is typed in one of the browser's.
-  typingFonts: async () => ({
-    fonts: [],
-    brokenWords: [],
-    reach: { left: 0, width: 0 },
-    isJustified: false,
-    column: { left: 0, width: 0 },
-    indent: 0,
-    alignment: 'leftEdge',
-    flowingOn: [],
-    below: null,
-  }),
-  standInFont: async () => new ArrayBuffer(0),
-  listMarkup: (documentId) => invoke('list_comments', { documentId }),
-  fieldFrames: async () => [],
-  redactionObstacles: () => Promise.resolve([]),
-  deleteRedactionObstacles: () => Promise.reject(new Error('Only the window does that.')),
-  pagesRefusingRedaction: async () => [],
-  unsearchedAttachments: async () => [],
-  layDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
-  copyWithDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
-  checkUnlocking: async () => {},
   version: '0.0.0',
   hasUpdates: false,
   shell: {

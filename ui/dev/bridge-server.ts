@@ -28,15 +28,11 @@ class InvokeTool {
 
   constructor(private onPush: (reply: Reply) => void) {}
 
-  call(command: string, args: unknown) {
-    return this.ask({ command, args });
-  }
-
-  ask(request: Record<string, unknown>): Promise<Reply> {
+  call(command: string, args: unknown): Promise<Reply> {
     const id = ++this.#lastId;
     return new Promise((resolve) => {
       this.#waiting.set(id, resolve);
-      this.#running().stdin.write(JSON.stringify({ id, ...request }) + '\n');
+      this.#running().stdin.write(JSON.stringify({ id, command, args }) + '\n');
     });
   }
 
@@ -103,14 +99,6 @@ export function bridgeServer(): Plugin {
         if (!reply.bytes) return void response.writeHead(500).end(reply.error);
         response.writeHead(200, { 'content-type': 'image/png' });
         response.end(Buffer.from(reply.bytes, 'base64'));
-      });
-
-      server.middlewares.use('/bridge/places', async (request, response) => {
-        const query = new URL(request.url!, 'http://localhost').searchParams;
-        const reply = await tool.ask({ placesOf: query.get('document') });
-        if (!reply.ok) return void response.writeHead(500).end(reply.error);
-        response.setHeader('content-type', 'application/json');
-        response.end(JSON.stringify(reply.ok));
       });
 
       server.middlewares.use('/bridge/events', (request, response) => {

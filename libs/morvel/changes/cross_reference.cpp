@@ -4,6 +4,7 @@
 
 #include "pdfobj/stream_data.h"
 #include "pdfobj/syntax.h"
+#include "plain_writing.h"
 
 namespace morvel {
 
@@ -24,12 +25,15 @@ class TableReader {
 
     std::optional<CrossReferenceSection> read() {
         section_.begin = at_;
-        at_ = skip_space(file_, at_ + 4);
+        at_ += 4;
+        take_gap();
         while (at_ < file_.size() && is_digit(file_[at_])) {
             if (!take_run()) return std::nullopt;
         }
         if (!file_.substr(at_).starts_with("trailer")) return std::nullopt;
-        const auto trailer = read_raw_value(file_, at_ + 7);
+        at_ += 7;
+        if (!file_.substr(at_).starts_with("<<")) take_gap();
+        const auto trailer = read_raw_value(file_, at_);
         if (!trailer) return std::nullopt;
         section_.trailer = *trailer;
         section_.end = trailer->end;
@@ -39,20 +43,27 @@ class TableReader {
   private:
     std::optional<std::uint64_t> next_number() { return read_number(file_, at_, &at_); }
 
+    void take_gap() {
+        const std::size_t next = skip_space(file_, at_);
+        section_.exact = section_.exact && is_plain_gap(file_.substr(at_, next - at_));
+        at_ = next;
+    }
+
     bool take_run() {
         const auto first = next_number();
+        take_gap();
         const auto count = next_number();
+        take_gap();
         if (!first || !count || *first + *count > largest_object_number + 1) return false;
-        at_ = skip_space(file_, at_);
         for (std::uint64_t i = 0; i < *count; ++i) {
             if (!take_row(static_cast<std::uint32_t>(*first + i))) return false;
         }
-        at_ = skip_space(file_, at_);
         return true;
     }
 
     bool take_row(std::uint32_t number) {
-        section_.exact = section_.exact && has_exact_row();
+        const std::size_t begin = at_;
+        const bool is_exact = has_exact_row();
         const auto place = next_number();
         const auto generation = next_number();
         at_ = skip_space(file_, at_);
@@ -62,8 +73,8 @@ class TableReader {
         section_.rows.push_back({number,
                                  {kind == 'n' ? Kind::Offset : Kind::Free, *place,
                                   static_cast<std::uint32_t>(*generation)}});
-        ++at_;
-        at_ = skip_space(file_, at_);
+        at_ = skip_space(file_, at_ + 1);
+        section_.exact = section_.exact && is_exact && at_ == begin + 20;
         return true;
     }
 
@@ -178,6 +189,21 @@ std::optional<CrossReferenceSection> read_cross_references(std::string_view file
     section.own_id = stream->id;
     if (!read_rows(*stream, section)) return std::nullopt;
     return section;
+}
+
+std::optional<FileEnd> read_file_end(std::string_view file) {
+    constexpr std::string_view word = "startxref", marker = "%%EOF";
+    const std::size_t begin = file.rfind(word);
+    if (begin == file.npos) return std::nullopt;
+    const std::size_t number = skip_space(file, begin + word.size());
+    std::size_t end = number;
+    const auto startxref = read_number(file, number, &end);
+    const std::size_t last = orvan::pdfobj::skip_white_space(file, end);
+    if (!startxref || file.substr(last) != marker || !is_plain_gap(file.substr(end, last - end)) ||
+        !is_plain_gap(file.substr(begin + word.size(), number - begin - word.size()))) {
+        return std::nullopt;
+    }
+    return FileEnd{begin, *startxref};
 }
 
 }  // namespace morvel

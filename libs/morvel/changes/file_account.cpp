@@ -78,8 +78,9 @@ bool has_unclear_look(const Document& document, const RawValue& value) try {
 }  // namespace
 
 struct FileAccount::Update {
-    std::size_t end;
-    const Document* document;
+    std::size_t end, startxref;  // where that word stands
+    const Document* before;
+    const Document* after;
     CrossReferenceSection section;
     Rows rows = {};
     std::map<std::uint32_t, std::size_t> objects = {};  // where each begins
@@ -90,9 +91,9 @@ FileAccount::FileAccount(std::string_view file, std::size_t end) : file_(file), 
     const std::size_t header = file.substr(0, 1024).find("%PDF-");
     if (header != file.npos) header_offset_ = header;
     quick_start_ = read_quick_start();
-    if (const auto at = last_startxref(end)) {
-        startxref_ = read_number(file, *at + 9);
-        if (startxref_) read_chain(*startxref_);
+    if (const auto file_end = read_file_end(file.substr(0, end))) {
+        startxref_ = file_end->startxref;
+        read_chain(*startxref_);
     }
 }
 
@@ -104,11 +105,6 @@ FileAccount::QuickStart FileAccount::read_quick_start() const {
     if (!first || !first->value.find("/Linearized")) return {};
     const auto length = first->value.repeats_key ? std::nullopt : first->value.number("/L");
     return {length.value_or(file_.size()), skip_space(file_, first->end)};
-}
-
-std::optional<std::size_t> FileAccount::last_startxref(std::size_t end) const {
-    const std::size_t at = file_.substr(0, end).rfind("startxref");
-    return at == file_.npos ? std::nullopt : std::optional(at);
 }
 
 std::optional<CrossReferenceSection> FileAccount::section_at(std::uint64_t offset,
@@ -224,36 +220,41 @@ std::optional<std::size_t> FileAccount::find_unlisted_object() const {
     return found == end_ ? std::nullopt : std::optional(found);
 }
 
-std::string FileAccount::take_update(std::size_t end, const Document* document) {
-    const auto at = last_startxref(end);
-    const auto startxref = at ? read_number(file_, *at + 9) : std::nullopt;
+std::string FileAccount::take_update(std::size_t end, const Document* before,
+                                     const Document* after) {
+    const auto file_end = read_file_end(file_.substr(0, end));
     std::optional<CrossReferenceSection> section;
-    if (startxref && *startxref >= end_ - header_offset_) section = section_at(*startxref, end);
-    if (!section) {
-        end_ = end;
-        startxref_ = startxref;
-        return "the update has no readable cross-reference table";
+    if (file_end && file_end->startxref >= end_ - header_offset_) {
+        section = section_at(file_end->startxref, end);
     }
-    Update update{end, document, std::move(*section)};
+    std::string problem = "the update has no readable cross-reference table";
+    if (section) {
+        Update update{end, file_end->begin, before, after, std::move(*section)};
+        problem = find_problem(update);
+        for (const auto& [number, row] : update.section.rows)
+            rows_.erase(number);
+        add(update.section);
+    }
+    end_ = end;
+    startxref_ = file_end ? std::optional(file_end->startxref) : std::nullopt;
+    return problem;
+}
+
+std::string FileAccount::find_problem(Update& update) const {
     std::string problem = check_table(update);
     if (problem.empty()) problem = check_second_table(update);
     if (problem.empty()) problem = check_objects(update);
-    if (problem.empty()) problem = check_end(update);
     if (problem.empty()) problem = check_hiding_places(update);
     if (problem.empty()) problem = check_rows(update);
-    if (problem.empty() && document) problem = check_packed_objects(update);
-
-    for (const auto& [number, row] : update.section.rows)
-        rows_.erase(number);
-    add(update.section);
-    end_ = end;
-    startxref_ = startxref;
+    if (problem.empty() && update.after) problem = check_packed_objects(update);
     return problem;
 }
 
 std::string FileAccount::check_table(Update& update) const {
     const CrossReferenceSection& section = update.section;
-    if (!section.exact) return "the update's cross-reference table is malformed";
+    if (!section.exact || skip_space(file_, section.end) != update.startxref) {
+        return "the update's cross-reference table is malformed";
+    }
     if (section.trailer.repeats_key) return "the update's trailer repeats a key";
     const auto previous = section.trailer.number("/Prev");
     const auto start_of = [&](std::uint64_t offset) {
@@ -271,6 +272,10 @@ std::string FileAccount::check_table(Update& update) const {
     if (!previous || !startxref_ || start_of(*previous) != start_of(*startxref_)) {
         return "the update does not continue the document";
     }
+    // Some readers then look for the objects themselves, and find older ones.
+    if (!section.own_id && !file_.substr(start_of(*startxref_)).starts_with("xref")) {
+        return "the update has an old table though the document has a new one";
+    }
     std::uint32_t highest = highest_number_;
     for (const auto& [number, row] : section.rows) {
         if (!update.rows.emplace(number, row).second) {
@@ -279,9 +284,12 @@ std::string FileAccount::check_table(Update& update) const {
         highest = std::max(highest, number);
     }
     for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"}) {  // nobody follows others
-        const std::string problem =
-            check_references(update, std::nullopt, section.trailer.find(key).value_or(""));
-        if (!problem.empty()) return problem;
+        const auto words = unclear_words(update, section.trailer.find(key).value_or(""), 0);
+        if (!words.empty()) return "the trailer refers to what does not exist";
+    }
+    const auto any = [](ObjectId) { return true; };
+    if (!find_unclear_words(file_, section.trailer.begin, any).empty()) {
+        return "the update's trailer can be read in several ways";
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
     if (size <= highest || size > largest_size) return "the update's /Size is wrong";
@@ -346,50 +354,43 @@ std::string FileAccount::check_objects(Update& update) const {
     return {};
 }
 
-// Whether the state before the update had the reference in the same object, or in the object stream
-// where that stood.
-bool FileAccount::had_reference(const Update& update, std::uint32_t number, ObjectId id) const {
-    const auto is_other = [&](ObjectId other) { return other != id; };
-    const auto row = rows_.find(number);
-    if (row == rows_.end() || row->second.kind == Kind::Free) return false;
-    if (row->second.kind == Kind::Offset) {
-        const auto start = row->second.place < end_
-                               ? read_object_start(file_, row->second.place + header_offset_)
-                               : std::nullopt;
-        const auto value = start ? read_raw_value(file_, start->value) : std::nullopt;
-        return value &&
-               find_dead_reference(file_.substr(value->begin, value->end - value->begin), is_other);
-    }
-    if (!update.document) return false;
-    const std::uint32_t holder = static_cast<std::uint32_t>(row->second.place);
-    orvan::Bytes objects;
-    QPDFObjectHandle stream = update.document->object({holder, 0});
-    return stream.isStream() && orvan::pdfobj::append_decoded_data(objects, stream) &&
-           find_dead_reference(orvan::as_text(objects), is_other);
+std::set<std::string> FileAccount::unclear_words(const Update& update, std::string_view text,
+                                                 std::size_t at) const {
+    const auto words =
+        find_unclear_words(text, at, [&](ObjectId id) { return exists(update, id); });
+    return {words.begin(), words.end()};
 }
 
-// `number` is that of the object; none for the trailer.
-std::string FileAccount::check_references(const Update& update, std::optional<std::uint32_t> number,
-                                          std::string_view written) const {
-    const auto exists = [&](ObjectId id) {
-        if (update.section.own_id == id) return true;
-        for (const Rows* rows : {&update.rows, &rows_}) {
-            const auto row = rows->find(id.number);
-            if (row == rows->end()) continue;
-            if (row->second.kind == Kind::Free) break;
-            // Where a second table lists packed objects, the first one has this number for them.
-            constexpr std::uint16_t hidden_from_old_readers = 65535;
-            return row->second.kind == Kind::Packed
-                       ? id.generation == 0 || id.generation == hidden_from_old_readers
-                       : row->second.detail == id.generation;
+bool FileAccount::exists(const Update& update, ObjectId id) const {
+    if (update.section.own_id == id) return true;
+    for (const Rows* rows : {&update.rows, &rows_}) {
+        const auto row = rows->find(id.number);
+        if (row == rows->end()) continue;
+        // Where a second table lists packed objects, the first one has this number for them.
+        constexpr std::uint16_t hidden_from_old_readers = 65535;
+        if (row->second.kind == Kind::Packed) {
+            return id.generation == 0 || id.generation == hidden_from_old_readers;
         }
-        return number && had_reference(update, *number, id);  // nothing new to any reader
-    };
-    if (const auto dead = find_dead_reference(written, exists)) {
-        return (number ? object_name(*number) : "the trailer") + " refers to " +
-               object_name(dead->number) + ", which does not exist";
+        return row->second.kind == Kind::Offset && row->second.detail == id.generation;
     }
-    return {};
+    return false;
+}
+
+// The same for what the object was before the update.
+std::set<std::string> FileAccount::former_unclear_words(const Update& update,
+                                                        std::uint32_t number) const {
+    const auto row = rows_.find(number);
+    if (row == rows_.end() || row->second.kind == Kind::Free) return {};
+    const auto& [kind, place, detail] = row->second;
+    if (kind == Kind::Offset) {
+        const auto start =
+            place < end_ ? read_object_start(file_, place + header_offset_) : std::nullopt;
+        return start ? unclear_words(update, file_, start->value) : std::set<std::string>();
+    }
+    if (!update.before) return {};
+    const PackedObjects packed(update.before->object({static_cast<std::uint32_t>(place), 0}));
+    if (detail >= packed.objects().size()) return {};
+    return unclear_words(update, packed.text(), packed.objects()[detail].place);
 }
 
 // `text` is what the value was read from.
@@ -402,30 +403,22 @@ std::string FileAccount::check_value(const Update& update, std::uint32_t number,
     if (type && is_name(*type, "/Catalog") && (!root || read_number(*root, 0) != number)) {
         return object_name(number) + " could pass for the catalog";
     }
-    if (update.document && has_unclear_look(*update.document, value)) {
+    if (update.after && has_unclear_look(*update.after, value)) {
         return object_name(number) + " has a box or a look that readers take in different ways";
     }
-    return check_references(update, number, text.substr(value.begin, value.end - value.begin));
+    const std::set<std::string> words = unclear_words(update, text, value.begin);
+    std::set<std::string> former = former_unclear_words(update, number);
+    if (!words.contains("null")) former.erase("null");  // many writers leave such entries out
+    if (words != former) return object_name(number) + " can be read in several ways";
+    return {};
 }
 
 std::string FileAccount::check_packed_objects(const Update& update) const {
     return check_object_streams(
-        *update.document, update.object_streams, update.section.rows,
+        *update.after, update.object_streams, update.section.rows,
         [&](std::uint32_t number, const RawValue& value, std::string_view text) {
             return check_value(update, number, value, text);
         });
-}
-
-std::string FileAccount::check_end(const Update& update) const {
-    // So far from the end readers look for it.
-    constexpr std::size_t reach = 1024;
-    const std::string_view file = file_.substr(0, update.end);
-    const std::size_t at = skip_space(file, update.section.end);
-    const auto startxref = last_startxref(update.end);
-    if (at != startxref || update.end - at > reach) {
-        return "more than an update was added at " + std::to_string(update.section.end);
-    }
-    return {};
 }
 
 // Some readers that look for objects find them in streams and strings too.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
 
@@ -23,8 +24,9 @@ class FileAccount {
     std::string find_trap() const;
 
     // Takes the next update, up to behind its "%%EOF". What is wrong with it; empty for a sound
-    // one. `document` is that state of the file, null when it cannot be read.
-    std::string take_update(std::size_t end, const orvan::pdfobj::Document* document);
+    // one. `before` and `after` are these states of the file, null when they cannot be read.
+    std::string take_update(std::size_t end, const orvan::pdfobj::Document* before,
+                            const orvan::pdfobj::Document* after);
 
   private:
     using Rows = std::unordered_map<std::uint32_t, CrossReference>;
@@ -43,7 +45,6 @@ class FileAccount {
     struct Update;
 
     QuickStart read_quick_start() const;
-    std::optional<std::size_t> last_startxref(std::size_t end) const;
     std::optional<CrossReferenceSection> section_at(std::uint64_t offset, std::size_t end) const;
     void read_chain(std::uint64_t newest);
     void add(const CrossReferenceSection& section);
@@ -51,17 +52,17 @@ class FileAccount {
     orvan::pdfobj::StreamLength lengths(const Rows* newer = nullptr) const;
 
     std::optional<std::size_t> find_unlisted_object() const;
+    std::string find_problem(Update& update) const;
     std::string check_table(Update& update) const;
     std::string check_second_table(const Update& update) const;
     std::string check_objects(Update& update) const;
-    bool had_reference(const Update& update, std::uint32_t number,
-                       orvan::pdfobj::ObjectId id) const;
-    std::string check_references(const Update& update, std::optional<std::uint32_t> number,
-                                 std::string_view written) const;
+    bool exists(const Update& update, orvan::pdfobj::ObjectId id) const;
+    std::set<std::string> unclear_words(const Update& update, std::string_view text,
+                                        std::size_t at) const;
+    std::set<std::string> former_unclear_words(const Update& update, std::uint32_t number) const;
     std::string check_value(const Update& update, std::uint32_t number,
                             const orvan::pdfobj::RawValue& value, std::string_view text) const;
     std::string check_packed_objects(const Update& update) const;
-    std::string check_end(const Update& update) const;
     std::string check_hiding_places(const Update& update) const;
     std::string check_rows(const Update& update) const;
 

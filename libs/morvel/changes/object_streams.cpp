@@ -11,41 +11,28 @@ using orvan::pdfobj::Document;
 using orvan::pdfobj::read_number;
 using orvan::pdfobj::read_raw_value;
 
-namespace {
-
-// Number and place of each object in the stream; none when the stream breaks its own rules.
-std::optional<std::vector<std::uint32_t>> read_contents(QPDFObjectHandle stream,
-                                                        const ValueCheck& check_value,
-                                                        std::string& problem) {
+PackedObjects::PackedObjects(QPDFObjectHandle stream) {
     constexpr std::size_t largest_stream = 1 << 26;
+    if (!stream.isStream()) return;
     const auto count = orvan::pdfobj::number_of(stream.getDict().getKey("/N"));
     const auto first = orvan::pdfobj::number_of(stream.getDict().getKey("/First"));
-    orvan::Bytes data;
-    if (!count || !first || !orvan::pdfobj::append_decoded_data(data, stream, largest_stream)) {
-        return std::nullopt;
+    if (!count || !first || !orvan::pdfobj::append_decoded_data(data_, stream, largest_stream)) {
+        return;
     }
-    const std::string_view text = orvan::as_text(data);
-    std::vector<std::uint32_t> numbers;
+    std::vector<Object> objects;
     std::size_t at = 0;
-    std::size_t last_end = 0;
     for (double i = 0; i < *count; ++i) {
-        const auto number = read_number(text, at, &at);
-        const auto place = read_number(text, at, &at);
+        const auto number = read_number(text(), at, &at);
+        const auto place = read_number(text(), at, &at);
         if (!number || !place || *number > orvan::pdfobj::largest_object_number ||
-            *place > text.size()) {
-            return std::nullopt;
+            *place > data_.size()) {
+            return;
         }
-        const std::size_t start = static_cast<std::size_t>(*first) + *place;
-        const auto value = read_raw_value(text, start);
-        if (!value || value->repeats_key || start < last_end) return std::nullopt;
-        last_end = value->end;
-        numbers.push_back(static_cast<std::uint32_t>(*number));
-        if (problem.empty()) problem = check_value(numbers.back(), *value, text);
+        objects.push_back({static_cast<std::uint32_t>(*number),
+                           static_cast<std::size_t>(*first) + static_cast<std::size_t>(*place)});
     }
-    return numbers;
+    objects_ = std::move(objects);
 }
-
-}  // namespace
 
 std::string check_object_streams(const Document& document, std::span<const std::uint32_t> streams,
                                  std::span<const std::pair<std::uint32_t, CrossReference>> rows,
@@ -55,18 +42,24 @@ std::string check_object_streams(const Document& document, std::span<const std::
         if (row.kind == CrossReference::Kind::Packed) listed[row.place][row.detail] = number;
     }
     for (const std::uint32_t number : streams) {
-        QPDFObjectHandle stream = document.object({number, 0});
-        std::string problem;
-        const auto contents =
-            stream.isStream() ? read_contents(stream, check_value, problem) : std::nullopt;
+        const PackedObjects packed(document.object({number, 0}));
         const auto& expected = listed[number];
-        bool agrees = contents && contents->size() == expected.size();
+        bool agrees = !expected.empty() && packed.objects().size() == expected.size();
         for (const auto& [index, object] : expected)
-            agrees = agrees && index < contents->size() && (*contents)[index] == object;
+            agrees = agrees && index < packed.objects().size() &&
+                     packed.objects()[index].number == object;
+        std::size_t last_end = 0;
+        for (const auto& [object, place] : packed.objects()) {
+            const auto value = read_raw_value(packed.text(), place);
+            agrees = agrees && value && !value->repeats_key && place >= last_end;
+            if (!agrees) break;
+            last_end = value->end;
+            const std::string problem = check_value(object, *value, packed.text());
+            if (!problem.empty()) return problem;
+        }
         if (!agrees) {
             return "object stream " + std::to_string(number) + " holds other objects than listed";
         }
-        if (!problem.empty()) return problem;
     }
     return {};
 }

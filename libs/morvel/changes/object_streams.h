@@ -8,6 +8,26 @@
 
 namespace morvel {
 
+// What an object stream holds, as it is written.
+class PackedObjects {
+  public:
+    struct Object {
+        std::uint32_t number = 0;
+        std::size_t place = 0;  // in the text
+    };
+
+    explicit PackedObjects(QPDFObjectHandle stream);
+
+    std::string_view text() const { return orvan::as_text(data_); }
+
+    // By their index; none when the stream breaks its own rules.
+    const std::vector<Object>& objects() const { return objects_; }
+
+  private:
+    orvan::Bytes data_;
+    std::vector<Object> objects_;
+};
+
 // What is wrong with an object's value, which was read from `text`; or an empty text.
 using ValueCheck = std::function<std::string(
     std::uint32_t number, const orvan::pdfobj::RawValue& value, std::string_view text)>;

@@ -1,5 +1,7 @@
 #include "plain_writing.h"
 
+#include <algorithm>
+
 #include "pdfobj/syntax.h"
 
 namespace morvel {
@@ -12,6 +14,10 @@ using orvan::pdfobj::read_number;
 using orvan::pdfobj::skip_space;
 
 namespace {
+
+bool is_letter(char c) {
+    return c >= 'a' && c <= 'z';
+}
 
 bool ends_line(char c) {
     return c == '\n' || c == '\r';
@@ -44,6 +50,26 @@ bool follows_two_numbers(std::string_view text, std::size_t at, bool skips_comme
         at = comment < at ? comment : at - 1;
     }
     return false;
+}
+
+bool is_clear_number(std::string_view word) {
+    if (word.starts_with('-')) word.remove_prefix(1);
+    return std::ranges::count(word, '.') <= 1 && std::ranges::any_of(word, is_digit) &&
+           word.find_first_not_of("0123456789.") == word.npos;
+}
+
+bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
+    constexpr std::size_t longest_word = 127;  // the limit for names
+    if (word[0] == '(' || word[0] == '<') return true;
+    if (word.size() > longest_word) return false;
+    if (word[0] == '/' || std::ranges::all_of(word, is_letter)) return true;
+    if (!word.ends_with('R')) return is_clear_number(word);
+    std::size_t at = 0;
+    const auto number = read_number(word, at, &at);
+    const auto generation = read_number(word, at, &at);
+    return word.find('%') == word.npos && number && generation && *number <= UINT32_MAX &&
+           *generation <= UINT16_MAX &&
+           exists({static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
 }
 
 }  // namespace
@@ -79,33 +105,19 @@ bool begins_plainly(std::string_view text, const ObjectStart& start) {
            end_of_word(text, start.value) == start.value;
 }
 
-std::optional<ObjectId> find_dead_reference(std::string_view value,
-                                            const std::function<bool(ObjectId)>& exists) {
-    for (std::size_t at = skip_space(value, 0); at < value.size(); at = skip_space(value, at)) {
-        if (value[at] == '(' || (value[at] == '<' && !value.substr(at).starts_with("<<"))) {
-            const auto string = orvan::pdfobj::read_raw_value(value, at);
-            at = string ? string->end : at + 1;
-            continue;
-        }
-        if (!is_digit(value[at])) {
-            const bool is_name = value[at] == '/';
-            at = std::max(end_of_word(value, is_name ? at + 1 : at), at + 1);
-            continue;
-        }
-        std::size_t end = at;
-        const auto number = read_number(value, at, &end);
-        at = end_of_word(value, at);
-        if (end != at) continue;  // "1.5"
-        const auto generation = read_number(value, end, &end);
-        end = skip_space(value, end);
-        if (!generation || value.substr(end, end_of_word(value, end) - end) != "R") continue;
-        at = end + 1;
-        if (!number || *number > UINT32_MAX || *generation > UINT16_MAX) return ObjectId{};
-        const ObjectId id{static_cast<std::uint32_t>(*number),
-                          static_cast<std::uint16_t>(*generation)};
-        if (!exists(id)) return id;
-    }
-    return std::nullopt;
+std::vector<std::string_view> find_unclear_words(std::string_view text, std::size_t at,
+                                                 const std::function<bool(ObjectId)>& exists) {
+    std::vector<std::string_view> found;
+    orvan::pdfobj::read_raw_value(text, at, [&](std::string_view word, bool is_entry) {
+        if (!is_clear(word, exists) || (is_entry && word == "null")) found.push_back(word);
+    });
+    return found;
+}
+
+bool is_plain_gap(std::string_view gap) {
+    if (gap == " ") return true;
+    if (gap.starts_with(' ')) gap.remove_prefix(1);
+    return gap == "\n" || gap == "\r" || gap == "\r\n";
 }
 
 }  // namespace morvel

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "pdfobj/raw_object.h"
 
@@ -22,9 +23,15 @@ std::optional<std::size_t> find_possible_trailer(std::string_view text, std::siz
 // Whether nobody can miss the object or see another one there: "12 0 obj" on a line of its own.
 bool begins_plainly(std::string_view text, const orvan::pdfobj::ObjectStart& start);
 
-// A reference in a value as it is written, to an object for which `exists` answers no. Readers that
-// miss an object begin to look for it.
-std::optional<orvan::pdfobj::ObjectId> find_dead_reference(
-    std::string_view value, const std::function<bool(orvan::pdfobj::ObjectId)>& exists);
+// The words of the value at `at` that readers take in different ways, in their order: numbers like
+// "--5", what is so long that some cut it short, entries that are null, and references to objects
+// for which `exists` answers no, as readers that miss an object begin to look for it.
+std::vector<std::string_view> find_unclear_words(
+    std::string_view text, std::size_t at,
+    const std::function<bool(orvan::pdfobj::ObjectId)>& exists);
+
+// Whether white space parts two words of a table in the way that all readers expect: a blank, a
+// line break or both.
+bool is_plain_gap(std::string_view gap);
 
 }  // namespace morvel

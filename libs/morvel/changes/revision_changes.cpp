@@ -7,7 +7,6 @@
 #include "annotation_changes.h"
 #include "drawn_fields.h"
 #include "field_value.h"
-#include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
 
 namespace morvel {
@@ -127,7 +126,9 @@ class Walk {
                    (id.isArray() ? id.getArrayItem(0).unparse() : "");
         };
         if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
-        compare(before_.document.catalog(), after_.document.catalog(), {Place::Catalog});
+        meet({id_of(before_.document.catalog()),
+              id_of(after_.document.catalog()),
+              {Place::Catalog}});
         for (const std::uint32_t number : before_.stored.holders()) {
             const ObjectId holder{number, 0};
             if (!is_changed(number)) meet({holder, holder, {Place::Drawing}});
@@ -219,10 +220,15 @@ class Walk {
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.place == Place::Free) return;
+        const bool is_list = spot.place == Place::Annotations || spot.place == Place::Tags;
+        // Some readers tell things apart by their number, and some want a value to stand where it
+        // is used.
+        const bool is_same = before.isIndirect() == after.isIndirect() &&
+                             (!before.isIndirect() || id_of(before) == id_of(after));
+        if (!is_same && !is_list && !before.isNull() && !after.isNull()) return differ(spot);
         if (before.isIndirect() && after.isIndirect()) {
             return meet({id_of(before), id_of(after), spot});
         }
-        // One of them can stand in an object of its own.
         const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
             if (!value.isIndirect()) return true;
             const auto object = read(revision, id_of(value));
@@ -390,30 +396,12 @@ class Walk {
     std::vector<std::uint32_t> rewritten_;                       // what should still look the same
 };
 
-// QPDF makes a string of "--5"; others take it for one number or another.
-void note_unclear_objects(ParsedRevision& revision) {
-    for (const QPDFExc& warning : revision.document.qpdf().getWarnings()) {
-        if (warning.getMessageDetail().starts_with("operation for")) continue;  // asked in vain
-        const std::string& object = warning.getObject();                        // "object 12 0"
-        const std::size_t digits = object.find_first_of("0123456789");
-        const auto number = orvan::pdfobj::read_number(object, std::min(digits, object.size()));
-        if (number) revision.unclear.insert(static_cast<std::uint32_t>(*number));
-    }
-}
-
 }  // namespace
 
-void judge_changes(ParsedRevision& before, ParsedRevision& after,
+void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
                    std::span<const std::uint32_t> changed, References& references,
                    RevisionInfo& info) {
     Walk(before, after, changed, references, info).run();
-    for (ParsedRevision* revision : {&before, &after}) {
-        note_unclear_objects(*revision);
-        for (const std::uint32_t number : revision->unclear) {
-            if (!std::ranges::binary_search(changed, number)) continue;
-            info.object_to("object " + std::to_string(number) + " can be read in several ways");
-        }
-    }
     references.forget(changed);
     const std::vector<std::string>& added = info.added_catalog_keys;
     info.is_dss_update = info.changes_allowed && info.changed_catalog_keys.empty() &&

@@ -9,8 +9,7 @@ namespace morvel {
 // A revision as its readers saw it.
 struct ParsedRevision {
     orvan::pdfobj::Document document;
-    StoredObjects stored;
-    std::set<std::uint32_t> unclear;  // objects in which something was found that is no value
+    RevisionObjects stored;
 };
 
 // Goes through two revisions side by side as a reader does, from the trailer down, and follows each
@@ -19,7 +18,7 @@ struct ParsedRevision {
 //
 // Fills in `info`, whose signatures are known. `changed` are the numbers that the later revision
 // keeps elsewhere, ascending. Throws CoreError when the work has no end.
-void judge_changes(ParsedRevision& before, ParsedRevision& after,
+void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
                    std::span<const std::uint32_t> changed, References& references,
                    RevisionInfo& info);
 

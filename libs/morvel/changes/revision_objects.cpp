@@ -5,7 +5,7 @@
 
 namespace morvel {
 
-StoredObjects::StoredObjects(const orvan::pdfobj::Document& document) {
+RevisionObjects::RevisionObjects(const orvan::pdfobj::Document& document) {
     const std::map<QPDFObjGen, QPDFXRefEntry> table = document.qpdf().getXRefTable();
     objects_.reserve(table.size());
     for (const auto& [id, entry] : table) {
@@ -26,12 +26,12 @@ StoredObjects::StoredObjects(const orvan::pdfobj::Document& document) {
     }
 }
 
-std::span<const StoredObject> StoredObjects::find(std::uint32_t number) const {
+std::span<const StoredObject> RevisionObjects::find(std::uint32_t number) const {
     const auto found = std::ranges::equal_range(objects_, number, {}, &StoredObject::number);
     return {found.begin(), found.end()};
 }
 
-std::vector<std::uint32_t> StoredObjects::changed_in(const StoredObjects& later) const {
+std::vector<std::uint32_t> RevisionObjects::changed_in(const RevisionObjects& later) const {
     std::vector<StoredObject> differences;
     std::ranges::set_symmetric_difference(objects_, later.objects_,
                                           std::back_inserter(differences));

@@ -22,10 +22,10 @@ struct StoredObject {
 };
 
 // All objects that a reader of the revision finds, by number.
-class StoredObjects {
+class RevisionObjects {
   public:
-    StoredObjects() = default;
-    explicit StoredObjects(const orvan::pdfobj::Document& document);
+    RevisionObjects() = default;
+    explicit RevisionObjects(const orvan::pdfobj::Document& document);
 
     std::size_t size() const { return objects_.size(); }
 
@@ -37,7 +37,7 @@ class StoredObjects {
     const std::set<std::uint32_t>& holders() const { return holders_; }
 
     // The numbers that `later` keeps elsewhere, has newly or has no more; ascending.
-    std::vector<std::uint32_t> changed_in(const StoredObjects& later) const;
+    std::vector<std::uint32_t> changed_in(const RevisionObjects& later) const;
 
   private:
     std::vector<StoredObject> objects_;

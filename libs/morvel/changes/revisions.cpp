@@ -73,35 +73,20 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
     revisions.erase(revisions.begin(), first_signed);
 }
 
-// "startxref", a number and the marker, as every writer ends a file. Readers differ in how far they
-// look for the last "startxref", and those that find none piece the document together from whatever
-// objects they see.
-bool has_regular_end(std::string_view revision) {
-    const auto drop_white_space = [&] {
-        revision = revision.substr(0, revision.find_last_not_of(white_space) + 1);
-    };
-    if (!revision.ends_with(end_marker)) return false;
-    revision.remove_suffix(end_marker.size());
-    drop_white_space();
-    revision = revision.substr(0, revision.find_last_not_of("0123456789") + 1);
-    drop_white_space();
-    return revision.ends_with("startxref");
-}
-
 // A prefix of the file that does not parse as it stands, without repairs, was no state of the
 // document.
 std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
-    if (!has_regular_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
+    if (!read_file_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
     Document::Options options;
     options.password = password;
     options.recover = false;
     options.length = revision.marker_end;
     try {
         Document document = Document::open(pdf, options);
-        StoredObjects stored(document);
-        return ParsedRevision{std::move(document), std::move(stored), {}};
+        RevisionObjects stored(document);
+        return ParsedRevision{std::move(document), std::move(stored)};
     } catch (const PdfError&) {
         return std::nullopt;
     }
@@ -132,13 +117,17 @@ class ChangeReview {
             references_ = {};
         }
         const std::string problem =
-            account_.take_update(revision.marker_end, next ? &next->document : nullptr);
+            account_.take_update(revision.marker_end, document_of(current_), document_of(next));
         if (!problem.empty()) revision.object_to(problem);
         if (!trap_.empty()) revision.object_to(trap_);
         take(std::move(next));
     }
 
   private:
+    static const Document* document_of(const std::optional<ParsedRevision>& revision) {
+        return revision ? &revision->document : nullptr;
+    }
+
     void take(std::optional<ParsedRevision> revision) {
         current_ = std::move(revision);
         if (!current_) return;

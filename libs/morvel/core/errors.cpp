@@ -1,7 +1,6 @@
 #include "errors.h"
 
 #include <array>
-#include <cstdio>
 
 namespace morvel {
 
@@ -76,13 +75,8 @@ constexpr std::array trust_texts{
 };
 
 constexpr std::array appearance_texts{
-    "invalid signature dimensions: ",
-    "image processing error: ",
-    "font error: ",
-    "font parsing error: ",
-    "font subsetting error: ",
-    "glyph not found for character U+",
-    "appearance generation error: ",
+    "invalid signature dimensions: ", "image processing error: ", "font error: ",
+    "font parsing error: ",           "font subsetting error: ",  "appearance generation error: ",
 };
 
 std::string inspect_text(InspectError::Kind kind, std::uint32_t object_number) {
@@ -112,11 +106,6 @@ CoreError CoreError::no_valid_xref() {
     return {Kind::NoValidXref, "PDF does not contain a valid cross-reference table"};
 }
 
-CoreError CoreError::byte_range_placeholder_not_found() {
-    return {Kind::ByteRangePlaceholderNotFound,
-            "ByteRange placeholder not found at expected offset"};
-}
-
 CoreError CoreError::signature_too_large(std::uint64_t actual, std::uint64_t allocated) {
     return {Kind::SignatureTooLarge, "Signature exceeds allocated /Contents placeholder size (" +
                                          std::to_string(actual) + " > " +
@@ -129,10 +118,6 @@ CoreError CoreError::acro_form(const std::string& text) {
 
 CoreError CoreError::invalid_structure(const std::string& text) {
     return {Kind::InvalidStructure, "invalid PDF structure: " + text};
-}
-
-CoreError CoreError::io(const std::string& text) {
-    return {Kind::Io, "I/O error: " + text};
 }
 
 CryptoError::CryptoError(Kind kind, const std::string& detail)
@@ -159,12 +144,6 @@ TrustError::TrustError(Kind kind, const std::string& detail)
 AppearanceError::AppearanceError(Kind kind, const std::string& detail)
     : MorvelError("Visual signature error: ", text_of(appearance_texts, kind, detail)),
       kind_(kind) {}
-
-AppearanceError AppearanceError::glyph_not_found(char32_t character) {
-    char code[12];
-    std::snprintf(code, sizeof code, "%04X", static_cast<unsigned>(character));
-    return {Kind::GlyphNotFound, code};
-}
 
 InspectError::InspectError(const std::string& parse_detail)
     : MorvelError("Inspect error: ", "failed to parse PDF: " + parse_detail), kind_(Kind::Parse) {}

@@ -28,19 +28,15 @@ class CoreError : public MorvelError {
     enum class Kind {
         ObjectLibrary,
         NoValidXref,
-        ByteRangePlaceholderNotFound,
         SignatureTooLarge,
         AcroForm,
         InvalidStructure,
-        Io,
     };
     static CoreError object_library(const std::string& text);
     static CoreError no_valid_xref();
-    static CoreError byte_range_placeholder_not_found();
     static CoreError signature_too_large(std::uint64_t actual, std::uint64_t allocated);
     static CoreError acro_form(const std::string& text);
     static CoreError invalid_structure(const std::string& text);
-    static CoreError io(const std::string& text);
     Kind kind() const { return kind_; }
 
   private:
@@ -164,11 +160,9 @@ class AppearanceError : public MorvelError {
         Font,
         FontParsing,
         FontSubsetting,
-        GlyphNotFound,
         Generation,
     };
     AppearanceError(Kind kind, const std::string& detail);
-    static AppearanceError glyph_not_found(char32_t character);
     Kind kind() const { return kind_; }
 
   private:

@@ -45,6 +45,21 @@ bool is_ligature_name(std::string_view name) {
     return joint != name.npos && joint + 1 < name.size();
 }
 
+std::u32string text_of_glyph_name(std::string_view name) {
+    if (const char32_t character = character_of_glyph_name(name)) return {character};
+    name = name.substr(0, name.find('.', 1));
+    if (!is_ligature_name(name)) return {};
+    std::u32string text;
+    while (!name.empty()) {
+        const std::size_t joint = std::min(name.find('_'), name.size());
+        const char32_t part = character_of_glyph_name(name.substr(0, joint));
+        if (part == 0) return {};
+        text += part;
+        name.remove_prefix(std::min(joint + 1, name.size()));
+    }
+    return text;
+}
+
 // Some documents say "i" of the ligature "ffi", or "l" of a small capital "L". Searches find such
 // letters, but nobody may write an "i" with them. What the font calls its letters tells them from
 // others, unless its names are made up: then few of them agree with the texts.
@@ -284,9 +299,9 @@ void FontCodes::read_encoding(QPDFObjectHandle font) {
         if (item.isInteger()) code = static_cast<std::uint32_t>(item.getIntValue());
         if (!item.isName()) continue;
         glyph_names_[code] = item.getName().substr(1);
-        const char32_t character = character_of_glyph_name(glyph_names_[code]);
+        const std::u32string text = text_of_glyph_name(glyph_names_[code]);
         texts_.erase(code);
-        if (character != 0) texts_[code] = character;
+        if (!text.empty()) texts_[code] = text;
         ++code;
     }
 }

@@ -74,7 +74,6 @@ class FontCodes {
     std::uint32_t cid_of(std::uint32_t code) const;
     void read_simple(QPDFObjectHandle font, const StandardWidth& standard_width);
     void read_encoding(QPDFObjectHandle font);
-    void read_widths(QPDFObjectHandle list);
     void read_cid_widths(QPDFObjectHandle list);
     void read_texts(QPDFObjectHandle program);
     void read_texts_of_program();

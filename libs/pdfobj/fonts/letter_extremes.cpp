@@ -4,7 +4,12 @@
 #include <cmath>
 #include <numeric>
 
+#include "../content_stream.h"
+#include "../operand.h"
+#include "../page_tree.h"
+#include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
+#include "../structure/page_frame.h"
 #include "base/fonts/font_file.h"
 #include "glyph_outlines.h"
 
@@ -31,6 +36,31 @@ std::vector<std::uint32_t> all_glyphs(const FontFace& face) {
     std::vector<std::uint32_t> glyphs(static_cast<std::size_t>(face.get()->num_glyphs));
     std::iota(glyphs.begin(), glyphs.end(), 0U);
     return glyphs;
+}
+
+// What the drawings say of their places, in their own units; none when one does not say it.
+std::optional<Rect> box_of_drawings(QPDFObjectHandle drawings) {
+    std::optional<Rect> all;
+    for (const auto& [name, entry] : drawings.getDictAsMap()) {
+        QPDFObjectHandle drawing = entry;
+        Bytes content;
+        if (!drawing.isStream() || !append_decoded_data(content, drawing)) return std::nullopt;
+        std::optional<Rect> own;
+        for_each_operation(as_text(content), [&](const Operation& operation) {
+            constexpr std::size_t count = 6;  // the way to the next letter, and the box
+            const auto& operands = operation.operands;
+            if (operation.name != "d1" || operands.size() != count) return false;
+            own = Rect{number_operand(operands[2]), number_operand(operands[3]),
+                       number_operand(operands[4]), number_operand(operands[5])}
+                      .normalised();
+            return false;
+        });
+        if (!own) return std::nullopt;
+        if (!all) all = own;
+        all = Rect{std::min(all->left, own->left), std::min(all->bottom, own->bottom),
+                   std::max(all->right, own->right), std::max(all->top, own->top)};
+    }
+    return all;
 }
 
 // How many levels of other glyphs one is made of.
@@ -205,6 +235,19 @@ void fit_descriptor(QPDFObjectHandle font, const LetterBox& before, const Letter
             descriptor.replaceKey(key, QPDFObjectHandle::newInteger(after.bottom));
         }
     }
+}
+
+void fit_drawn_box(QPDFObjectHandle font, QPDFObjectHandle before) {
+    const std::optional<Rect> told = read_rect(font.getKey("/FontBBox"));
+    if (!told || told->empty() || !before.isDictionary()) return;  // says nothing
+    const std::optional<Rect> old_box = box_of_drawings(before);
+    const auto reaches_beyond = [&] {
+        return told->left < old_box->left - 1 || told->bottom < old_box->bottom - 1 ||
+               told->right > old_box->right + 1 || told->top > old_box->top + 1;
+    };
+    if (old_box && reaches_beyond()) return;  // as large as the family's
+    const Rect box = box_of_drawings(font.getKey("/CharProcs")).value_or(Rect());
+    font.replaceKey("/FontBBox", rect_array_object(box));
 }
 
 }  // namespace orvan::pdfobj

@@ -36,4 +36,8 @@ std::map<std::string_view, Bytes> tables_of_extremes(ByteView program, const Let
 // letters `before` and `after`.
 void fit_descriptor(QPDFObjectHandle font, const LetterBox& before, const LetterBox& after);
 
+// The same for a font whose letters are drawn like forms. `before` are its /CharProcs with those
+// that have gone.
+void fit_drawn_box(QPDFObjectHandle font, QPDFObjectHandle before);
+
 }  // namespace orvan::pdfobj

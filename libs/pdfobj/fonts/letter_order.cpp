@@ -612,6 +612,7 @@ class Letters {
             if (drawing.isStream()) drawings.replaceKey(name, drawing.copyStream());
         }
         part.font.replaceKey("/CharProcs", drawings);
+        fit_drawn_box(part.font, old);
     }
 
     const Document& document_;

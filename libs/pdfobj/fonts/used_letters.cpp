@@ -29,7 +29,7 @@ void cut_text_map(QPDFObjectHandle font, const Codes& codes) {
 }
 
 // The letters of some fonts are drawn like forms.
-void cut_drawings(QPDFObjectHandle font, const std::set<std::string>& names) {
+void cut_drawings(QPDFObjectHandle font, const std::set<std::string>& names, LostLetters lost) {
     QPDFObjectHandle drawings = font.getKey("/CharProcs");
     if (!drawings.isDictionary()) return;
     QPDFObjectHandle remaining = QPDFObjectHandle::newDictionary();
@@ -37,9 +37,10 @@ void cut_drawings(QPDFObjectHandle font, const std::set<std::string>& names) {
         if (names.contains(name)) remaining.replaceKey(name, drawing);
     }
     font.replaceKey("/CharProcs", remaining);
+    if (lost == LostLetters::Secret) fit_drawn_box(font, drawings);
 }
 
-void cut_glyph_names(QPDFObjectHandle font, const Codes& codes) {
+void cut_glyph_names(QPDFObjectHandle font, const Codes& codes, LostLetters lost) {
     QPDFObjectHandle differences = entry_of(font.getKey("/Encoding"), "/Differences");
     if (!differences.isArray()) return;
     QPDFObjectHandle remaining = QPDFObjectHandle::newArray();
@@ -61,7 +62,7 @@ void cut_glyph_names(QPDFObjectHandle font, const Codes& codes) {
     QPDFObjectHandle encoding = font.getKey("/Encoding").shallowCopy();
     encoding.replaceKey("/Differences", remaining);
     font.replaceKey("/Encoding", encoding);
-    cut_drawings(font, names);
+    cut_drawings(font, names, lost);
 }
 
 // Both only repeat which letters the program has.
@@ -87,7 +88,7 @@ class LetterCut {
             const auto codes = usage_.codes.find(id.number);
             if (!font.isDictionary() || codes == usage_.codes.end()) continue;
             cut_text_map(font, codes->second);
-            cut_glyph_names(font, codes->second);
+            cut_glyph_names(font, codes->second, lost_);
             drop_letter_lists(font);
             const ObjectId program = id_of(font_file(font));
             if (program.number != 0) programs_.insert(program);

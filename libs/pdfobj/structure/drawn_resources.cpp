@@ -270,7 +270,7 @@ void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
         for (Owner& owner : Drawing(known).read(page)) {
             for (const auto& [group, name] : owner.drawn) {
                 const ObjectId list = list_of(owner.entries, group);
-                if (!staying_lists.contains(list)) continue;
+                if (!staying_lists.contains(list) || is_always_used(group, name)) continue;
                 doomed.emplace(Entry{list, group, name},
                                owner.entries.getKey("/Resources").getKey(group));
             }

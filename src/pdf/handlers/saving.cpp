@@ -112,7 +112,7 @@ SharedBytes save_document_to(Engine& engine, const std::string& document_id,
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id) {
     return engine.request(RequestKind::SnapshotDocument, document_id,
                           [&](EngineDocument& document) {
-                              flush_redaction_marks(document, document_id);
+                              flush_redaction_marks(document);
                               return document.snapshot();
                           });
 }

@@ -41,12 +41,18 @@ bool is_finite(const PlacedText& text) {
 
 class PageInspection {
   public:
-    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts)
-        : page_(page), number_(number), fonts_(fonts), frame_(read_page_frame(page)) {}
+    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts,
+                   TextReading reading = TextReading::AsSaid, CharBoxes boxes = CharBoxes::Ink)
+        : page_(page),
+          number_(number),
+          fonts_(fonts),
+          reading_(reading),
+          boxes_(boxes),
+          frame_(read_page_frame(page)) {}
 
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
-        for (const TextObject& object : read_text_objects(page_))
+        for (const TextObject& object : read_text_objects(page_, reading_))
             add(object);
         PageTextLayout layout;
         const DrawnShapes shapes = read_drawn_shapes(page_);
@@ -83,7 +89,7 @@ class PageInspection {
     TextRun read_run(const TextObject& object) {
         TextRun run;
         run.text = utf8_of(object.text);
-        for (const Rect& box : object.char_boxes)
+        for (const Rect& box : boxes_ == CharBoxes::Ink ? object.char_boxes : object.char_rooms)
             run.char_boxes.push_back(place_on_page(frame_, box));
         run.stops = object.stops;
         const Font& font = font_of(object.handle);
@@ -194,6 +200,8 @@ class PageInspection {
     const Page& page_;
     const std::size_t number_;  // from 1
     FontPrograms& fonts_;
+    const TextReading reading_;
+    const CharBoxes boxes_;
     std::unordered_map<FPDF_FONT, Font> known_fonts_;
     const pdfobj::PageFrame frame_;
     std::map<int, Texts> by_direction_;  // upright text first
@@ -206,6 +214,14 @@ PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t ind
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     return PageInspection(page, index + 1, fonts).read();
+}
+
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t index,
+                                 TextReading reading, CharBoxes boxes) {
+    const Page page = document.load_page(index);
+    if (!page) throw AppError("That page does not exist.");
+    FontPrograms fonts;
+    return PageInspection(page, index + 1, fonts, reading, boxes).read();
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {

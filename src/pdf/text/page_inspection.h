@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 #include "font_programs.h"
 #include "page_text_layout.h"
 #include "pdf/pdfium_document.h"
+#include "text_objects.h"
 
 namespace orvan::pdf {
 
@@ -15,5 +17,12 @@ PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t pag
 // The same, with the fonts that it meets.
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  FontPrograms& fonts);
+
+// Around what is drawn, or around the room on the line: that tells nothing of the letters.
+enum class CharBoxes : std::uint8_t { Ink, Room };
+
+// The same text in the same blocks whatever the boxes.
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
+                                 TextReading reading, CharBoxes boxes);
 
 }  // namespace orvan::pdf

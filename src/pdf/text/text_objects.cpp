@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <unordered_map>
 
@@ -9,6 +10,7 @@
 #include "drawn_characters.h"
 #include "page_text_layout.h"
 #include "pdf/page_objects.h"
+#include "said_texts.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
@@ -24,20 +26,44 @@ class ObjectList {
     explicit ObjectList(const Page& page) {
         const int count = FPDFPage_CountObjects(page.get());
         for (int i = 0; i < count; ++i)
-            add(FPDFPage_GetObject(page.get(), i), static_cast<std::uint64_t>(i), {}, 0);
+            add(FPDFPage_GetObject(page.get(), i), static_cast<std::uint64_t>(i), {}, {}, 0);
     }
+
+    // Before PDFium reads the page.
+    void silence() const {
+        for (const auto& [said, texts] : by_saying_)
+            for (const std::size_t text : texts)
+                said_.silence(objects_[text].handle);
+    }
+    void say(std::vector<std::vector<DrawnCharacter>>& characters) const {
+        for (const auto& [said, texts] : by_saying_) {
+            std::vector<std::vector<DrawnCharacter>*> drawn;
+            for (const std::size_t text : texts)
+                drawn.push_back(&characters[text]);
+            said_.say(said, drawn);
+            join_columns(texts, characters);
+        }
+    }
+
+    bool says_any() const { return !by_saying_.empty(); }
+    bool is_said(std::size_t text) const { return is_said_[text]; }
 
     std::optional<std::size_t> place_of(FPDF_PAGEOBJECT handle) const {
         const auto place = places_.find(handle);
         if (place == places_.end()) return std::nullopt;
         return place->second;
     }
-    std::vector<TextObject> take() { return std::move(objects_); }
+    const std::vector<TextObject>& objects() const { return objects_; }
 
   private:
-    void add(FPDF_PAGEOBJECT handle, std::uint64_t id, const Matrix& to_page, int depth) {
+    void add(FPDF_PAGEOBJECT handle, std::uint64_t id, const Matrix& to_page,
+             std::optional<std::size_t> outer, int depth) {
         const int type = FPDFPageObj_GetType(handle);
+        if (type != FPDF_PAGEOBJ_TEXT && type != FPDF_PAGEOBJ_FORM) return;
+        const std::optional<std::size_t> said = said_.said_of(handle, outer);
         if (type == FPDF_PAGEOBJ_TEXT) {
+            if (said) by_saying_[*said].push_back(objects_.size());
+            is_said_.push_back(said.has_value());
             places_.emplace(handle, objects_.size());
             TextObject& object = objects_.emplace_back();
             object.handle = handle;
@@ -48,14 +74,46 @@ class ObjectList {
             const int count = FPDFFormObj_CountObjects(handle);
             for (int i = 0; i < count; ++i) {
                 add(FPDFFormObj_GetObject(handle, static_cast<unsigned long>(i)),
-                    next_form_text_id_++, matrix, depth + 1);
+                    next_form_text_id_++, matrix, said, depth + 1);
             }
         }
+    }
+
+    // Some programs draw Japanese from top to bottom letter by letter, and say in one what it reads
+    // as.
+    void join_columns(const std::vector<std::size_t>& texts,
+                      std::vector<std::vector<DrawnCharacter>>& characters) const {
+        std::vector<DrawnCharacter>* column = nullptr;
+        for (const std::size_t text : texts) {
+            std::vector<DrawnCharacter>& own = characters[text];
+            if (own.empty()) continue;
+            if (column && stands_below(objects_[text], column->back(), own.front())) {
+                column->insert(column->end(), own.begin(), own.end());
+                own.clear();
+            } else {
+                column = &own;
+            }
+        }
+    }
+
+    static bool stands_below(const TextObject& text, const DrawnCharacter& last,
+                             const DrawnCharacter& next) {
+        const std::optional<Matrix> matrix = type_matrix(text.handle, text.to_page);
+        const double size = std::abs(type_size(text.handle, text.to_page));
+        const double length = matrix ? std::hypot(matrix->a, matrix->b) : 0;
+        if (length == 0) return false;
+        const Point way{next.origin.x - last.origin.x, next.origin.y - last.origin.y};
+        const double along = (way.x * matrix->a + way.y * matrix->b) / length;
+        const double up = (way.y * matrix->a - way.x * matrix->b) / length;
+        return std::abs(along) < 0.5 * size && up < -0.5 * size && up > -1.5 * size;
     }
 
     std::vector<TextObject> objects_;
     std::unordered_map<FPDF_PAGEOBJECT, std::size_t> places_;
     std::uint64_t next_form_text_id_ = first_form_text_id;
+    SaidTexts said_;
+    std::vector<bool> is_said_;
+    std::map<std::size_t, std::vector<std::size_t>> by_saying_;  // places of texts
 };
 
 // Fonts that do not say which characters their glyphs are leave bare codes, or worse.
@@ -95,6 +153,10 @@ Matrix turned_by(int degrees) {
     return {std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
 }
 
+// From the base line, in type sizes: what nearly all letters keep to.
+constexpr double depth_of_type = 0.2;
+constexpr double height_of_type = 0.75;
+
 // Of what is drawn, heights differ from word to word, and fonts lie about theirs. So lines are told
 // by their base lines and the size of the type.
 Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, double size) {
@@ -107,10 +169,26 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
         // The upright box around a slanting character says nothing about its width.
         const Rect advance = is_quarter_turn ? turn.bounds(character.advance)
                                              : Rect{origin.x, 0, origin.x + size / 2, 0};
-        room = {std::min(room.left, advance.left), std::min(room.bottom, origin.y - 0.2 * size),
-                std::max(room.right, advance.right), std::max(room.top, origin.y + 0.75 * size)};
+        room = {std::min(room.left, advance.left),
+                std::min(room.bottom, origin.y - depth_of_type * size),
+                std::max(room.right, advance.right),
+                std::max(room.top, origin.y + height_of_type * size)};
     }
     return room;
+}
+
+// On the page. Letters that stand elsewhere have none of their own, as in columns of Japanese.
+Rect room_of(const DrawnCharacter& character, int direction, double size) {
+    if (direction % 90 != 0) return character.box;
+    const Matrix turn = turned_by(-direction);
+    const Rect ink = turn.bounds(character.box), advance = turn.bounds(character.advance);
+    const double base_line = turn.apply(character.origin).y;
+    const Rect room{advance.left, base_line - depth_of_type * size, advance.right,
+                    base_line + height_of_type * size};
+    const Point middle{(ink.left + ink.right) / 2, (ink.bottom + ink.top) / 2};
+    const bool is_there = middle.x > room.left && middle.x < room.right && middle.y > room.bottom &&
+                          middle.y < room.top;
+    return is_there ? turned_by(direction).bounds(room) : character.box;
 }
 
 // Of those that the text holds itself. 0 when there are none.
@@ -145,11 +223,16 @@ std::vector<std::uint32_t> find_stops(const std::vector<DrawnCharacter>& charact
     return stops;
 }
 
-void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
+void put_in_order(const TextObject& object, std::vector<DrawnCharacter>& characters) {
+    if (std::ranges::all_of(characters, draws_nothing)) return;
+    const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
+    if (matrix) put_in_order(characters, *matrix);
+}
+
+void finish(TextObject& object, const std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
-    put_in_order(characters, *matrix);
     object.size = type_size(object.handle, object.to_page);
     object.direction = direction_of(*matrix);
     object.blank = blank_of(characters, object.direction);
@@ -158,6 +241,7 @@ void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     for (const DrawnCharacter& character : characters) {
         object.text += character.code;
         object.char_boxes.push_back(character.box);
+        object.char_rooms.push_back(room_of(character, object.direction, std::abs(object.size)));
     }
 }
 
@@ -188,11 +272,12 @@ void find_blanks(std::vector<TextObject>& objects) {
 
 }  // namespace
 
-std::vector<TextObject> read_text_objects(const Page& page) {
+std::vector<TextObject> read_text_objects(const Page& page, TextReading reading) {
+    ObjectList list(page);
+    list.silence();
     const TextPage text(FPDFText_LoadPage(page.get()));
     if (!text) throw AppError("Could not inspect page text.");
-    ObjectList list(page);
-    std::vector<TextObject> found = list.take();
+    std::vector<TextObject> found = list.objects();
     std::vector<std::vector<DrawnCharacter>> characters(found.size());
     std::optional<std::size_t> place;
     std::vector<DrawnCharacter> run;  // those of one object mostly come together
@@ -207,17 +292,24 @@ std::vector<TextObject> read_text_objects(const Page& page) {
         if (before && before != place) keep_run(*before);
         if (place) {
             const DrawnCharacter character = read_character(text, i);
-            if (character.code != 0) run.push_back(character);
+            if (character.code != 0 || list.is_said(*place)) run.push_back(character);
         } else if (before && FPDFText_GetUnicode(text.get(), i) == U' ') {
             found[*before].is_before_blank = true;
         }
     }
     if (place) keep_run(*place);
     for (std::size_t i = 0; i < found.size(); ++i)
+        put_in_order(found[i], characters[i]);
+    if (reading == TextReading::AsSaid) list.say(characters);
+    for (std::size_t i = 0; i < found.size(); ++i)
         finish(found[i], characters[i]);
     std::erase_if(found, [](const TextObject& object) { return object.text.empty(); });
     find_blanks(found);
     return found;
+}
+
+bool has_said_texts(const Page& page) {
+    return ObjectList(page).says_any();
 }
 
 }  // namespace orvan::pdf

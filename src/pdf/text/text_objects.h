@@ -13,14 +13,19 @@ namespace orvan::pdf {
 // Between words of a line, in type sizes.
 inline constexpr double widest_gap = 1.66;
 
+// Where a page says what a part of it reads as: by that, or by the letters that are drawn.
+enum class TextReading : std::uint8_t { AsSaid, AsDrawn };
+
 // A text object with the characters that it draws, in reading order.
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
     std::uint64_t id = 0;              // its index on the page; see first_form_text_id
     Matrix to_page;                    // of the forms around it
     std::u32string text;
-    // One for each character of the text, in the page's space.
+    // One for each character of the text, in the page's space: around what is drawn, and around the
+    // room that it has on its line, which is as high for any letter.
     std::vector<Rect> char_boxes;
+    std::vector<Rect> char_rooms;
     // The room that the text takes on its line. Lies on its base line as if the page were turned
     // by `direction` degrees, so that the text runs from left to right.
     Rect room;
@@ -32,7 +37,11 @@ struct TextObject {
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.
-// Throws AppError.
-std::vector<TextObject> read_text_objects(const Page& page);
+// The page forgets what it says of them. Throws AppError.
+std::vector<TextObject> read_text_objects(const Page& page,
+                                          TextReading reading = TextReading::AsSaid);
+
+// Whether the page says what some of its texts read as.
+bool has_said_texts(const Page& page);
 
 }  // namespace orvan::pdf

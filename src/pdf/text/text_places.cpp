@@ -133,6 +133,7 @@ class Places {
         const TextColumn* column =
             place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
         double right = column ? std::min<double>(column->right, room) : room;
+        if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
         const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
@@ -162,6 +163,19 @@ class Places {
         place.text_left =
             place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
         return column;
+    }
+
+    // Sentences need not reach the edge of the column: their writer may have set them narrower.
+    static bool goes_on_in_most_lines(const Paragraph& paragraph) {
+        const std::vector<TextLine>& lines = paragraph.lines;
+        if (lines.size() < 3) return false;
+        std::size_t going_on = 0;
+        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+            const LineShape& next = lines[i + 1].shape;
+            const LineShape& line = lines[i].shape;
+            going_on += line.is_unfinished(next) && line.width() > 3 * next.first_word;
+        }
+        return 2 * going_on > lines.size() - 1;
     }
 
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.

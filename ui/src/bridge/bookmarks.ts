@@ -10,7 +10,7 @@ export interface BookmarkNode {
 
 export const listBookmarks = command<[documentId: string], BookmarkNode[]>(
   'list_bookmarks',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 /**
@@ -19,5 +19,6 @@ export const listBookmarks = command<[documentId: string], BookmarkNode[]>(
  */
 export const setBookmarks = command<[documentId: string, bookmarks: BookmarkNode[]], Changed>(
   'set_bookmarks',
-  (documentId, bookmarks) => ({ documentId, bookmarks }),
+  'documentId',
+  'bookmarks',
 );

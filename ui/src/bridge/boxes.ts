@@ -1,3 +1,5 @@
+import { command } from './command';
+
 /** A rectangle in fractions of a page's box, from its top left corner; y grows downwards. */
 export interface Rect {
   x: number;
@@ -17,3 +19,5 @@ export interface PagePlace {
   /** How far the page is turned clockwise for display: 0, 90, 180 or 270. */
   rotation: number;
 }
+
+export const pagePlaces = command<[documentId: string], PagePlace[]>('page_places', 'documentId');

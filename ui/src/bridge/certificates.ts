@@ -33,37 +33,30 @@ export interface CardCertificate {
 
 export const loadCertificate = command<[path: string, password: string], CertificateInfo>(
   'load_certificate',
-  (path, password) => ({ path, password }),
+  'path',
+  'password',
 );
 
 export const unloadCertificate = command<[certificateId: string], null>(
   'unload_certificate',
-  (certificateId) => ({ certificateId }),
+  'certificateId',
 );
 
-export const listSystemCertificates = command<[], SystemCertificate[]>(
-  'list_system_certificates',
-  () => ({}),
-);
+export const listSystemCertificates = command<[], SystemCertificate[]>('list_system_certificates');
 
 export const loadSystemCertificate = command<[certificateId: string], CertificateInfo>(
   'load_system_certificate',
-  (certificateId) => ({ certificateId }),
+  'certificateId',
 );
 
 // Cards of all drivers that the system knows.
 
-export const listCardCertificates = command<[], CardCertificate[]>(
-  'list_card_certificates',
-  () => ({ modulePath: null }),
-);
+export const listCardCertificates = command<[], CardCertificate[]>('list_card_certificates');
 
 export const loadCardCertificate = command<[slotId: number, certId: string], CertificateInfo>(
   'load_card_certificate',
-  (slotId, certId) => ({ modulePath: null, slotId, certId }),
+  'slotId',
+  'certId',
 );
 
-export const cardScanReport = command<[language: string], string>(
-  'card_scan_report',
-  (language) => ({ modulePath: null, language }),
-);
+export const cardScanReport = command<[language: string], string>('card_scan_report', 'language');

@@ -18,12 +18,12 @@ export interface FolderFile {
 
 export const addCombineSource = command<[path: string], CombineSource>(
   'combine_add_source',
-  (path) => ({ path }),
+  'path',
 );
 
 export const listCombinableFiles = command<[path: string], FolderFile[]>(
   'combine_list_folder',
-  (path) => ({ path }),
+  'path',
 );
 
 export const combineDocuments = command<
@@ -36,4 +36,4 @@ export const combineDocuments = command<
     },
   ],
   string | null
->('combine_documents', (request) => ({ request }));
+>('combine_documents', 'request');

@@ -63,4 +63,10 @@ export const isMereDrawing = (thread: CommentThread) =>
 export const mutateComments = command<
   [documentId: string, op: CommentMutation],
   Changed & { affectedPages: number[]; summary: CommentSummary }
->('mutate_comments', (documentId, op) => ({ documentId, op }));
+>('mutate_comments', 'documentId', 'op');
+
+/** The comments, and the drawings without words, which are none. */
+export const listMarkup = command<[documentId: string], CommentSummary>(
+  'list_markup',
+  'documentId',
+);

@@ -18,7 +18,4 @@ export interface CompressResult {
 export const compressDocument = command<
   [request: CompressRequest, onProgress: (progress: Progress) => void],
   CompressResult
->('compress_document', (request, onProgress) => ({
-  request,
-  onProgress: window.orvan.channel(onProgress),
-}));
+>('compress_document', 'request', 'onProgress');

@@ -14,6 +14,9 @@ export interface DocumentMeta {
 /** What commands answer that change the pages. */
 export type Changed = { meta: DocumentMeta };
 
+/** Some bring the bytes from before the change too. */
+export type ContentChanged = Changed & { undoSnapshot: KeptBytes };
+
 export interface OpenedDocument extends DocumentMeta {
   id: string;
   path: string;
@@ -42,14 +45,14 @@ export type DocumentProperties = { [Key in keyof DocumentInfo]: string | null } 
 
 export const openPdf = command<[path: string, opId: string, password?: string], OpenedDocument>(
   'open_pdf',
-  (path, opId, password) => ({ path, opId, password: password ?? null }),
+  'path',
+  'opId',
+  'password',
 );
 
-export const cancelOpen = command<[opId: string], null>('cancel_open', (opId) => ({ opId }));
+export const cancelOpen = command<[opId: string], null>('cancel_open', 'opId');
 
-export const closePdf = command<[documentId: string], null>('close_pdf', (documentId) => ({
-  documentId,
-}));
+export const closePdf = command<[documentId: string], null>('close_pdf', 'documentId');
 
 /** Answers why the drawings are not in the file, if that is so: it has all the rest. */
 export const saveDocument = command<
@@ -61,35 +64,42 @@ export const saveDocument = command<
     drawings: AnnotationInput[],
   ],
   string | null
->('save_document', (documentId, outputPath, meta, onlyIfUnchanged, drawings) => ({
-  documentId,
-  outputPath,
-  meta,
-  onlyIfUnchanged,
-  drawings,
-}));
+>('save_document', 'documentId', 'outputPath', 'meta', 'onlyIfUnchanged', 'drawings');
 
 export const isDocumentDirty = command<[documentId: string], boolean>(
   'is_document_dirty',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export const snapshotDocument = command<[documentId: string], KeptBytes>(
   'snapshot_document',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export const restoreDocument = command<[documentId: string, bytes: KeptBytes], DocumentMeta>(
   'restore_document_from_bytes',
-  (documentId, bytes) => ({ documentId, bytes }),
+  'documentId',
+  'bytes',
 );
 
 export const documentProperties = command<[path: string, documentId?: string], DocumentProperties>(
   'document_properties',
-  (path, documentId) => ({ path, documentId: documentId ?? null }),
+  'path',
+  'documentId',
 );
 
 /** In bytes; null for a file that is not there. */
-export const fileSizes = command<[paths: string[]], (number | null)[]>('file_sizes', (paths) => ({
-  paths,
-}));
+export const fileSizes = command<[paths: string[]], (number | null)[]>('file_sizes', 'paths');
+
+export const isDocumentSigned = command<[documentId: string], boolean>(
+  'is_document_signed',
+  'documentId',
+);
+
+/** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
+export type MissingPart = 'end' | 'pages' | 'parts';
+
+export const missingPart = command<[documentId: string], MissingPart | null>(
+  'missing_part',
+  'documentId',
+);

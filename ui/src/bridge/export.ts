@@ -4,7 +4,8 @@ export type ImageFormat = 'png' | 'jpg' | 'tiff';
 
 export const exportText = command<[documentId: string, outputPath: string], null>(
   'export_document_text',
-  (documentId, outputPath) => ({ documentId, outputPath }),
+  'documentId',
+  'outputPath',
 );
 
 export const exportImages = command<
@@ -17,11 +18,4 @@ export const exportImages = command<
     baseName: string,
   ],
   string[]
->('export_pages_to_image', (documentId, indices, format, dpi, outputDir, baseName) => ({
-  documentId,
-  indices,
-  format,
-  dpi,
-  outputDir,
-  baseName,
-}));
+>('export_pages_to_image', 'documentId', 'indices', 'format', 'dpi', 'outputDir', 'baseName');

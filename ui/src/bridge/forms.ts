@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command } from './command';
+import { command, invoke } from './command';
 import type { Changed } from './documents';
 
 export type FieldKind =
@@ -77,12 +77,13 @@ export interface FormListing {
 
 export const listFormFields = command<[documentId: string], FormListing>(
   'list_form_fields',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 /** With the pages that may look otherwise now. */
 export type FormChanged = Changed & { affectedPages: number[] };
 
+/** Of a field that is turned, or has another border than the usual one. */
 export interface FieldFrame {
   page: number;
   annotIndex: number;
@@ -91,6 +92,11 @@ export interface FieldFrame {
   /** In points. */
   border: number;
 }
+
+export const fieldFrames = command<[documentId: string], FieldFrame[]>(
+  'field_frames',
+  'documentId',
+);
 
 export type FieldPatch =
   | { kind: 'text'; value: string }
@@ -113,26 +119,26 @@ export interface FormEdit extends FormChanged {
 }
 
 /** Stores a value and calculates what follows from it. */
-export const commitField = command<
-  [documentId: string, page: number, annotIndex: number, patch: FieldPatch],
-  FormEdit
->('commit_and_recompute', (documentId, page, annotIndex, patch) => ({
-  documentId,
-  page,
-  annotIndex,
-  patch,
-  mustSuitFormat: true,
-}));
+export const commitField = (
+  documentId: string,
+  page: number,
+  annotIndex: number,
+  patch: FieldPatch,
+) => {
+  const args = { documentId, page, annotIndex, patch, mustSuitFormat: true };
+  return invoke<FormEdit>('commit_and_recompute', args);
+};
 
 /** Once they run, all fields are calculated. */
 export const setFormScriptsEnabled = command<[documentId: string, enabled: boolean], FormEdit>(
   'set_form_scripts_enabled',
-  (documentId, enabled) => ({ documentId, enabled }),
+  'documentId',
+  'enabled',
 );
 
 export const resetFormFields = command<[documentId: string], FormChanged>(
   'reset_form_fields',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export interface NewFieldOptions {
@@ -145,13 +151,7 @@ export interface NewFieldOptions {
 export const createFormField = command<
   [documentId: string, page: number, rect: Rect, kind: FieldKind, opts: NewFieldOptions],
   FormChanged
->('create_form_field', (documentId, page, rect, kind, opts) => ({
-  documentId,
-  page,
-  rect,
-  kind,
-  opts,
-}));
+>('create_form_field', 'documentId', 'page', 'rect', 'kind', 'opts');
 
 /** What is left out stays as it is. Empty texts and lists, and a `maxLen` of 0, remove what was there. */
 export interface FieldProperties {
@@ -180,19 +180,15 @@ export interface FieldProperties {
 export const updateFormField = command<
   [documentId: string, page: number, annotIndex: number, props: FieldProperties],
   FormChanged
->('update_form_field', (documentId, page, annotIndex, props) => ({
-  documentId,
-  page,
-  annotIndex,
-  props,
-}));
+>('update_form_field', 'documentId', 'page', 'annotIndex', 'props');
 
 export type FieldMove = Pick<FormField, 'page' | 'annotIndex' | 'rect'>;
 
 /** All of them or none. */
 export const batchMoveFormFields = command<[documentId: string, moves: FieldMove[]], FormChanged>(
   'batch_move_form_fields',
-  (documentId, moves) => ({ documentId, moves }),
+  'documentId',
+  'moves',
 );
 
 /** `widgetOrder` names every field of the page once, by its `annotIndex`. */
@@ -201,21 +197,15 @@ export type TabOrder = { mode: 'rows' | 'columns' } | { mode: 'manual'; widgetOr
 export const setFormTabOrder = command<
   [documentId: string, page: number, mode: TabOrder],
   FormChanged
->('set_form_tab_order', (documentId, page, mode) => ({ documentId, page, mode }));
-
-const aimedAtField = (documentId: string, page: number, annotIndex: number) => ({
-  documentId,
-  page,
-  annotIndex,
-});
+>('set_form_tab_order', 'documentId', 'page', 'mode');
 
 export const deleteFormField = command<
   [documentId: string, page: number, annotIndex: number],
   FormChanged
->('delete_form_field', aimedAtField);
+>('delete_form_field', 'documentId', 'page', 'annotIndex');
 
 /** The copy is the last of its page, and lies a little aside. */
 export const duplicateFormField = command<
   [documentId: string, page: number, annotIndex: number],
   FormChanged
->('duplicate_form_field', aimedAtField);
+>('duplicate_form_field', 'documentId', 'page', 'annotIndex');

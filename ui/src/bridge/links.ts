@@ -14,15 +14,17 @@ export interface Link {
 export const listLinksPages = command<
   [documentId: string, pages: number[]],
   [page: number, links: Link[]][]
->('list_links_pages', (documentId, pages) => ({ documentId, pages }));
+>('list_links_pages', 'documentId', 'pages');
 
 /** Only http, https and mailto are taken. */
-export const addLink = command<[documentId: string, page: number, rect: Rect, url: string], Changed>(
-  'add_link',
-  (documentId, page, rect, url) => ({ documentId, page, rect, url }),
-);
+export const addLink = command<
+  [documentId: string, page: number, rect: Rect, url: string],
+  Changed
+>('add_link', 'documentId', 'page', 'rect', 'url');
 
 export const removeLink = command<[documentId: string, page: number, index: number], Changed>(
   'remove_link',
-  (documentId, page, index) => ({ documentId, page, index }),
+  'documentId',
+  'page',
+  'index',
 );

@@ -1,5 +1,5 @@
-import { command } from './command';
-import type { Changed } from './documents';
+import { command, invoke } from './command';
+import type { ContentChanged } from './documents';
 
 export interface OcrLanguage {
   /** "eng" */
@@ -42,8 +42,7 @@ export interface Suspect {
   snippetPng: string;
 }
 
-export interface OcrResult extends Changed {
-  undoSnapshot: KeptBytes;
+export interface OcrResult extends ContentChanged {
   pages: OcrPage[];
   suspects: Suspect[];
   cancelled: boolean;
@@ -52,29 +51,26 @@ export interface OcrResult extends Changed {
 export const runOcr = command<
   [documentId: string, spec: OcrSpec, onProgress: (progress: OcrProgress) => void],
   OcrResult
->('run_ocr', (documentId, spec, onProgress) => ({
-  documentId,
-  spec,
-  onProgress: window.orvan.channel(onProgress),
-}));
+>('run_ocr', 'documentId', 'spec', 'onProgress');
 
-export const cancelOcr = command<[jobId: number], boolean>('cancel_ocr', (jobId) => ({ jobId }));
+export const cancelOcr = command<[jobId: number], boolean>('cancel_ocr', 'jobId');
 
-export const isOcrAvailable = command<[], boolean>('ocr_engine_available', () => ({}));
+export const isOcrAvailable = command<[], boolean>('ocr_engine_available');
 
-export const listOcrLanguages = command<[], OcrLanguage[]>('list_ocr_languages', () => ({}));
+export const listOcrLanguages = command<[], OcrLanguage[]>('list_ocr_languages');
 
 /** Answers all languages with the new one. */
 export const importOcrLanguage = command<[path: string], OcrLanguage[]>(
   'import_ocr_language',
-  (path) => ({ path }),
+  'path',
 );
 
 export type PageClass = 'visibleText' | 'invisibleOcrOnly' | 'imageOnly' | 'empty';
 
 export const ocrPageClass = command<[documentId: string, page: number], PageClass>(
   'ocr_page_class',
-  (documentId, page) => ({ documentId, page }),
+  'documentId',
+  'page',
 );
 
 export interface OcrCorrection {
@@ -86,8 +82,8 @@ export interface OcrCorrection {
 
 export const applyOcrCorrections = command<
   [documentId: string, corrections: readonly OcrCorrection[]],
-  Changed & { undoSnapshot: KeptBytes }
->('apply_ocr_corrections', (documentId, corrections) => ({ documentId, corrections }));
+  ContentChanged
+>('apply_ocr_corrections', 'documentId', 'corrections');
 
 export interface OcrFileResult {
   status: 'done' | 'failed' | 'cancelled';
@@ -103,16 +99,9 @@ export type OcrFilesProgress =
   | { stage: 'fileProgress'; fileIndex: number; processed: number; totalPages: number }
   | { stage: 'fileFinished'; fileIndex: number; status: OcrFileResult };
 
-export const runOcrOnFiles = command<
-  [
-    files: readonly { inputPath: string; outputPath: string }[],
-    spec: Omit<OcrSpec, 'pages'>,
-    onProgress: (progress: OcrFilesProgress) => void,
-  ],
-  OcrFileResult[]
->('run_ocr_batch', (files, spec, onProgress) => ({
-  files,
-  // Of every file, all pages are recognised.
-  spec: { ...spec, pages: [] },
-  onProgress: window.orvan.channel(onProgress),
-}));
+/** Of every file, all pages are recognised. */
+export const runOcrOnFiles = (
+  files: readonly { inputPath: string; outputPath: string }[],
+  spec: Omit<OcrSpec, 'pages'>,
+  onProgress: (progress: OcrFilesProgress) => void,
+) => invoke<OcrFileResult[]>('run_ocr_batch', { files, spec: { ...spec, pages: [] }, onProgress });

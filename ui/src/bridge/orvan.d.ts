@@ -22,51 +22,6 @@ interface OrvanBridge {
     version: number,
     area?: { left: number; top: number; width: number; height: number },
   ): string;
-  /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
-  pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
-  /** The comments, and the drawings without words, which are none. */
-  listMarkup(documentId: string): Promise<import('./comments').CommentSummary>;
-  /** Of the form fields that are turned, or have another border than the usual one. */
-  fieldFrames(documentId: string): Promise<import('./forms').FieldFrame[]>;
-  /** In which these texts of a page can be typed as the document shows them. */
-  typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFonts>;
-  /** The program's own font, which writes what a document's font lacks. */
-  standInFont(
-    name: 'sans' | 'serif' | 'mono' | 'sans-bold' | 'serif-bold' | 'mono-bold',
-  ): Promise<ArrayBuffer>;
-  /** What a visible signature of this size, in points, would show if it were made now. */
-  signatureCard(wanted: {
-    width: number;
-    height: number;
-    name: string;
-    reason: string;
-    location: string;
-    language: import('./signatures').BoxLanguage;
-  }): Promise<SignatureCard>;
-  /** Makes what the page has drawn part of the open document itself. */
-  layDrawings(
-    documentId: string,
-    drawings: readonly import('./drawings').AnnotationInput[],
-  ): Promise<import('./documents').DocumentMeta>;
-  /** Opens another document, which has the drawings in it. Answers its id. */
-  copyWithDrawings(
-    documentId: string,
-    drawings: readonly import('./drawings').AnnotationInput[],
-  ): Promise<string>;
-  /** What crosses the edges of redaction marks, so that they cannot be applied. */
-  redactionObstacles(documentId: string): Promise<RedactionObstacle[]>;
-  /** All that can go. */
-  deleteRedactionObstacles(documentId: string): Promise<import('./documents').DocumentMeta>;
-  /** Where a picture under a mark is the reason that nothing can be blacked out. */
-  pagesRefusingRedaction(documentId: string): Promise<number[]>;
-  /** The names of attached files in which nobody can look for words, or not everywhere. */
-  unsearchedAttachments(documentId: string): Promise<string[]>;
-  isSigned(documentId: string): Promise<boolean>;
-  missingPart(documentId: string): Promise<MissingPart>;
-  /** What the owner of the document allows here. */
-  permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
-  /** Fails as `unlock_document` would, and writes nothing. */
-  checkUnlocking(path: string, password: string): Promise<void>;
   version: string;
   /** Whether this build knows where new versions come from. */
   hasUpdates: boolean;
@@ -98,60 +53,6 @@ interface KeptBytes {
   /** How much they take beside what is kept already: states of a document share what is the same. */
   readonly memory: number;
   release(): void;
-}
-
-/** In points from its lower left corner. */
-interface SignatureCard {
-  width: number;
-  height: number;
-  margin: number;
-  /** Where a line parts the large name from the details. */
-  split: number | null;
-  /** Polygons: x, y, x, y... */
-  logo: number[][];
-  /** `y` is that of the baseline; `gray` goes from 0, black, to 1. */
-  texts: { text: string; isBold: boolean; gray: number; size: number; x: number; y: number }[];
-}
-
-interface TypingFonts {
-  fonts: TypingFont[];
-  /** The texts whose hyphen at the end only broke a word. */
-  brokenWords: number[];
-  /** Where lines may stand, in points from where the paragraph begins. */
-  reach: { left: number; width: number };
-  /** The same for lines that are aligned anew. */
-  column: { left: number; width: number };
-  /** Whether all lines that go on reach as far. */
-  isJustified: boolean;
-  /** How far from where the paragraph begins its new lines do, in points. */
-  indent: number;
-  /** As it stands in the document. */
-  alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
-  /** The texts that begin a line only because the one before was full. */
-  flowingOn: number[];
-  /** The part of the page that follows when the paragraph grows. */
-  below: import('./boxes').Rect | null;
-}
-
-interface RedactionObstacle {
-  page: number;
-  /** In fractions of the visible page as displayed. */
-  rect: import('./boxes').Rect;
-  /** As the file has it, such as "Link" or "Widget". */
-  kind: string;
-  /** A signature field cannot be deleted for this. */
-  canGo: boolean;
-}
-
-interface TypingFont {
-  /** The texts that use it. */
-  objects: number[];
-  /** All that it can write. */
-  letters: string;
-  /** What the others are written in. */
-  standIn: 'sans' | 'serif' | 'mono';
-  /** A font file, in Base64. */
-  program: string;
 }
 
 /** The window wants it back as it was, with all that it holds. */
@@ -189,6 +90,3 @@ interface Window {
  * press from then on comes when the promise is settled.
  */
 declare function keysWaitFor(opened: Promise<unknown>): void;
-
-/** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
-type MissingPart = 'end' | 'pages' | 'parts' | null;

@@ -11,77 +11,66 @@ export interface PageCrop {
 }
 
 export type SplitMode =
-  | { kind: 'everyN'; value: number }
-  | { kind: 'ranges'; value: [start: number, end: number][] };
+  { kind: 'everyN'; value: number } | { kind: 'ranges'; value: [start: number, end: number][] };
 
-export const rotatePages = command<
-  [documentId: string, indices: number[], delta: number],
-  Changed
->('rotate_pages', (documentId, indices, delta) => ({ documentId, indices, delta }));
+export const rotatePages = command<[documentId: string, indices: number[], delta: number], Changed>(
+  'rotate_pages',
+  'documentId',
+  'indices',
+  'delta',
+);
 
 export const deletePages = command<[documentId: string, indices: number[]], Changed>(
   'delete_pages',
-  (documentId, indices) => ({ documentId, indices }),
+  'documentId',
+  'indices',
 );
 
 export const movePages = command<[documentId: string, newOrder: number[]], Changed>(
   'move_pages',
-  (documentId, newOrder) => ({ documentId, newOrder }),
+  'documentId',
+  'newOrder',
 );
 
 export const duplicatePages = command<
   [documentId: string, indices: number[]],
   Changed & { insertedIndices: number[] }
->('duplicate_pages', (documentId, indices) => ({ documentId, indices }));
+>('duplicate_pages', 'documentId', 'indices');
 
 export const insertBlankPage = command<
   [documentId: string, atIndex: number, widthPts: number, heightPts: number],
   Changed
->('insert_blank_page', (documentId, atIndex, widthPts, heightPts) => ({
-  documentId,
-  atIndex,
-  widthPts,
-  heightPts,
-}));
+>('insert_blank_page', 'documentId', 'atIndex', 'widthPts', 'heightPts');
 
 export const insertPagesFromFile = command<
   [documentId: string, atIndex: number, path: string],
   Changed & { insertedCount: number }
->('insert_pages_from_file', (documentId, atIndex, path) => ({ documentId, atIndex, path }));
+>('insert_pages_from_file', 'documentId', 'atIndex', 'path');
 
 export const replacePages = command<
   [documentId: string, start: number, count: number, path: string],
   Changed & { insertedCount: number }
->('replace_pages', (documentId, start, count, path) => ({ documentId, start, count, path }));
+>('replace_pages', 'documentId', 'start', 'count', 'path');
 
 /** `rect` is in fractions of the media box, before the page is turned. */
 export const cropPages = command<
   [documentId: string, indices: number[], rect: Rect],
   Changed & { previous: PageCrop[] }
->('crop_pages', (documentId, indices, rect) => ({ documentId, indices, rect }));
+>('crop_pages', 'documentId', 'indices', 'rect');
 
 export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Changed>(
   'restore_crops',
-  (documentId, crops) => ({ documentId, crops }),
+  'documentId',
+  'crops',
 );
 
 /** With `unsigned`, what signatures show on the pages is left out as well. */
 export const extractPages = command<
   [documentId: string, indices: number[], outputPath: string, unsigned?: boolean],
   null
->('extract_pages', (documentId, indices, outputPath, unsigned = false) => ({
-  documentId,
-  indices,
-  outputPath,
-  unsigned,
-}));
+>('extract_pages', 'documentId', 'indices', 'outputPath', 'unsigned');
 
 export const splitDocument = command<
   [documentId: string, mode: SplitMode, outputDir: string, baseName: string],
   string[]
->('split_document', (documentId, mode, outputDir, baseName) => ({
-  documentId,
-  mode,
-  outputDir,
-  baseName,
-}));
+>('split_document', 'documentId', 'mode', 'outputDir', 'baseName');

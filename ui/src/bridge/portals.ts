@@ -34,8 +34,8 @@ export interface Preflight {
 
 export const preflightSigning = command<[request: PreflightRequest], Preflight>(
   'preflight_certificate_signing',
-  (request) => ({ request }),
+  'request',
 );
 
 /** Fails with the reason why there is no list, by which portals judge certificates. */
-export const refreshTrustList = command<[], unknown>('refresh_serbian_trust_list', () => ({}));
+export const refreshTrustList = command<[], unknown>('refresh_serbian_trust_list');

@@ -1,5 +1,5 @@
 import type { OpenedDocument } from './documents';
-import { command } from './command';
+import { command, invoke } from './command';
 
 export interface Printer {
   name: string;
@@ -40,7 +40,7 @@ export interface PrintSettings {
   customPaperUnit: 'mm' | 'in';
 }
 
-export const listPrinters = command<[], Printer[]>('list_printers', () => ({}));
+export const listPrinters = command<[], Printer[]>('list_printers');
 
 /** Listing printers has failed because nothing there could list them. */
 export const isServiceDown = (failure: unknown) =>
@@ -50,45 +50,38 @@ export const isServiceDown = (failure: unknown) =>
 
 export const openPrinterSettings = command<[printerName: string], null>(
   'open_printer_properties',
-  (printerName) => ({ printerName }),
+  'printerName',
 );
 
 /** A second open document with the drawings in it, until it is cleaned up. */
-export const preparePrinting = command<[documentId: string, annotations: unknown[]], OpenedDocument>(
-  'prepare_print_document',
-  (documentId, annotations) => ({ documentId, annotations }),
-);
+export const preparePrinting = command<
+  [documentId: string, annotations: unknown[]],
+  OpenedDocument
+>('prepare_print_document', 'documentId', 'annotations');
 
-export const endPrinting = command<[copyId: string], null>('cleanup_print_document', (documentId) => ({
-  documentId,
-}));
+export const endPrinting = command<[copyId: string], null>('cleanup_print_document', 'documentId');
 
-export const printDocument = command<
-  [documentId: string, settings: PrintSettings, sheets: PrintSheet[], title: string],
-  null
->('print_document', (documentId, settings, sheets, title) => ({
+export function printDocument(
+  documentId: string,
+  chosen: PrintSettings,
+  sheets: PrintSheet[],
+  title: string,
+) {
   // The print service turns wide pages by itself.
-  request: {
-    documentId,
-    annotations: [],
-    settings: { ...settings, orientation: 'auto' },
-    sheets,
-    title,
-  },
-}));
+  const settings = { ...chosen, orientation: 'auto' };
+  const request = { documentId, annotations: [], settings, sheets, title };
+  return invoke<null>('print_document', { request });
+}
 
 /** The PDF that another program has printed for this one; null when there is none left. */
-export const takePrintCapture = command<[], string | null>('take_launch_print_capture', () => ({}));
+export const takePrintCapture = command<[], string | null>('take_launch_print_capture');
 
-export const validateCapturedPdf = command<[path: string], null>('validate_captured_pdf', (path) => ({
-  path,
-}));
+export const validateCapturedPdf = command<[path: string], null>('validate_captured_pdf', 'path');
 
 export const finalizePrintCapture = command<[temp: string, target: string], null>(
   'finalize_print_capture',
-  (temp, target) => ({ temp, target }),
+  'temp',
+  'target',
 );
 
-export const discardPrintCapture = command<[temp: string], null>('discard_print_capture', (temp) => ({
-  temp,
-}));
+export const discardPrintCapture = command<[temp: string], null>('discard_print_capture', 'temp');

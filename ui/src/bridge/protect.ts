@@ -18,15 +18,22 @@ export const protectDocument = command<
     outputPath: string,
   ],
   null
->('protect_document', (documentId, userPassword, ownerPassword, permissions, outputPath) => ({
-  documentId,
-  userPassword,
-  ownerPassword,
-  permissions,
-  outputPath,
-}));
+>('protect_document', 'documentId', 'userPassword', 'ownerPassword', 'permissions', 'outputPath');
 
 export const unlockDocument = command<
   [inputPath: string, password: string, outputPath: string],
   null
->('unlock_document', (inputPath, password, outputPath) => ({ inputPath, password, outputPath }));
+>('unlock_document', 'inputPath', 'password', 'outputPath');
+
+/** Fails as `unlockDocument` would, and writes nothing. */
+export const checkUnlocking = command<[path: string, password: string], null>(
+  'check_unlocking',
+  'path',
+  'password',
+);
+
+/** What the owner of the document allows here. */
+export const documentPermissions = command<[documentId: string], Permissions & { all: boolean }>(
+  'document_permissions',
+  'documentId',
+);

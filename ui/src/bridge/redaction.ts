@@ -1,6 +1,6 @@
 import type { Rect } from './boxes';
-import { command } from './command';
-import type { Changed } from './documents';
+import { command, invoke } from './command';
+import type { ContentChanged } from './documents';
 
 /** An area that is to be blacked out and has not been yet. */
 export interface RedactMark {
@@ -15,6 +15,7 @@ export interface RedactMark {
 
 export interface RedactArea {
   page: number;
+  /** In fractions of the visible page as displayed. */
   rect: Rect;
 }
 
@@ -22,29 +23,60 @@ export interface RedactArea {
 
 export const listRedactMarks = command<[documentId: string], RedactMark[]>(
   'list_redact_marks',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export const addRedactMarks = command<[documentId: string, marks: RedactArea[]], RedactMark[]>(
   'add_redact_marks',
-  (documentId, marks) => ({ documentId, marks }),
+  'documentId',
+  'marks',
 );
 
 export const deleteRedactMark = command<[documentId: string, markId: string], RedactMark[]>(
   'delete_redact_mark',
-  (documentId, markId) => ({ documentId, markId }),
+  'documentId',
+  'markId',
 );
 
 /** Those of all pages that this program has made. */
 export const clearRedactMarks = command<[documentId: string], RedactMark[]>(
   'clear_redact_marks',
-  (documentId) => ({ documentId, page: null }),
+  'documentId',
 );
 
 /** Blacks out what is marked in the document. */
-export const applyRedactions = command<[documentId: string], Changed & { undoSnapshot: KeptBytes }>(
-  'apply_redactions',
-  (documentId) => ({ documentId, redactions: [] }),
+export const applyRedactions = (documentId: string) =>
+  invoke<ContentChanged>('apply_redactions', { documentId, redactions: [] });
+
+/** What crosses the edges of marks, so that they cannot be applied. */
+export interface RedactionObstacle extends RedactArea {
+  /** As the file has it, such as "Link" or "Widget". */
+  kind: string;
+  /** A signature field cannot be deleted for this. */
+  canGo: boolean;
+}
+
+export const redactionObstacles = command<[documentId: string], RedactionObstacle[]>(
+  'redaction_obstacles',
+  'documentId',
+);
+
+/** All that can go. */
+export const deleteRedactionObstacles = command<[documentId: string], ContentChanged>(
+  'delete_redaction_obstacles',
+  'documentId',
+);
+
+/** Where a picture under a mark is the reason that nothing can be blacked out. */
+export const pagesRefusingRedaction = command<[documentId: string], number[]>(
+  'pages_refusing_redaction',
+  'documentId',
+);
+
+/** The names of attached files in which nobody can look for words, or not everywhere. */
+export const unsearchedAttachments = command<[documentId: string], string[]>(
+  'unsearched_attachments',
+  'documentId',
 );
 
 export type HiddenCategory =
@@ -75,19 +107,19 @@ export interface HiddenFinding {
 /** Every category is in the answer; earlier versions only where there are some. */
 export const findHiddenData = command<[documentId: string], HiddenFinding[]>(
   'find_hidden_data',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export const removeHidden = command<
   [documentId: string, categories: readonly HiddenCategory[]],
-  Changed & { undoSnapshot: KeptBytes }
->('remove_hidden', (documentId, categories) => ({ documentId, categories }));
+  ContentChanged
+>('remove_hidden', 'documentId', 'categories');
 
 /** What blacking out the word at this point would cover; null where there is none. */
 export const redactWordAt = command<
   [documentId: string, page: number, x: number, y: number],
   Rect | null
->('redact_word_at', (documentId, page, x, y) => ({ documentId, page, x, y }));
+>('redact_word_at', 'documentId', 'page', 'x', 'y');
 
 export const patterns = [
   'phoneNumbers',
@@ -124,4 +156,4 @@ export interface RedactSearchResult {
 export const redactSearch = command<
   [documentId: string, spec: RedactSearchSpec, annotatedId: string],
   RedactSearchResult
->('redact_search', (documentId, spec, annotatedId) => ({ documentId, spec, annotatedId }));
+>('redact_search', 'documentId', 'spec', 'annotatedId');

@@ -35,42 +35,35 @@ export interface ScanSettings {
 /** Looks until it is stopped, and tells all scanners each time one comes or goes. */
 export const startLookingForScanners = command<[onChange: (found: Scanner[]) => void], null>(
   'scanner_start_browser',
-  (onChange) => ({ onChange: window.orvan.channel(onChange) }),
+  'onChange',
 );
 
 /** Lets go of all scanners as well. */
-export const stopLookingForScanners = command<[], null>('scanner_stop_browser', () => ({}));
+export const stopLookingForScanners = command<[], null>('scanner_stop_browser');
 
 export const openScanner = command<[deviceId: string], ScannerAbilities>(
   'scanner_open',
-  (deviceId) => ({ deviceId }),
+  'deviceId',
 );
 
 export const selectScannerUnit = command<[deviceId: string, unit: ScannerUnit], ScannerAbilities>(
   'scanner_select_unit',
-  (deviceId, unit) => ({ deviceId, unit }),
+  'deviceId',
+  'unit',
 );
 
 /** Answers a picture's file for each page; they stay until the program ends. */
 export const scanPages = command<
   [deviceId: string, spec: ScanSettings, onPage: (count: number) => void],
   string[]
->('scanner_scan', (deviceId, spec, onPage) => ({
-  deviceId,
-  spec,
-  onPage: window.orvan.channel(onPage),
-}));
+>('scanner_scan', 'deviceId', 'spec', 'onPage');
 
 /** The scan then answers the pages that were complete. */
-export const cancelScan = command<[deviceId: string], null>('scanner_cancel', (deviceId) => ({
-  deviceId,
-}));
+export const cancelScan = command<[deviceId: string], null>('scanner_cancel', 'deviceId');
 
-export const closeScanner = command<[deviceId: string], null>('scanner_close', (deviceId) => ({
-  deviceId,
-}));
+export const closeScanner = command<[deviceId: string], null>('scanner_close', 'deviceId');
 
 export const createPdfFromScan = command<[paths: string[]], string>(
   'create_pdf_from_scan',
-  (paths) => ({ paths }),
+  'paths',
 );

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command } from './command';
+import { command, invoke } from './command';
 import type { AprLock, SigningProfile } from './portals';
 
 /** What the program has found out about one signature. */
@@ -50,11 +50,11 @@ export interface SignatureBox {
 export const validateSignatures = command<
   [documentId: string],
   { documentId: string; signatures: SignatureReport[] }
->('validate_signatures', (documentId) => ({ documentId }));
+>('validate_signatures', 'documentId');
 
 export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(
   'list_signature_widgets',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export interface SignRequest {
@@ -92,6 +92,27 @@ export interface SignatureMade {
   ltvMissing: { certificate: string; data: 'issuer' | 'revocation' }[];
 }
 
-export const signPdf = command<[request: SignRequest], SignatureMade>('sign_pdf', (request) => ({
-  request,
-}));
+export const signPdf = command<[request: SignRequest], SignatureMade>('sign_pdf', 'request');
+
+/** In points from its lower left corner. */
+export interface SignatureCard {
+  width: number;
+  height: number;
+  margin: number;
+  /** Where a line parts the large name from the details. */
+  split: number | null;
+  /** Polygons: x, y, x, y... */
+  logo: number[][];
+  /** `y` is that of the baseline; `gray` goes from 0, black, to 1. */
+  texts: { text: string; isBold: boolean; gray: number; size: number; x: number; y: number }[];
+}
+
+/** What a visible signature of this size, in points, would show if it were made now. */
+export const signatureCard = (wanted: {
+  width: number;
+  height: number;
+  name: string;
+  reason: string;
+  location: string;
+  language: BoxLanguage;
+}) => invoke<SignatureCard>('signature_card', wanted);

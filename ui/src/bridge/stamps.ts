@@ -1,4 +1,4 @@
-import { command } from './command';
+import { command, invoke } from './command';
 import type { Changed } from './documents';
 import type { RgbaColor } from './text';
 
@@ -17,11 +17,9 @@ export interface Watermark {
   pages: number[];
 }
 
-export const applyWatermark = command<[documentId: string, watermark: Watermark], Changed>(
-  'apply_watermark',
-  // Stamps always lie over the page, whatever is asked for.
-  (documentId, watermark) => ({ documentId, spec: { ...watermark, behind: false } }),
-);
+/** Stamps always lie over the page, whatever is asked for. */
+export const applyWatermark = (documentId: string, watermark: Watermark) =>
+  invoke<Changed>('apply_watermark', { documentId, spec: { ...watermark, behind: false } });
 
 export const textSlots = [
   'headerLeft',
@@ -53,25 +51,27 @@ export interface AppliedHeaderFooter {
 
 export const listHeaderFooters = command<[documentId: string], AppliedHeaderFooter[]>(
   'list_header_footers',
-  (documentId) => ({ documentId }),
+  'documentId',
 );
 
 export const applyHeaderFooter = command<[documentId: string, spec: HeaderFooter], Changed>(
   'apply_header_footer',
-  (documentId, spec) => ({ documentId, spec }),
+  'documentId',
+  'spec',
 );
 
 export const updateHeaderFooter = command<
   [documentId: string, entryId: string, spec: HeaderFooter],
   Changed
->('update_header_footer', (documentId, entryId, spec) => ({ documentId, entryId, spec }));
+>('update_header_footer', 'documentId', 'entryId', 'spec');
 
 export const deleteHeaderFooter = command<[documentId: string, entryId: string], Changed>(
   'delete_header_footer',
-  (documentId, entryId) => ({ documentId, entryId }),
+  'documentId',
+  'entryId',
 );
 
 export const removeHeaderFooters = command<[documentId: string], Changed>(
   'remove_header_footer',
-  (documentId) => ({ documentId }),
+  'documentId',
 );

@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command } from './command';
+import { command, invoke } from './command';
 
 export interface FontFlags {
   bold: boolean;
@@ -31,6 +31,18 @@ export interface TextRun {
   charBoxes: Rect[];
 }
 
+/** What a paragraph is on its page. */
+export type TextKind =
+  | 'running'
+  | 'item'
+  | 'cell'
+  | 'label'
+  | 'entry'
+  | 'note'
+  | 'mark'
+  | 'header'
+  | 'footer';
+
 /** A paragraph. */
 export interface TextBlock {
   /** Holds as long as the page stays as it is. */
@@ -42,6 +54,9 @@ export interface TextBlock {
   /** Invisible text, as recognition lays it over a scan. */
   overImage: boolean;
   direction: 'ltr' | 'rtl';
+  kind: TextKind;
+  /** Of its lines, which end only for want of room: the sentence goes on in the next one. */
+  flowsOn: boolean[];
 }
 
 /** An embedded font with which the page can draw as the document does. */
@@ -60,10 +75,8 @@ export interface TextLayout {
 }
 
 /** The fonts outweigh the text by far: only who draws with them asks for them. */
-export const extractTextLayout = command<
-  [documentId: string, page: number, fonts: boolean],
-  TextLayout
->('extract_text_layout', (documentId, page, fonts) => ({ documentId, page, fonts }));
+export const extractTextLayout = (documentId: string, page: number, fonts: boolean) =>
+  invoke<TextLayout>('extract_text_layout', { documentId, page, fonts, places: true });
 
 export interface TextQuery {
   words: string;
@@ -105,10 +118,8 @@ export interface FindColumns {
   cut: [index: number, prefix: string, suffix: string][];
 }
 
-export const findText = command<[documentId: string, query: TextQuery], FindColumns>(
-  'find_text',
-  (documentId, query) => ({ documentId, ...queryArguments(query), columns: true }),
-);
+export const findText = (documentId: string, query: TextQuery) =>
+  invoke<FindColumns>('find_text', { documentId, ...queryArguments(query), columns: true });
 
 export interface ChangedWords {
   /** Redaction marks that went away, or the part of them for a word. Absent when there are none. */
@@ -116,8 +127,8 @@ export interface ChangedWords {
 }
 
 export interface TextEditResult extends ChangedWords {
-  /** "reembedded" is in a font that the program brought along; in "fallback" letters may not show. */
-  fidelity: 'exact' | 'reembedded' | 'fallback';
+  /** "reembedded" is in a font that the program brought along. */
+  fidelity: 'exact' | 'reembedded';
   createdBlockIds: number[];
 }
 
@@ -138,30 +149,30 @@ export interface TextChanged<Answer> {
 export const replaceMatch = command<
   [documentId: string, match: FindMatch, replacement: string, drawings: HeldDrawing[]],
   TextChanged<TextEditResult>
->('replace_match', (documentId, m, replacement, drawings) => ({
-  documentId,
-  m,
-  replacement,
-  drawings,
-}));
+>('replace_match', 'documentId', 'm', 'replacement', 'drawings');
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
 export interface Replacements extends ChangedWords {
   replaced: number;
   left: number;
   reason: string;
+  /** The pages of those that cannot be changed. */
+  leftOn: number[];
 }
 
-export const replaceAll = command<
-  [documentId: string, query: TextQuery, replacement: string, drawings: HeldDrawing[]],
-  TextChanged<Replacements>
->('replace_all', (documentId, query, replacement, drawings) => ({
-  documentId,
-  ...queryArguments(query),
-  replacement,
-  withReason: true,
-  drawings,
-}));
+export const replaceAll = (
+  documentId: string,
+  query: TextQuery,
+  replacement: string,
+  drawings: HeldDrawing[],
+) =>
+  invoke<TextChanged<Replacements>>('replace_all', {
+    documentId,
+    ...queryArguments(query),
+    replacement,
+    withReason: true,
+    drawings,
+  });
 
 /** New text; what is null stays as the document has it. */
 export interface EditRun {
@@ -185,4 +196,47 @@ export interface TextEdit {
 export const applyTextEdit = command<
   [documentId: string, page: number, edit: TextEdit, drawings: HeldDrawing[]],
   TextChanged<TextEditResult>
->('apply_text_edit', (documentId, page, edit, drawings) => ({ documentId, page, edit, drawings }));
+>('apply_text_edit', 'documentId', 'page', 'edit', 'drawings');
+
+export interface TypingFont {
+  /** The texts that use it. */
+  objects: number[];
+  /** All that it can write. */
+  letters: string;
+  /** What the others are written in. */
+  standIn: 'sans' | 'serif' | 'mono';
+  /** A font file, in Base64. */
+  program: string;
+}
+
+export interface TypingFonts {
+  fonts: TypingFont[];
+  /** The texts whose hyphen at the end only broke a word. */
+  brokenWords: number[];
+  /** Where lines may stand, in points from where the paragraph begins. */
+  reach: { left: number; width: number };
+  /** The same for lines that are aligned anew. */
+  column: { left: number; width: number };
+  /** Whether all lines that go on reach as far. */
+  isJustified: boolean;
+  /** How far from where the paragraph begins its new lines do, in points. */
+  indent: number;
+  /** As it stands in the document. */
+  alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
+  /** The texts that begin a line only because the one before was full. */
+  flowingOn: number[];
+  /** The part of the page that follows when the paragraph grows. */
+  below: Rect | null;
+}
+
+/** In which these texts of a page can be typed as the document shows them. */
+export const typingFonts = command<
+  [documentId: string, page: number, objectIds: number[]],
+  TypingFonts
+>('typing_fonts', 'documentId', 'page', 'objectIds');
+
+/** The program's own font, which writes what a document's font lacks. */
+export const programFontFile = command<[name: FontFamily | `${FontFamily}-bold`], ArrayBuffer>(
+  'program_font',
+  'name',
+);

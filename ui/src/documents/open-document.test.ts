@@ -16,9 +16,7 @@ function openWindow(answers: Record<string, () => unknown> = {}) {
     return answers[name] ? answers[name]() : otherwise;
   };
   const orvan = {
-    invoke: (name: string) => answer(name, kept)(),
-    layDrawings: answer('lay', meta),
-    copyWithDrawings: answer('copy', 'copy'),
+    invoke: (name: string) => answer(name, name === 'copy_with_drawings' ? 'copy' : kept)(),
     keepBytes: answer('keep', kept),
     readBytes: answer('read', 'AAAA'),
   };
@@ -76,7 +74,7 @@ test('files are made from a copy that is closed afterwards', async () => {
   expect(await withDrawings(document, async (id) => id)).toBe('1');
   await drawOn(document);
   await expect(withDrawings(document, (id) => Promise.reject(id))).rejects.toBe('copy');
-  expect(asked).toEqual(['copy', 'close_pdf']);
+  expect(asked).toEqual(['copy_with_drawings', 'close_pdf']);
 });
 
 test('files that are made have what is being typed', async () => {

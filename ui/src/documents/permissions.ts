@@ -1,9 +1,10 @@
 import { type Signal, signal } from '@preact/signals';
 import { failureText, forbiddenByOwner } from '../bridge/failure-text';
+import { documentPermissions } from '../bridge/protect';
 import { notifyFailure } from '../widgets/notices';
 import type { OpenDocument } from './open-document';
 
-type Answer = Awaited<ReturnType<typeof window.orvan.permissions>>;
+type Answer = Awaited<ReturnType<typeof documentPermissions>>;
 export type Permission = keyof Answer;
 
 const answers = new WeakMap<OpenDocument, Signal<Answer | undefined>>();
@@ -17,7 +18,7 @@ function permissionsOf(document: OpenDocument) {
   if (!answer) {
     const coming = signal<Answer | undefined>(undefined);
     answers.set(document, (answer = coming));
-    window.orvan.permissions(document.id).then((known) => (coming.value = known), notifyFailure);
+    documentPermissions(document.id).then((known) => (coming.value = known), notifyFailure);
   }
   return answer.value;
 }

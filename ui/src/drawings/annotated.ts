@@ -1,4 +1,5 @@
 import { type Changed, closePdf, restoreDocument, snapshotDocument } from '../bridge/documents';
+import { copyWithDrawings, layDrawings } from '../bridge/drawings';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { texts } from '../language/language';
 import { type Drawing, asInputs, without } from './drawings';
@@ -26,7 +27,7 @@ export async function withDrawings<Made>(
   while (work !== document.work) await (work = document.work);
   const drawings = asInputs(document.drawings.recorded, document.pages.peek());
   if (drawings.length === 0) return make(document.id);
-  const copy = await window.orvan.copyWithDrawings(document.id, drawings);
+  const copy = await copyWithDrawings(document.id, drawings);
   try {
     return await make(copy);
   } finally {
@@ -52,7 +53,7 @@ export function changeWithDrawings<Answer extends Changed>(
     if (drawings.length === 0) return run();
     const before = await snapshotDocument(document.id);
     try {
-      await window.orvan.layDrawings(document.id, drawings);
+      await layDrawings(document.id, drawings);
       return await run();
     } catch (failure) {
       await restoreDocument(document.id, before);

@@ -1,3 +1,4 @@
+import { isDocumentSigned, missingPart } from '../bridge/documents';
 import { changedOnDisk, signedDocument } from '../bridge/failure-text';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
@@ -9,7 +10,7 @@ import { writeNamed } from './writing';
 
 /** A signed document is never written over: what was drawn on it goes into a copy. */
 async function needsCopy(document: OpenDocument) {
-  return document.drawings.all.peek().length > 0 && window.orvan.isSigned(document.id);
+  return document.drawings.all.peek().length > 0 && isDocumentSigned(document.id);
 }
 
 /** Nor is a file of which something is missing, unless the user chooses it: more may be rescued from it. */
@@ -17,7 +18,7 @@ async function proposedName(document: OpenDocument, hasDrawings: boolean) {
   const { baseName } = document;
   if (document.path.value !== document.openedFrom) return baseName;
   if (hasDrawings) return text().withDrawings(baseName);
-  return (await window.orvan.missingPart(document.id)) ? text().copyName(baseName) : baseName;
+  return (await missingPart(document.id)) ? text().copyName(baseName) : baseName;
 }
 
 /**
@@ -27,7 +28,7 @@ async function proposedName(document: OpenDocument, hasDrawings: boolean) {
 export async function save(document: OpenDocument): Promise<boolean> {
   if (document.newName.value !== undefined) return saveAs(document);
   const path = document.path.value;
-  const isSpared = async () => (await needsCopy(document)) || window.orvan.missingPart(document.id);
+  const isSpared = async () => (await needsCopy(document)) || missingPart(document.id);
   if (path === document.openedFrom && (await isSpared())) return saveAs(document);
   const written = await write(document, path, true);
   if (written !== 'spared') return written === 'whole';

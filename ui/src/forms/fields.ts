@@ -1,5 +1,5 @@
 import { computed, effect, signal } from '@preact/signals';
-import { type FormField, type FormListing, listFormFields } from '../bridge/forms';
+import { type FormField, type FormListing, fieldFrames, listFormFields } from '../bridge/forms';
 import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
@@ -39,7 +39,7 @@ const usualFrame = { quarterTurns: 0, border: 1 };
 
 async function read(documentId: string): Promise<Told> {
   const listing = await listFormFields(documentId);
-  const frames = listing.fields.length > 0 ? await window.orvan.fieldFrames(documentId) : [];
+  const frames = listing.fields.length > 0 ? await fieldFrames(documentId) : [];
   const byField = frames.map((frame) => [frameKey(frame.page, frame.annotIndex), frame] as const);
   return { ...listing, frames: new Map(byField) };
 }

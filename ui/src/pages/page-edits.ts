@@ -1,7 +1,7 @@
+import { type PagePlace, pagePlaces } from '../bridge/boxes';
 import * as commands from '../bridge/pages';
 import { failureText, passwordRequired, signedDocument } from '../bridge/failure-text';
 import type { PageCrop } from '../bridge/pages';
-import type { PagePlace } from '../bridge/boxes';
 import type { Changed } from '../bridge/documents';
 import { newDrawing, put } from '../drawings/drawings';
 import { staysOnPaper } from '../drawings/paper';
@@ -41,12 +41,12 @@ export function drawingsOnPaper(document: OpenDocument, indices: readonly number
   return {
     async remember() {
       const areDrawnOn = indices.some((index) => drawingsOn(index).length > 0);
-      if (areDrawnOn) before = await window.orvan.pagePlaces(document.id);
+      if (areDrawnOn) before = await pagePlaces(document.id);
     },
     async redraw() {
       const places = before;
       if (!places) return [];
-      const after = await window.orvan.pagePlaces(document.id);
+      const after = await pagePlaces(document.id);
       return indices.flatMap((index) =>
         put(...drawingsOn(index).map((one) => staysOnPaper(one, places[index]!, after[index]!))),
       );

@@ -1,5 +1,5 @@
 import { addCombineSource } from '../bridge/combine';
-import { closePdf } from '../bridge/documents';
+import { type MissingPart, closePdf, isDocumentSigned, missingPart } from '../bridge/documents';
 import { fileName } from '../documents/open-document';
 import { endsIn, pictureKinds } from '../files/file-dialogs';
 import { texts } from '../language/language';
@@ -26,11 +26,11 @@ export const takenText = texts(
   },
 );
 
-export type Loss = NonNullable<MissingPart> | 'signatures';
+export type Loss = MissingPart | 'signatures';
 
 /** Of a file that the engine has open. */
 export async function lossesOf(id: string): Promise<Loss[]> {
-  const [missing, isSigned] = await Promise.all([window.orvan.missingPart(id), window.orvan.isSigned(id)]);
+  const [missing, isSigned] = await Promise.all([missingPart(id), isDocumentSigned(id)]);
   return [...(missing ? [missing] : []), ...(isSigned ? ['signatures' as const] : [])];
 }
 

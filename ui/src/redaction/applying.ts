@@ -1,4 +1,5 @@
-import { applyRedactions } from '../bridge/redaction';
+import * as commands from '../bridge/redaction';
+import type { RedactionObstacle } from '../bridge/redaction';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { changeWithDrawings } from '../drawings/annotated';
 import { without } from '../drawings/drawings';
@@ -19,9 +20,9 @@ export async function blackOut(document: OpenDocument) {
   let before = document.state;
   const apply = () => {
     before = document.state;
-    return applyRedactions(document.id).catch(async (failure) => {
+    return commands.applyRedactions(document.id).catch(async (failure) => {
       // Now, as long as the drawings are in the document.
-      obstacles = await window.orvan.redactionObstacles(document.id).catch(() => []);
+      obstacles = await commands.redactionObstacles(document.id).catch(() => []);
       throw failure;
     });
   };
@@ -42,7 +43,7 @@ export async function blackOut(document: OpenDocument) {
   } catch (failure) {
     const placed = await placeObstacles(document, obstacles);
     // Where nobody can tell, the reason is still the one above.
-    const refusing = () => window.orvan.pagesRefusingRedaction(document.id).catch(() => []);
+    const refusing = () => commands.pagesRefusingRedaction(document.id).catch(() => []);
     const pages = placed.length > 0 ? [] : await refusing();
     const isOfAttachment = String(failure).includes('attached to this document is protected');
     const unsearched = isOfAttachment ? await unsearchedAttachments(document) : [];
@@ -53,12 +54,12 @@ export async function blackOut(document: OpenDocument) {
 
 /** Where not even that can be told, it is true of all. */
 const unsearchedAttachments = (document: OpenDocument) =>
-  window.orvan.unsearchedAttachments(document.id).catch(() => [text().allAttachments]);
+  commands.unsearchedAttachments(document.id).catch(() => [text().allAttachments]);
 
 /** Drawings only where nothing in the file is in the way. */
 async function placeObstacles(document: OpenDocument, withDrawings: RedactionObstacle[]) {
   if (withDrawings.length === 0) return [];
-  const inFile = await window.orvan.redactionObstacles(document.id);
+  const inFile = await commands.redactionObstacles(document.id);
   const place = (obstacle: RedactionObstacle): Obstacle => {
     const page = document.pages.peek()[obstacle.page]!;
     if (inFile.length > 0) return { ...obstacle, page };
@@ -78,11 +79,6 @@ export async function coverObstacles(document: OpenDocument, obstacles: readonly
 export async function deleteObstacles(document: OpenDocument, obstacles: readonly Obstacle[]) {
   const drawings = obstacles.flatMap(({ drawing }) => drawing ?? []);
   if (drawings.length > 0) await document.changeDrawings(without(drawings));
-  else {
-    await document.change(
-      async () => ({ meta: await window.orvan.deleteRedactionObstacles(document.id) }),
-      changedPages,
-    );
-  }
+  else await document.change(() => commands.deleteRedactionObstacles(document.id), changedPages);
   marksOf(document).outcome.value = undefined;
 }

@@ -34,8 +34,7 @@ function showDraft(page: Page, rect: Rect) {
 }
 
 /** One mark for each line. */
-export async function markSelectedText() {
-  const selected = selectedText.peek();
+export async function markSelectedText(selected = selectedText.peek()) {
   if (!selected) return;
   const areas = await selectedAreas(selected);
   clearSelection();
@@ -87,8 +86,11 @@ function markBeside(document: OpenDocument, start: PagePoint, event: PointerEven
   drawArea(document, start, event, (end) => {
     if (field) return markField();
     if (!pageText?.isNear(start.x, start.y)) return false;
-    const places = [start, end].map(({ x, y }) => ({ page, place: pageText.nearest(x, y).place }));
-    selectBetween(document, pageText, ...places);
+    const pointed = ({ x, y }: PagePoint) => {
+      const { character, place } = pageText.nearest(x, y);
+      return { page, character, start: place, end: place };
+    };
+    selectBetween(document, pageText, pointed(start), pointed(end));
     void attempt(markSelectedText, markSelectedText);
     return true;
   });
@@ -117,8 +119,9 @@ async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
   await marksOf(document).add([{ page: page.id, rect }]);
 }
 
-/** Answers how to end it. */
+/** What is selected is marked at once: whoever selects words first means these. Answers how to end it. */
 export function startMarking(document: OpenDocument, ended: () => void) {
+  const selected = selectedText.peek();
   const removeLayer = addPageLayer({
     kind: 'tool',
     show: (view) => (view.document === document ? showFrame(view) : undefined),
@@ -140,6 +143,7 @@ export function startMarking(document: OpenDocument, ended: () => void) {
     },
     ended,
   });
+  if (selected?.document === document) void attempt(markSelectedText, () => markSelectedText(selected));
   return () => {
     removeLayer();
     stopTool();

@@ -1,5 +1,5 @@
 import { effect, signal } from '@preact/signals';
-import { type RedactMark, listRedactMarks } from '../bridge/redaction';
+import { type RedactMark, type RedactionObstacle, listRedactMarks } from '../bridge/redaction';
 import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';

@@ -1,7 +1,8 @@
 import { failureText } from '../bridge/failure-text';
-import { replaceAll, replaceMatch } from '../bridge/text';
-import { changeText, tellWhatMayNotShow } from '../text/text-changes';
-import { notify } from '../widgets/notices';
+import { type Replacements, replaceAll, replaceMatch } from '../bridge/text';
+import { describePages } from '../pages/page-ranges';
+import { changeText } from '../text/text-changes';
+import { notify, warn } from '../widgets/notices';
 import type { Results } from './results';
 import type { Search } from './search';
 import { text } from './texts';
@@ -22,12 +23,11 @@ export async function replacePresent(search: Search) {
   const match = search.present.peek();
   if (!results || !match) return;
   const { document, replacement } = search;
-  const result = await changeText(
+  await changeText(
     document,
     (index) => index === match.page,
     (drawings) => replaceMatch(document.id, match, replacement.peek(), drawings),
   );
-  tellWhatMayNotShow(result);
   search.hasReplaced.value = true;
   const index = search.index.peek();
   await search.refresh(({ count }) => {
@@ -42,18 +42,25 @@ export async function replaceEverywhere(search: Search) {
   const results = await currentResults(search);
   if (!results) return;
   const { document, replacement } = search;
-  const { replaced, left, reason } = await changeText(
+  const answer = await changeText(
     document,
     (index) => results.on(results.pages[index]!)[1] > 0,
     async (drawings) => {
       const changed = await replaceAll(document.id, results.query, replacement.peek(), drawings);
-      const { answer } = changed;
       // Fails, so that there is no step to undo.
-      if (answer.replaced === 0) throw answer.reason || text().cannotReplace;
+      if (changed.answer.replaced === 0) throw whyLeft(changed.answer, results) || text().cannotReplace;
       return changed;
     },
   );
   search.hasReplaced.value = true;
-  const rest = left > 0 ? ` ${text().left(left)} ${failureText(reason)}` : '';
-  notify(text().replaced(replaced) + rest);
+  const { replaced, left, leftOn } = answer;
+  if (left === 0) return notify(text().replaced(replaced));
+  const pages = describePages(leftOn);
+  warn(`${text().partlyReplaced(replaced, replaced + left, pages)} ${whyLeft(answer, results)}`);
+}
+
+/** The reason speaks of "this page", which need not be the one that people see. */
+function whyLeft({ reason, leftOn }: Replacements, { pages }: Results) {
+  const why = failureText(reason);
+  return reason && pages.length > 1 ? `${text().page(leftOn[0]! + 1)}: ${why}` : why;
 }

@@ -21,8 +21,8 @@ export const text = texts(
     replace: 'Replace',
     replaceAll: 'Replace all',
     replaced: (count: number) => `${englishCount(count, 'place')} replaced.`,
-    left: (count: number) =>
-      count === 1 ? 'One cannot be changed.' : `${formatNumber(count)} cannot be changed.`,
+    partlyReplaced: (count: number, all: number, pages: string) =>
+      `Only ${formatNumber(count)} of ${formatNumber(all)} places were replaced. Not replaced: page ${pages}.`,
     cannotReplace: 'The text in these places cannot be changed.',
     emptyList: 'Places where the words stand that you search for will be listed here.',
     page: (number: number) => `Page ${number}`,
@@ -48,8 +48,8 @@ export const text = texts(
     replaceAll: 'Zameni sve',
     replaced: (count: number) =>
       `${serbianCount(count, 'mesto zamenjeno', 'mesta zamenjena', 'mesta zamenjeno')}.`,
-    left: (count: number) =>
-      `${serbianCount(count, 'mesto ne može', 'mesta ne mogu', 'mesta ne može')} da se izmeni.`,
+    partlyReplaced: (count: number, all: number, pages: string) =>
+      `Od ${formatNumber(all)} mesta zamenjeno je samo ${formatNumber(count)}. Nije zamenjeno: strana ${pages}.`,
     cannotReplace: 'Tekst na ovim mestima ne može da se menja.',
     emptyList: 'Ovde će biti navedena mesta na kojima stoje reči koje tražite.',
     page: (number: number) => `Strana ${number}`,

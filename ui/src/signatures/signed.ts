@@ -1,4 +1,5 @@
 import { type Signal, signal } from '@preact/signals';
+import { isDocumentSigned } from '../bridge/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { type Permission, whyForbidden } from '../documents/permissions';
 import { notifyFailure } from '../widgets/notices';
@@ -12,7 +13,7 @@ export function isSigned(document: OpenDocument) {
   if (!answer) {
     const coming = signal(false);
     answers.set(document, (answer = coming));
-    window.orvan.isSigned(document.id).then((signed) => (coming.value = signed), notifyFailure);
+    isDocumentSigned(document.id).then((signed) => (coming.value = signed), notifyFailure);
   }
   return answer.value;
 }

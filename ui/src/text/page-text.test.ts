@@ -12,6 +12,8 @@ interface Line {
   y: number;
   /** The way of the text; the next line stands at its right hand. */
   way?: 'right' | 'left' | 'down';
+  /** The next word had no room in it. */
+  flowsOn?: boolean;
 }
 
 function boxesOf({ text, x, y, way = 'right' }: Line): Rect[] {
@@ -41,6 +43,8 @@ function block(id: number, ...lines: Line[]): TextBlock {
       height: Math.max(...boxes.map((box) => box.y + box.height)) - y,
     },
     direction: lines[0]!.way === 'left' ? 'rtl' : 'ltr',
+    kind: 'label',
+    flowsOn: lines.map(({ flowsOn = false }) => flowsOn),
   } as TextBlock;
 }
 
@@ -102,7 +106,7 @@ describe('the text of a page', () => {
       'a long line that goes on with popular words',
       block(
         1,
-        { text: 'a long line that goes', x: 0.1, y: 0.1 },
+        { text: 'a long line that goes', x: 0.1, y: 0.1, flowsOn: true },
         { text: 'on with popu-', x: 0.1, y: 0.13 },
         { text: 'lar words', x: 0.1, y: 0.16 },
       ),
@@ -112,7 +116,7 @@ describe('the text of a page', () => {
       'this well-known word is so well-known',
       block(
         1,
-        { text: 'this well-known word', x: 0.1, y: 0.1 },
+        { text: 'this well-known word', x: 0.1, y: 0.1, flowsOn: true },
         { text: 'is so well-', x: 0.1, y: 0.13 },
         { text: 'known', x: 0.1, y: 0.16 },
       ),
@@ -141,8 +145,8 @@ describe('the text of a page', () => {
     [
       'joins the lines of a narrow column',
       'The offices in Novi Sad\nThe Seller of these goods',
-      block(1, { text: 'The offices in', x: 0.1, y: 0.2 }, { text: 'Novi Sad', x: 0.1, y: 0.23 }),
-      block(2, { text: 'The Seller of', x: 0.3, y: 0.3 }, { text: 'these goods', x: 0.3, y: 0.33 }),
+      block(1, { text: 'The offices in', x: 0.1, y: 0.2, flowsOn: true }, { text: 'Novi Sad', x: 0.1, y: 0.23 }),
+      block(2, { text: 'The Seller of', x: 0.3, y: 0.3, flowsOn: true }, { text: 'these goods', x: 0.3, y: 0.33 }),
     ],
     [
       'puts a tab between cells and each row on its line',
@@ -156,6 +160,23 @@ describe('the text of a page', () => {
     const text = pageOf(...blocks);
     expect(text.copy({ start: 0, end: Infinity })).toBe(copied);
   });
+
+  /** Copies what a drag from the first letter of one text to the last one of the other selects. */
+  function drag(page: PageText, first: string, last: string) {
+    const all = page.slice({ start: 0, end: Infinity });
+    const find = (text: string) => {
+      const paragraph = page.paragraphs.find((one) => page.slice(one) === text);
+      return paragraph?.start ?? all.indexOf(text);
+    };
+    const from = find(first);
+    const to = find(last) + last.length;
+    const parts = page.between(
+      { character: from, start: from, end: from },
+      { character: to - 1, start: to, end: to },
+    ) ?? [{ start: Math.min(from, to), end: Math.max(from, to) }];
+    expect(page.rects(...parts).length).toBeGreaterThanOrEqual(parts.length);
+    return page.copy(...parts);
+  }
 
   it('goes along the rows of a table, or down one of its columns', () => {
     const rows = [
@@ -172,28 +193,59 @@ describe('the text of a page', () => {
       ),
       block(2, { text: 'Please pay within a fortnight to our account', x: 0.1, y: 0.3 }),
     );
-    const between = (first: string, last: string) => {
-      const place = (text: string) => table.paragraphs.find((one) => table.slice(one) === text)!;
-      const stretch = { start: place(first).start, end: place(last).end };
-      const selected = { ...stretch, isColumn: table.isColumn(stretch) };
-      expect(table.rects(selected)).toHaveLength(table.copy(selected).split(/[\t\n]/).length);
-      return table.copy(selected);
-    };
-    expect(between('Staples', '2.10')).toBe('Staples\t5\t2.10');
-    expect(between('12', '5')).toBe('12\n2\n5');
-    expect(between('Ink', '2.10')).toBe('Ink\t2\t41.75\nStaples\t5\t2.10');
-    expect(between('What we have sent you in the last month', 'Ink')).toContain('12\t4.50\nInk');
-    expect(between('2', 'Please pay within a fortnight to our account')).toContain('Staples\t5');
+    expect(drag(table, 'Staples', '2.10')).toBe('Staples\t5\t2.10');
+    expect(drag(table, '2.10', 'Staples')).toBe('Staples\t5\t2.10');
+    expect(drag(table, '12', '5')).toBe('12\n2\n5');
+    expect(drag(table, 'Ink', '2.10')).toBe('Ink\t2\t41.75\nStaples\t5\t2.10');
+    expect(drag(table, 'What we have sent you in the last month', 'Ink')).toContain('12\t4.50\nInk');
+    expect(drag(table, '41.75', 'Please pay within a fortnight to our account')).toContain('Staples\t5');
+    const paper = table.slice({ start: 0, end: Infinity }).indexOf('Paper');
+    expect(table.slice({ start: 0, end: table.next(paper, 'line', 1)! })).toMatch(/4\.50$/);
   });
 
-  it('goes down a column of numbers, though each row is one text', () => {
-    const rows = ['Maine   13   14   15', 'Texas   24   25   26', 'Idaho   35   36   37'];
+  it.each([
+    [
+      'each row is one text',
+      ['Maine   13   14   15', 'Texas   24   25   26', 'Idaho   35   36   37'],
+      ['14', '36', '14\n25\n36'],
+    ],
+    [
+      'the numbers of a row stand close to each other',
+      ['Maine   1300   1400', 'Texas   1200 2500', 'Idaho   3500   3600'],
+      ['1400', '3600', '1400\n2500\n3600'],
+    ],
+  ])('goes down a column of numbers, though %s', (_how, rows, [first, last, copied]) => {
+    const lines = rows.map((text, row) => block(row + 1, { text, x: 0.1, y: 0.1 + 0.03 * row }));
+    expect(drag(pageOf(...lines), first!, last!)).toBe(copied);
+  });
+
+  it('takes cells of several lines whole, and copies a row as one line', () => {
     const table = pageOf(
-      ...rows.map((text, row) => block(row + 1, { text, x: 0.1, y: 0.1 + 0.03 * row })),
+      block(
+        1,
+        { text: 'Oak shelves,', x: 0.1, y: 0.1, flowsOn: true },
+        { text: 'made to fit', x: 0.1, y: 0.125 },
+      ),
+      block(2, { text: '24', x: 0.4, y: 0.1 }),
+      block(3, { text: '912.00', x: 0.6, y: 0.1 }),
+      block(4, { text: 'Door', x: 0.1, y: 0.16 }),
+      block(5, { text: '6', x: 0.4, y: 0.16 }),
+      block(6, { text: '228.00', x: 0.6, y: 0.16 }),
     );
-    const start = rows[0]!.indexOf('14');
-    const end = 2 * rows[0]!.length + rows[2]!.indexOf('36') + 2;
-    const stretch = { start, end, isColumn: table.isColumn({ start, end }) };
-    expect(table.copy(stretch).split(/\s+/)).toEqual(['14', '25', '36']);
+    expect(drag(table, 'Oak', '912.00')).toBe('Oak shelves, made to fit\t24\t912.00');
+    expect(drag(table, 'Oak', 'Door')).toBe('Oak shelves, made to fit\nDoor');
+  });
+
+  it('reads the rows of a Hebrew table from the right, with the last number', () => {
+    const table = pageOf(
+      block(1, { text: '75.00', x: 0.1, y: 0.1 }),
+      block(2, { text: '12', x: 0.4, y: 0.1 }),
+      block(3, { text: 'נייר לבן', x: 0.8, y: 0.1, way: 'left' }),
+    );
+    const at = (x: number) => {
+      const { character, place } = table.nearest(x, 0.11);
+      return { character, start: place, end: place };
+    };
+    expect(table.copy(...table.between(at(0.799), at(0.101))!)).toBe('נייר לבן\t12\t75.00');
   });
 });

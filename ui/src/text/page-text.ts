@@ -1,14 +1,19 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
+import { PageTable } from './page-table';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
 export interface Stretch {
   start: number;
   end: number;
-  /** Only the cells of one column of a table belong to it. */
-  isColumn?: boolean;
+}
+
+/** A place that somebody points at: empty between two letters, or a word. */
+export interface Pointed extends Stretch {
+  /** The nearest one. */
+  character: number;
 }
 
 export interface Paragraph extends Stretch {
@@ -26,6 +31,7 @@ export class PageText {
   readonly paragraphs: Paragraph[] = [];
   #characters: string[] = [];
   #boxes: (Rect | undefined)[] = [];
+  #table?: PageTable;
 
   constructor(
     blocks: readonly TextBlock[],
@@ -119,6 +125,35 @@ export class PageText {
     return { start: wordStart, end: wordStart + [...segment].length };
   }
 
+  /** The letter that is meant: the blank between two cells may stand right at the second one. */
+  letterAt({ character, start }: Pointed): number {
+    const step = start > character ? 1 : -1;
+    let letter = character;
+    while (this.#characters[letter] !== undefined && isBlank(this.#characters[letter])) letter += step;
+    return this.#characters[letter] === undefined ? character : letter;
+  }
+
+  /** What stands between blanks. */
+  wordsIn(stretch: Stretch): Stretch[] {
+    const found: Stretch[] = [];
+    for (let place = stretch.start; place < stretch.end; place++) {
+      if (isBlank(this.#characters[place])) continue;
+      const word = this.unbrokenAt(place, stretch);
+      found.push(word);
+      place = word.end;
+    }
+    return found;
+  }
+
+  /** The letters around one, up to the next blanks or the end of the text that they are in. */
+  unbrokenAt(letter: number, within: Stretch): Stretch {
+    let start = letter;
+    let end = letter + 1;
+    while (start > within.start && !isBlank(this.#characters[start - 1])) start--;
+    while (end < within.end && !isBlank(this.#characters[end])) end++;
+    return { start, end };
+  }
+
   /** What recognition has read there on a scan, where each word is a piece of its own. */
   recognizedWord(character: number): { text: string; rect: Rect } | undefined {
     const paragraph = this.paragraphs.find(({ start, end }) => character >= start && character < end);
@@ -149,70 +184,59 @@ export class PageText {
 
   #nextLine(character: number, step: 1 | -1) {
     const lines = this.paragraphs.flatMap((paragraph) => paragraph.lines);
-    const index = lines.findIndex(({ end }) => character < end);
+    const next = lines[lines.findIndex(({ end }) => character < end) + step];
+    const cell = this.#tables.nextCell(character, step);
     const box = this.#boxes[character];
-    return lines[index + step]?.nearest(box?.x ?? 0, box?.y ?? 0).place;
+    return (cell ?? next)?.nearest(box?.x ?? 0, box?.y ?? 0).place;
   }
 
-  /**
-   * Whether who goes from one end to the other means a column of a table and not its rows: both are
-   * cells, and one stands below the other.
-   */
-  isColumn({ start, end }: Stretch): boolean {
-    const first = this.#cellAt(start);
-    const last = this.#cellAt(Math.max(end - 1, start));
-    return !!first && !!last && !first.isBeside(last) && first.isInColumnOf(last);
+  get #tables() {
+    return (this.#table ??= new PageTable(this, this.shape));
   }
 
-  /** Rows are read one after the other: what comes next in a row stands beside it. */
-  #cellAt(character: number): TextLine | undefined {
-    const index = this.paragraphs.findIndex(({ end }) => character < end);
-    const paragraph = this.paragraphs[index];
-    const line = paragraph?.lines.find(({ end }) => character < end);
-    if (!line) return undefined;
-    const cells = line.cells(this.shape);
-    const former = this.paragraphs[index - 1];
-    const next = this.paragraphs[index + 1];
-    const isCell =
-      cells.length > 1 ||
-      (former && isSameRow(former, paragraph!)) ||
-      (next && isSameRow(paragraph!, next));
-    return isCell ? cells.find(({ end }) => character < end) : undefined;
+  /** Whoever points from one cell of a table to another means its row, or its column: these parts. */
+  between(from: Pointed, to: Pointed): Stretch[] | undefined {
+    return this.#tables.between(from, to);
   }
 
-  /** The paragraphs of which something lies in the stretch; of a column, each with its cells. */
-  #paragraphsIn({ start, end, isColumn }: Stretch): Paragraph[] {
-    const inside = this.paragraphs.filter(
-      (paragraph) => paragraph.start < end && paragraph.end > start,
-    );
-    const ends = isColumn && [this.#cellAt(start), this.#cellAt(end - 1)];
-    if (!ends) return inside;
-    return inside.flatMap((paragraph) => {
-      const lines = paragraph.lines
-        .flatMap((line) => line.cells(this.shape))
-        .filter((cell) => ends.some((one) => one?.isInColumnOf(cell)));
-      return lines.length > 0 ? { ...paragraph, lines } : [];
-    });
+  #paragraphsIn({ start, end }: Stretch): Paragraph[] {
+    return this.paragraphs.filter((paragraph) => paragraph.start < end && paragraph.end > start);
   }
 
   /** One rectangle for each line: as long as the stretch, as high as the line. */
-  rects(stretch: Stretch): Rect[] {
-    const { start, end } = stretch;
-    return this.#paragraphsIn(stretch).flatMap(({ lines }) =>
-      lines.flatMap((line) => line.part(start, end) ?? []),
+  rects(...stretches: Stretch[]): Rect[] {
+    return stretches.flatMap((stretch) =>
+      this.#paragraphsIn(stretch).flatMap(({ lines }) =>
+        lines.flatMap((line) => line.part(stretch.start, stretch.end) ?? []),
+      ),
     );
   }
 
   /** As it is pasted elsewhere: a line for each paragraph, a tab between the cells of a row. */
-  copy(stretch: Stretch): string {
-    let copied = '';
-    let former: Paragraph | undefined;
-    for (const paragraph of this.#paragraphsIn(stretch)) {
-      if (former) copied += isSameRow(former, paragraph) ? '\t' : '\n';
-      copied += this.#flowing(paragraph, stretch);
-      former = paragraph;
-    }
-    return copied;
+  copy(...stretches: Stretch[]): string {
+    const texts = stretches.flatMap((stretch) =>
+      this.#paragraphsIn(stretch).map((paragraph) => {
+        const lines = paragraph.lines.filter(({ start, end }) => start < stretch.end && end > stretch.start);
+        return { paragraph, stretch, lines };
+      }),
+    );
+    const isRow = (index: number) => {
+      const [former, next] = [texts[index - 1], texts[index]];
+      if (!former || !next) return false;
+      // Cells may have several lines.
+      const areCells = stretches.length > 1 || former.paragraph.block.kind === 'cell';
+      const [one, other] = areCells ? [former, next].map(({ lines }) => joined(lines)) : [former.lines.at(-1), next.lines[0]];
+      return one !== undefined && other !== undefined && one.isBeside(other);
+    };
+    return texts
+      .map(({ paragraph, stretch }, index) => {
+        const flowing = this.#flowing(paragraph, stretch);
+        const text = stretches.length > 1 ? flowing.trim() : flowing;
+        if (!isRow(index) && !isRow(index + 1)) return (index > 0 ? '\n' : '') + text;
+        // A row stays one line, whatever its cells hold.
+        return (isRow(index) ? '\t' : index > 0 ? '\n' : '') + text.trim().replace(/\s*\n\s*/g, ' ');
+      })
+      .join('');
   }
 
   /** Lines that were broken only for want of room go on as one. */
@@ -225,9 +249,7 @@ export class PageText {
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');
-      // Of a column, only some cells are there.
-      const isApart = former !== undefined && former.end !== line.start;
-      const breaks = isApart ? 'author' : isNewLine ? this.breakBefore(paragraph, line) : 'none';
+      const breaks = isNewLine ? this.breakBefore(paragraph, line) : 'none';
       if (breaks === 'none') flowing += text;
       else if (breaks === 'word') flowing = this.#joined(flowing, text);
       else flowing = flowing.trimEnd() + (breaks === 'room' ? ' ' : '\n') + text.trimStart();
@@ -248,62 +270,19 @@ export class PageText {
   }
 
   /** Why a line begins where it does: in a word, for want of room, or because its author said so. */
-  breakBefore(paragraph: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
-    const { lines, block } = paragraph;
-    const former = lines[lines.indexOf(line) - 1];
-    if (!former || this.#characters[line.start] !== '\n') return 'none';
+  breakBefore({ lines, block }: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
+    const index = lines.indexOf(line);
+    const isNewLine = ({ start }: TextLine) => this.#characters[start] === '\n';
+    if (index <= 0 || !isNewLine(line)) return 'none';
     const isInWord =
-      /\p{L}-$/u.test(this.slice(former)) && /^\n\p{Ll}/u.test(this.slice(line));
+      /\p{L}-$/u.test(this.slice(lines[index - 1]!)) && /^\n\p{Ll}/u.test(this.slice(line));
     if (isInWord) return 'word';
-    return this.#isFull(former, line, block.bbox) && !this.#hasOwnLines(paragraph) ? 'room' : 'author';
-  }
-
-  /** An address or a closing: short lines that all had room for more, and no sentence that goes on. */
-  #hasOwnLines({ lines, block }: Paragraph) {
-    const column = this.#columnAround(block.bbox);
-    if (block.bbox.width > (2 / 3) * column.width) return false;
-    return lines.every((line, index) => {
-      const former = lines[index - 1];
-      if (!former) return true;
-      const goesOn = /^\s*\p{Ll}/u.test(this.slice(line)) && !/,\s*$/.test(this.slice(former));
-      return !goesOn && !this.#isFull(former, line, column);
-    });
-  }
-
-  /** How far lines reach above and below this place, up to what stands beside it. */
-  #columnAround(place: Rect): Rect {
-    let left = place.x;
-    let right = place.x + place.width;
-    let leftLimit = 0;
-    let rightLimit = 1;
-    for (const { bbox } of this.paragraphs.map(({ block }) => block)) {
-      const end = bbox.x + bbox.width;
-      const isBeside = bbox.y < place.y + place.height && bbox.y + bbox.height > place.y;
-      if (isBeside && bbox.x >= place.x + place.width) rightLimit = Math.min(rightLimit, bbox.x);
-      else if (isBeside && end <= place.x) leftLimit = Math.max(leftLimit, end);
-      else if (bbox.x < place.x + place.width && end > place.x) {
-        left = Math.min(left, bbox.x);
-        right = Math.max(right, end);
-      }
-    }
-    left = Math.max(left, leftLimit);
-    return { ...place, x: left, width: Math.min(right, rightLimit) - left };
-  }
-
-  /** Whether the first word of the next line had no room on this one. */
-  #isFull(line: TextLine, next: TextLine, paragraph: Rect) {
-    let end = next.start;
-    while (end < next.end && isBlank(this.#characters[end])) end++;
-    while (end < next.end && !isBlank(this.#characters[end])) end++;
-    const word = next.part(next.start, end);
-    return !word || line.roomIn(paragraph) < next.lengthOf(word) * 1.2;
+    return block.flowsOn[lines.slice(0, index).filter(isNewLine).length] ? 'room' : 'author';
   }
 }
 
 export const holdsPoint = (rect: Rect, x: number, y: number) =>
   x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;
 
-function isSameRow(former: Paragraph, next: Paragraph) {
-  const last = former.lines.at(-1);
-  return last !== undefined && next.lines[0] !== undefined && last.isBeside(next.lines[0]);
-}
+/** All of them as one text. */
+const joined = ([first, ...others]: TextLine[]) => others.reduce((all, line) => all?.with(line), first);

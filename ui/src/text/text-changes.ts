@@ -1,4 +1,4 @@
-import type { ChangedWords, HeldDrawing, TextChanged, TextEditResult } from '../bridge/text';
+import type { ChangedWords, HeldDrawing, TextChanged } from '../bridge/text';
 import { type OpenDocument, changedPage } from '../documents/open-document';
 import { type Drawing, movedTo, placesOf, put } from '../drawings/drawings';
 import { warn } from '../widgets/notices';
@@ -38,8 +38,4 @@ export async function changeText<Answer extends ChangedWords>(
   );
   if (answer.lostMarks) warn(text().marksLost);
   return answer;
-}
-
-export function tellWhatMayNotShow({ fidelity }: TextEditResult) {
-  if (fidelity === 'fallback') warn(text().mayNotShow);
 }

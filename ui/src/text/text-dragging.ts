@@ -1,10 +1,10 @@
-import type { OpenDocument, Page } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { followOnPages } from '../viewer/dragging';
 import type { PagePoint } from '../viewer/page-tool';
 import type { Viewer } from '../viewer/viewer';
-import type { PageText, Stretch } from './page-text';
+import type { PageText, Pointed } from './page-text';
 import { textOf } from './page-texts';
-import { restoreSelection, selectBetween, selectedText } from './text-selection';
+import { type PointedText, restoreSelection, selectBetween, selectedText } from './text-selection';
 
 export type Unit = 'letter' | 'word' | 'paragraph';
 const units: Unit[] = ['letter', 'word', 'paragraph'];
@@ -23,24 +23,22 @@ export function unitOf({ timeStamp: time, clientX: x, clientY: y }: PointerEvent
   return units[Math.min(count, 2)]!;
 }
 
-function stretchAt(text: PageText, { x, y }: PagePoint, unit: Unit): Stretch {
+function pointedAt(text: PageText, { x, y }: PagePoint, unit: Unit): Pointed {
   const { character, place } = text.nearest(x, y);
-  if (unit === 'word') return text.wordAt(character);
-  if (unit === 'paragraph') return text.paragraphAt(character) ?? { start: 0, end: 0 };
+  if (unit === 'word') return { character, ...text.wordAt(character) };
+  if (unit === 'paragraph') {
+    const { start, end } = text.paragraphAt(character) ?? { start: 0, end: 0 };
+    return { character, start, end };
+  }
+  if (y >= 0 && y <= 1) return { character, start: place, end: place };
   // In the gap between two pages, nothing of the lower one belongs to it.
-  const end = y < 0 ? 0 : y > 1 ? text.length : place;
-  return { start: end, end };
+  const end = y < 0 ? 0 : text.length;
+  return { character: -1, start: end, end };
 }
 
-interface Pressed extends Stretch {
+interface Pressed extends PointedText {
   document: OpenDocument;
-  page: Page;
 }
-
-const ends = ({ page, start, end }: Pressed) => [
-  { page, place: start },
-  { page, place: end },
-];
 
 /** Where the last selection was begun: Shift extends it from there. */
 let anchor: Pressed | undefined;
@@ -58,9 +56,9 @@ export async function dragText(viewer: Viewer, document: OpenDocument, event: Po
   const extendTo = async (point: PagePoint) => {
     const text = await textOf(document, point.page);
     if (!text) return;
-    const here = { document, page: point.page, ...stretchAt(text, point, unit) };
+    const here = { document, page: point.page, ...pointedAt(text, point, unit) };
     anchor ??= here;
-    selectBetween(document, text, ...ends(anchor), ...ends(here));
+    selectBetween(document, text, anchor, here);
   };
 
   const pressed = viewer.pointAt(event.clientX, event.clientY);

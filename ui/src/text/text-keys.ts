@@ -2,7 +2,7 @@ import type { Shortcut } from '../actions/action';
 import { currentViewer } from '../viewer/viewer-view';
 import type { PageText } from './page-text';
 import { textOf } from './page-texts';
-import { type SelectedText, type TextPlace, selectText, selectedText } from './text-selection';
+import { type SelectedText, type TextPlace, selectBetween, selectedText } from './text-selection';
 
 type Unit = Parameters<PageText['next']>[1];
 
@@ -30,7 +30,12 @@ async function extend(by: Unit, step: 1 | -1) {
   const next = await placeAfter(selection, moved, by, step);
   // Keys held down come faster than pages that are not near.
   if (!next || selectedText.peek() !== selection) return;
-  selectText(document, fixed, next);
+  // On another page, the text of this one has nothing to tell about the other end.
+  const isForwards = next.page.look !== fixed.page.look || next.place > fixed.place;
+  const at = ({ page, place }: TextPlace, isStart: boolean) => {
+    return { page, character: isStart ? place : place - 1, start: place, end: place };
+  };
+  selectBetween(document, next.text, at(fixed, isForwards), at(next, !isForwards));
   const [rect] = next.text.rects({ start: next.place - 1, end: next.place + 1 });
   if (rect) currentViewer.peek()?.reveal(document.pages.peek().indexOf(next.page), rect);
 }

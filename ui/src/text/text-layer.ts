@@ -53,8 +53,8 @@ export const textLayer: PageLayer = {
     });
     const stopMarks = effect(() => {
       const selected = selectedText.value;
-      const here = selected?.document === document && selectedOn(selected, page.value);
-      marks.show((here && text.value?.rects(here)) || []);
+      const here = selected?.document === document ? selectedOn(selected, page.value) : [];
+      marks.show(text.value?.rects(...here) ?? []);
     });
     return () => {
       stopText();

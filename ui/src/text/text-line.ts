@@ -100,6 +100,32 @@ export class TextLine {
     return Math.max(dx, dy) <= (this.isUpright ? rect.width * shape : rect.height);
   }
 
+  /** With the line below, as one text of both. */
+  with(next: TextLine) {
+    const { characters, boxes, start, isUpright } = this;
+    return new TextLine(characters, boxes, start, next.end, union(this.rect, next.rect), isUpright);
+  }
+
+  /** A part of it, only as long and as high as its letters. */
+  cut(start: number, end: number): TextLine | undefined {
+    const { characters, boxes, isUpright } = this;
+    let rect: Rect | undefined;
+    for (let place = start; place < end; place++) {
+      const box = boxes[place];
+      if (isSeen(box) && !isBlank(characters[place])) rect = rect ? union(rect, box) : box;
+    }
+    return rect && new TextLine(characters, boxes, start, end, rect, isUpright);
+  }
+
+  /** Whether the other stands above or below it, and not farther away than so many of its heights. */
+  isNextLine(other: TextLine, heights: number) {
+    if (other.isUpright !== this.isUpright || this.isBeside(other)) return false;
+    const a = this.#sides(this.rect);
+    const b = this.#sides(other.rect);
+    const gap = Math.max(a.across, b.across) - Math.min(a.across + a.height, b.across + b.height);
+    return gap < (heights - 1) * Math.min(a.height, b.height);
+  }
+
   isBeside({ rect, isUpright }: TextLine) {
     if (isUpright !== this.isUpright) return false;
     const a = this.#sides(this.rect);
@@ -145,6 +171,28 @@ export class TextLine {
     const b = this.#sides(rect);
     const shared = Math.min(a.along + a.length, b.along + b.length) - Math.max(a.along, b.along);
     return shared > Math.min(a.length, b.length) / 2;
+  }
+
+  /** Where its middle is along the text and across it. */
+  get middle() {
+    const { along, length, across, height } = this.#sides(this.rect);
+    return { along: along + length / 2, across: across + height / 2 };
+  }
+
+  /** Whether it is read to the left, or upwards. */
+  get isBackwards() {
+    return this.#directionAt(this.start) < 0;
+  }
+
+  /** Of turned text, the next line may stand at the left. */
+  get isNextAtLeft() {
+    return this.isUpright && !this.isBackwards;
+  }
+
+  /** How long it is when it has so many lines; `shape` as above. */
+  lengthInHeights(shape: number, lines: number) {
+    const { length, height } = this.#sides(this.rect);
+    return (length * lines * (this.isUpright ? 1 / shape : shape)) / height;
   }
 
   #gapBetween(one: Rect, other: Rect) {

@@ -20,7 +20,7 @@ import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
 import { notify, refuse } from '../widgets/notices';
-import type { PageText, Stretch } from './page-text';
+import type { PageText, Pointed, Stretch } from './page-text';
 import { textOf } from './page-texts';
 import { text } from './texts';
 
@@ -37,8 +37,8 @@ export interface SelectedText {
   end: TextPlace;
   /** It was begun at its end: the keys move its start. */
   isBackwards: boolean;
-  /** Of a table, only the column from one end to the other. */
-  isColumn?: boolean;
+  /** Of a table, only what belongs to its row or column from one end to the other. */
+  cells?: Stretch[];
 }
 
 const selected = signal<SelectedText | undefined>(undefined);
@@ -78,14 +78,18 @@ export function restoreSelection(former: SelectedText) {
   selected.value = former;
 }
 
-/** The same for who points from one place to another: people go along a row, or down a column. */
-export function selectBetween(document: OpenDocument, text: PageText, ...places: TextPlace[]) {
+export interface PointedText extends Pointed {
+  page: Page;
+}
+
+/** The same for who points from one place to another: in a table, people go along a row or down a column. */
+export function selectBetween(document: OpenDocument, text: PageText, from: PointedText, to: PointedText) {
+  const places = [from, to].flatMap(({ page, start, end }) => [start, end].map((place) => ({ page, place })));
   batch(() => {
     selectText(document, ...places);
     const now = selected.peek();
-    if (!now || now.start.page.look !== now.end.page.look) return;
-    const isColumn = text.isColumn({ start: now.start.place, end: now.end.place });
-    if (isColumn) selected.value = { ...now, isColumn };
+    const cells = from.page.look === to.page.look && text.between(from, to);
+    if (now && cells) selected.value = { ...now, cells };
   });
 }
 
@@ -96,16 +100,14 @@ export function selectAllText(document: OpenDocument) {
 }
 
 /** What of the page's text is selected. Follows the order of the pages. */
-export function selectedOn(selection: SelectedText, page: Page): Stretch | undefined {
+export function selectedOn(selection: SelectedText, page: Page): Stretch[] {
   const index = indexOf(selection.document, page);
   const first = indexOf(selection.document, selection.start.page);
   const last = indexOf(selection.document, selection.end.page);
-  if (index < first || index > last || index < 0) return undefined;
-  return {
-    start: index === first ? selection.start.place : 0,
-    end: index === last ? selection.end.place : Infinity,
-    isColumn: selection.isColumn,
-  };
+  if (index < first || index > last || index < 0) return [];
+  if (selection.cells) return selection.cells;
+  const start = index === first ? selection.start.place : 0;
+  return [{ start, end: index === last ? selection.end.place : Infinity }];
 }
 
 /** So many pages are asked for side by side. */
@@ -114,22 +116,22 @@ const atOnce = 8;
 /** The selected pages in order, with what is selected on each. */
 async function* selectedPages(selection: SelectedText) {
   const pages = selection.document.pages.peek().flatMap((page) => {
-    const stretch = selectedOn(selection, page);
-    return stretch ? [{ page, stretch }] : [];
+    const stretches = selectedOn(selection, page);
+    return stretches.length > 0 ? [{ page, stretches }] : [];
   });
   const coming = pages.slice(0, atOnce).map(({ page }) => textOf(selection.document, page));
-  for (const [index, { page, stretch }] of pages.entries()) {
+  for (const [index, { page, stretches }] of pages.entries()) {
     const pageText = await coming.shift();
     const next = pages[index + atOnce];
     if (next) coming.push(textOf(selection.document, next.page));
-    if (pageText) yield { page, stretch, pageText };
+    if (pageText) yield { page, stretches, pageText };
   }
 }
 
 export async function selectedAreas(selection: SelectedText) {
   const areas: { page: Page; rects: Rect[] }[] = [];
-  for await (const { page, stretch, pageText } of selectedPages(selection)) {
-    const rects = pageText.rects(stretch);
+  for await (const { page, stretches, pageText } of selectedPages(selection)) {
+    const rects = pageText.rects(...stretches);
     if (rects.length > 0) areas.push({ page, rects });
   }
   return areas;
@@ -138,7 +140,7 @@ export async function selectedAreas(selection: SelectedText) {
 /** In reading order, a line for each paragraph. */
 export async function wordsOf(selection: SelectedText) {
   const parts: string[] = [];
-  for await (const { stretch, pageText } of selectedPages(selection)) parts.push(pageText.copy(stretch));
+  for await (const { stretches, pageText } of selectedPages(selection)) parts.push(pageText.copy(...stretches));
   return parts.filter((part) => part !== '').join('\n');
 }
 

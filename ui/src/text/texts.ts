@@ -3,13 +3,11 @@ import { texts } from '../language/language';
 export const text = texts(
   {
     isCopied: 'The text is copied.',
-    mayNotShow: 'Some letters may not show: no font has them.',
     marksLost:
       'This change has removed a black-out mark, or a part of one. Check that all you want hidden is still marked.',
   },
   {
     isCopied: 'Tekst je kopiran.',
-    mayNotShow: 'Neka slova se možda neće videti: nema ih ni u jednom fontu.',
     marksLost:
       'Ovom izmenom je uklonjena oznaka za zacrnjivanje ili njen deo. Proverite da li je i dalje označeno sve što želite da sakrijete.',
   },

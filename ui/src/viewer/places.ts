@@ -1,4 +1,4 @@
-import type { PagePlace, PointBox, Rect } from '../bridge/boxes';
+import { type PagePlace, type PointBox, type Rect, pagePlaces } from '../bridge/boxes';
 import type { OpenDocument, Page } from '../documents/open-document';
 
 export type { PagePlace, PointBox, Rect };
@@ -112,7 +112,7 @@ async function ask(document: OpenDocument) {
   // While a change is under way, the answer could tell the state before or after it.
   while (document.contentVersion === undefined) await document.work;
   const version = document.contentVersion;
-  const places = await window.orvan.pagePlaces(document.id);
+  const places = await pagePlaces(document.id);
   if (document.contentVersion !== version) return;
   const pages = document.pages.peek();
   known.set(document, new Map(pages.map((page, index) => [page.look, places[index]!])));

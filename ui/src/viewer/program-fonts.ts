@@ -1,4 +1,4 @@
-import type { FontFamily } from '../bridge/text';
+import { type FontFamily, programFontFile } from '../bridge/text';
 
 // The fonts that the program writes with, for showing on a page what will stand there.
 
@@ -21,8 +21,8 @@ let fonts: Promise<unknown> | undefined;
 export function loadProgramFonts() {
   const load = async (name: FontFamily) => {
     const [plain, bold] = await Promise.all([
-      window.orvan.standInFont(name),
-      window.orvan.standInFont(`${name}-bold`),
+      programFontFile(name),
+      programFontFile(`${name}-bold`),
     ]);
     await Promise.all([addFont(names[name], plain), addFont(names[name], bold, '700')]);
   };

@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import { programFontFile } from '../bridge/text';
 import { loadProgramFonts } from './program-fonts';
 import { FontFile } from './font-file';
 
@@ -18,7 +19,7 @@ let isAskedFor = false;
 export async function loadStampFont() {
   if (isAskedFor) return;
   isAskedFor = true;
-  const [file] = await Promise.all([window.orvan.standInFont('sans'), loadProgramFonts()]);
+  const [file] = await Promise.all([programFontFile('sans'), loadProgramFonts()]);
   // A browser without the program has none, and shows no preview.
   if (file.byteLength > 0) stampFont.value = new StampFont(new FontFile(file));
 }

@@ -11,6 +11,7 @@ function openWindow() {
   let summary = { threads: [] as unknown[] };
   const added = { root: { id: 'a', page: 0, contents: 'Why?' }, replies: [], resolved: false };
   const commands: Record<string, () => unknown> = {
+    list_markup: () => summary,
     mutate_comments: () =>
       new Promise((pass, fail) => {
         const succeed = () => {
@@ -21,7 +22,7 @@ function openWindow() {
       }),
   };
   const invoke = async (name: string) => (commands[name] ?? (() => kept))();
-  vi.stubGlobal('window', { orvan: { invoke, listMarkup: async () => summary } });
+  vi.stubGlobal('window', { orvan: { invoke } });
   return { pass: () => end.pass(), fail: (reason: string) => end.fail(reason) };
 }
 

@@ -5,6 +5,7 @@ import {
   type CommentThread,
   isMereDrawing,
   isWordless,
+  listMarkup,
   mutateComments,
 } from '../../bridge/comments';
 import { author, setAuthor } from '../../documents/author';
@@ -21,7 +22,6 @@ import { drawnComments } from './drawn-comments';
 import { text } from './texts';
 import { withUnsaved, withoutItem } from './unsaved';
 
-const listMarkup = (documentId: string) => window.orvan.listMarkup(documentId);
 const readingOf = contentReading(listMarkup);
 
 /** A new comment: a note, or one on the lines of text that it highlights. */

@@ -3,7 +3,7 @@ import { type TextEdit, applyTextEdit } from '../../bridge/text';
 import { stateToReplace } from '../../documents/state-to-replace';
 import type { PageText, Paragraph } from '../../text/page-text';
 import type { Unit } from '../../text/text-dragging';
-import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
+import { changeText } from '../../text/text-changes';
 import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { familyOf } from '../../viewer/program-fonts';
@@ -255,7 +255,7 @@ export class ParagraphEditor {
     const former = this.#written;
     this.#written = JSON.stringify(edited);
     try {
-      const result = await changeText(
+      await changeText(
         file,
         (changed) => changed === page,
         (drawings) => applyTextEdit(file.id, page, { blockId, objectIds, ...edited }, drawings),
@@ -263,7 +263,6 @@ export class ParagraphEditor {
       );
       this.#writtenState = file.state;
       this.#hideWritten();
-      tellWhatMayNotShow(result);
     } catch (failure) {
       this.#written = former;
       throw failure;

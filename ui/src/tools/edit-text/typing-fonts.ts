@@ -1,3 +1,4 @@
+import * as commands from '../../bridge/text';
 import { addFont, familyOf, loadProgramFonts } from '../../viewer/program-fonts';
 
 /** A font of the document that the page can draw with. */
@@ -7,9 +8,8 @@ export interface TypingFont {
   letters: ReadonlySet<string>;
 }
 
-type Answer = Awaited<ReturnType<typeof window.orvan.typingFonts>>;
-
-export interface TypingFonts extends Omit<Answer, 'fonts' | 'brokenWords' | 'flowingOn'> {
+export interface TypingFonts
+  extends Omit<commands.TypingFonts, 'fonts' | 'brokenWords' | 'flowingOn'> {
   fonts: ReadonlyMap<number, TypingFont>;
   /** The texts that end with the first half of a word. */
   brokenWords: ReadonlySet<number>;
@@ -17,11 +17,9 @@ export interface TypingFonts extends Omit<Answer, 'fonts' | 'brokenWords' | 'flo
   flowingOn: ReadonlySet<number>;
 }
 
-type FontFile = Answer['fonts'][number];
-
 const loaded = new Map<string, Promise<TypingFont>>();
 
-function load({ letters, program, standIn }: FontFile) {
+function load({ letters, program, standIn }: commands.TypingFont) {
   const key = standIn + program;
   const known = loaded.get(key);
   if (known) return known;
@@ -42,7 +40,7 @@ export async function typingFonts(
   objectIds: readonly number[],
 ): Promise<TypingFonts> {
   const [found] = await Promise.all([
-    window.orvan.typingFonts(documentId, page, [...objectIds]),
+    commands.typingFonts(documentId, page, [...objectIds]),
     loadProgramFonts(),
   ]);
   const fonts = new Map<number, TypingFont>();

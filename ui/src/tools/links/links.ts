@@ -1,4 +1,5 @@
 import { computed, effect, signal } from '@preact/signals';
+import { pagePlaces } from '../../bridge/boxes';
 import { type Link, addLink, listLinksPages, removeLink } from '../../bridge/links';
 import { changeTogether } from '../../documents/change-together';
 import { contentReading } from '../../documents/content-reading';
@@ -19,7 +20,7 @@ type Told = [page: number, links: Link[]][];
 
 /** All pages at once: asking for one of them takes as long. */
 const readingOf = contentReading(async (documentId) => {
-  const places = await window.orvan.pagePlaces(documentId);
+  const places = await pagePlaces(documentId);
   return listLinksPages(documentId, [...places.keys()]);
 });
 
@@ -71,7 +72,7 @@ export class Links {
 
   add(page: Page, seen: Rect, url: string) {
     const run = async () => {
-      const places = await window.orvan.pagePlaces(this.document.id);
+      const places = await pagePlaces(this.document.id);
       const number = this.#numberOf(page);
       const place = places[number];
       if (!place) throw new Error(text().pageIsGone);

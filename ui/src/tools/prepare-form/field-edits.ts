@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { pagePlaces } from '../../bridge/boxes';
 import {
   type FieldProperties,
   type FormChanged,
@@ -162,7 +163,7 @@ export class FieldEdits {
   }
 
   async #framed(page: Page, seen: Rect) {
-    const places = await window.orvan.pagePlaces(this.document.id);
+    const places = await pagePlaces(this.document.id);
     const place = places[this.#numberOf(page)];
     if (!place) throw new Error(text().pageIsGone);
     return framedRect(place, 'media', seen);

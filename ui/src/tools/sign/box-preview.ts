@@ -1,3 +1,4 @@
+import { type SignatureCard, signatureCard } from '../../bridge/signatures';
 import { svgElement } from '../../viewer/layers';
 import { loadProgramFonts, programFont } from '../../viewer/program-fonts';
 import { notifyFailure } from '../../widgets/notices';
@@ -52,9 +53,9 @@ export class BoxPreview {
     this.#show({ width, height, ...texts }).catch(notifyFailure);
   }
 
-  async #show(wanted: Parameters<typeof window.orvan.signatureCard>[0]) {
+  async #show(wanted: Parameters<typeof signatureCard>[0]) {
     const asked = ++this.#asked;
-    const card = await window.orvan.signatureCard(wanted);
+    const card = await signatureCard(wanted);
     if (asked !== this.#asked) return;
     this.element.setAttribute('viewBox', `0 0 ${card.width} ${card.height}`);
     this.element.replaceChildren(...draw(card));

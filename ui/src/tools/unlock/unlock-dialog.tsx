@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../files/file-dialogs';
 import { notifyWritten } from '../../files/written-files';
-import { unlockDocument } from '../../bridge/protect';
+import { checkUnlocking, unlockDocument } from '../../bridge/protect';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';
@@ -26,7 +26,7 @@ function UnlockDialog({ document, source, close }: {
 
   async function check() {
     try {
-      await window.orvan.checkUnlocking(source, password.value);
+      await checkUnlocking(source, password.value);
     } catch (failure) {
       password.value = '';
       throw failure;

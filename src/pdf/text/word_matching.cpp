@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace orvan::edit {
+namespace orvan::pdf {
 
 namespace {
 
@@ -135,4 +135,4 @@ std::vector<std::size_t> match_words(std::u32string_view old_text, std::u32strin
     return places;
 }
 
-}  // namespace orvan::edit
+}  // namespace orvan::pdf

@@ -1,9 +1,9 @@
-#include "assemble.h"
+#include "compress/compress.h"
 
 #include <nlohmann/json.hpp>
 
 #include "base/file.h"
-#include "compress/compress.h"
+#include "command.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
 #include "pdf/jpeg2000.h"

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <vector>
+
+#include "pdf/engine.h"
+#include "pdf/text/matching.h"
+#include "pdf/text/search_hit.h"
+
+namespace orvan::redact {
+
+// Texts of pages in which the box of a letter is its room on the line. A mark of the shape of what
+// is drawn would go on telling, in black, how high and deep the letters of a word reached.
+using RoomTexts = std::map<std::size_t, pdf::PageTextLayout>;  // by page
+
+// Of these pages. Throws AppError.
+RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
+                     const std::set<std::size_t>& pages);
+
+// Where a text says something else than it draws, people see what it draws: those pages as they are
+// drawn. And all pages where some font is not read as it says. Throws AppError.
+RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
+                                const std::string& document_id, std::size_t page_count);
+
+// The places of words that were recognised in a scan. Recognition knows where a word lies in the
+// picture, but not where its letters do.
+std::vector<NormRect> scanned_rooms(const pdf::CharacterTable& table, std::size_t start,
+                                    std::size_t end);
+
+}  // namespace orvan::redact
