@@ -124,11 +124,12 @@ class ColumnRows {
             add(step);
     }
 
-    // Sentences go on through the rows of others.
+    // Sentences go on through the rows of others. Of two lines alone one is always the longest,
+    // and so as long as it could be.
     bool is_running_text() const {
         const auto going_on = std::ranges::count_if(
             begins_, [&](std::size_t line) { return goes_on(line - 1, line); });
-        return 2 * static_cast<std::size_t>(going_on) > begins_.size();
+        return going_on > 1 && 2 * static_cast<std::size_t>(going_on) > begins_.size();
     }
 
     void clear() {

@@ -20,7 +20,7 @@ export interface FoundPlace {
   after: string;
 }
 
-export interface SearchFor {
+interface SearchFor {
   kind: 'words' | Pattern;
   /** One a line. */
   words: string;

@@ -53,7 +53,6 @@ export const text = texts(
     notFound: 'Not found.',
     results: 'Found places. Space ticks, arrows show the next one',
     tickAll: (count: number) => `All ${places(count)}`,
-    tickPage: (number: number) => `Places on page ${number}`,
     withoutText: (list: string) =>
       `Pages without text, or with letters that can’t be read: ${list}. Words on them may not be found.`,
     recognized: (list: string) =>
@@ -132,7 +131,6 @@ export const text = texts(
     notFound: 'Nije nađeno.',
     results: 'Nađena mesta. Razmak štiklira, strelice prikazuju sledeće',
     tickAll: (count: number) => `Sva mesta (${count})`,
-    tickPage: (number: number) => `Mesta na strani ${number}`,
     withoutText: (list: string) =>
       `Strane bez teksta ili sa slovima koja ne mogu da se pročitaju: ${list}. Reči na njima možda nisu nađene.`,
     recognized: (list: string) =>

@@ -3,7 +3,7 @@ import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../files/file-dialo
 import { notifyWritten } from '../../files/written-files';
 import type { Progress } from '../../bridge/command';
 import { type CompressRequest, type CompressResult, compressDocument } from '../../bridge/compress';
-import { invalidPassword, passwordRequired } from '../../bridge/failure-text';
+import { isFailure } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { showDialog } from '../../widgets/dialog';
@@ -41,7 +41,7 @@ function CompressDialog({ document, source, close }: {
       notifyWritten((name) => describe(name, result), outputPath);
       return true;
     } catch (failure) {
-      if (failure === passwordRequired || failure === invalidPassword) password.value ??= '';
+      if (isFailure(failure, 'PasswordRequired', 'InvalidPassword')) password.value ??= '';
       throw failure;
     }
   }

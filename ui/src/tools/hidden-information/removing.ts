@@ -1,3 +1,4 @@
+import { isFailure } from '../../bridge/failure-text';
 import { type HiddenCategory, type HiddenFinding, findHiddenData, removeHidden } from '../../bridge/redaction';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { changeWithDrawings } from '../../drawings/annotated';
@@ -16,10 +17,9 @@ export async function readHidden(document: OpenDocument): Promise<HiddenFinding[
 
 /** Whether a removal may have failed for this category: the failure tells no more than what it met. */
 export function mayRefuse(failure: unknown, category: HiddenCategory) {
-  const reason = String(failure);
-  if (reason.includes('remove the hidden layers')) return category === 'hiddenLayers';
-  const isOfContent = reason.includes('could not read the contents of page');
-  return isOfContent && (category === 'hiddenText' || category === 'deletedOrCroppedContent');
+  if (isFailure(failure, 'LayersNotRemoved')) return category === 'hiddenLayers';
+  const isOfContent = category === 'hiddenText' || category === 'deletedOrCroppedContent';
+  return isOfContent && isFailure(failure, 'PageNotRead');
 }
 
 const noInfo = { title: '', author: '', subject: '', keywords: '' };
