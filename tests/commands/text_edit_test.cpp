@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/file.h"
+#include "base/fonts/outline_font.h"
 #include "edit/typing_fonts.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
@@ -716,6 +717,44 @@ TEST_F(Replacing, NewWordsLookLikeThoseThatTheyReplace) {
         }
         EXPECT_EQ(bold, test.bold);
     }
+}
+
+// The first font has no "m", and the other one is much lighter.
+TEST_F(Replacing, NoLetterComesFromAThinnerFaceOfTheFont) {
+    const auto answer_beside = [&](double stroke) {
+        const auto letter = [](char32_t character, double width) {
+            const Point a{0.1, 0}, b{0.1 + width, 0}, c{0.1 + width, 0.7}, d{0.1, 0.7};
+            return fonts::LetterOutline{character, 0.4, {{a, {{a, b, b}, {b, c, c}, {c, d, d}}}}};
+        };
+        const auto font = [](const std::string& name, int program) {
+            return "<</Type/Font/Subtype/Type0/Encoding/Identity-H/ToUnicode 7 0 R/BaseFont/" +
+                   name +
+                   "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/DW 400/CIDToGIDMap/Identity"
+                   "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/BaseFont/" +
+                   name + "/FontDescriptor<</Type/FontDescriptor/Flags 32/FontName/" + name +
+                   "/FontFile3 " + std::to_string(program) + " 0 R>>>>]>>";
+        };
+        const auto program_of = [](const std::vector<fonts::LetterOutline>& letters) {
+            return stream_object(std::string(as_text(fonts::make_font(letters))),
+                                 "/Subtype/OpenType");
+        };
+        write_file(
+            folder / "a.pdf",
+            build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                       "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
+                           font("AAAAAA+Plain", 5) + "/F2 " + font("BBBBBB+Plain", 6) + ">>>>>>",
+                       stream_object("BT /F1 14 Tf 50 250 Td <00010001> Tj 0 -60 Td /F2 14 Tf "
+                                     "<00010002> Tj ET"),
+                       program_of({letter('l', 0.1)}),
+                       program_of({letter('l', stroke), letter('m', stroke)}),
+                       stream_object("1 begincodespacerange <0000> <FFFF> endcodespacerange 2 "
+                                     "beginbfchar <0001> <006C> <0002> <006D> endbfchar")}));
+        id = program.open(folder / "a.pdf");
+        return replace(find("ll")[0], "lml").substr(0, 20);
+    };
+    EXPECT_EQ(answer_beside(0.1), R"({"fidelity":"exact",)");
+    EXPECT_EQ(answer_beside(0.04), R"({"fidelity":"reembed)");
 }
 
 // However far apart the paragraphs are.
