@@ -7,6 +7,7 @@
 #include "base/app_error.h"
 #include "edit_fonts.h"
 #include "letters.h"
+#include "moved_annotations.h"
 #include "text_extent.h"
 
 namespace orvan::edit {
@@ -127,6 +128,11 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         baselines.push_back(baseline);
     }
     if (!baselines.empty()) find_line_sizes(block, baselines);
+    // The cells of a form do not grow: what is filled in stands below their labels.
+    if (block.place.cell && has_field_in(page.page(), *block.place.cell, block.from_page)) {
+        for (BlockLine& line : block.lines)
+            line.may_break = false;
+    }
     // An emptied block can be written into again.
     if (block.pieces.empty()) {
         std::erase(block.blanks, first);

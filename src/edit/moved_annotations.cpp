@@ -47,4 +47,21 @@ void move_annotations(QPDFObjectHandle page, const std::unordered_set<int>& left
     }
 }
 
+bool has_field_in(QPDFObjectHandle page, const Rect& place, const Matrix& turn) {
+    QPDFObjectHandle annotations = page.getKey("/Annots");
+    for (int i = 0; annotations.isArray() && i < annotations.getArrayNItems(); ++i) {
+        QPDFObjectHandle annotation = annotations.getArrayItem(i);
+        if (!annotation.isDictionary() || !annotation.getKey("/Subtype").isNameAndEquals("/Widget"))
+            continue;
+        const std::optional<Rect> stored = pdfobj::read_rect(annotation.getKey("/Rect"));
+        if (!stored) continue;
+        const Rect field = turn.bounds(stored->normalised());
+        const Point middle{(field.left + field.right) / 2, (field.bottom + field.top) / 2};
+        if (middle.x > place.left && middle.x < place.right && middle.y > place.bottom &&
+            middle.y < place.top)
+            return true;
+    }
+    return false;
+}
+
 }  // namespace orvan::edit

@@ -16,4 +16,7 @@ using ShiftOfAnnotation = std::function<Point(QPDFObjectHandle annotation, const
 void move_annotations(QPDFObjectHandle page, const std::unordered_set<int>& left_out,
                       const ShiftOfAnnotation& shift_of);
 
+// Whether people fill in a form there. `place` is told with the page turned by `turn`.
+bool has_field_in(QPDFObjectHandle page, const Rect& place, const Matrix& turn);
+
 }  // namespace orvan::edit

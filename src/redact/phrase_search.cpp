@@ -71,7 +71,8 @@ class PhraseOnPage {
         parts_ = {{spot, spot}};
         tried_.clear();
         steps_ = 0;
-        return goes_on({spot.block, spot.sign + 1}, 1, spot, false);
+        return goes_on({spot.block, spot.sign + 1}, 1, spot, false) ||
+               (is_cjk(phrase_.front()) && goes_down(spot, 1, false));
     }
 
     // Whether the phrase from `next` on stands at `spot`. `last` is the sign that was read before.
@@ -102,7 +103,8 @@ class PhraseOnPage {
             } else if (sign & may_miss || (sign == U'-' && ends_line(behind))) {
                 spot = behind;
             } else if (sought == blank) {
-                is_joined = is_joined || (is_letter_sign(phrase_[next - 1]) && is_letter_sign(sign));
+                is_joined =
+                    is_joined || (is_letter_sign(phrase_[next - 1]) && is_letter_sign(sign));
                 ++next;
             } else if (is_long_number_ && parts_digits(sign)) {
                 spot = behind;

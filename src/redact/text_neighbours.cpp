@@ -114,12 +114,9 @@ std::optional<TextNeighbours::Letter> TextNeighbours::letter_at(Spot spot) const
     const NormRect* box = pdf::visible_box(character);
     if (!box) return std::nullopt;
     const int direction = block.place.direction;
-    return Letter{spot,
-                  turned(*box, direction),
-                  height_ * std::abs(block.runs[character.run].size),
-                  direction,
-                  block.right_to_left,
-                  false};
+    return Letter{
+        spot,      turned(*box, direction), height_ * std::abs(block.runs[character.run].size),
+        direction, block.right_to_left,     false};
 }
 
 void TextNeighbours::add_lines(std::size_t block) {
@@ -130,7 +127,8 @@ void TextNeighbours::add_lines(std::size_t block) {
             begins = true;
             continue;
         }
-        const std::optional<Letter> letter = is_gap(signs[i]) ? std::nullopt : letter_at({block, i});
+        const std::optional<Letter> letter =
+            is_gap(signs[i]) ? std::nullopt : letter_at({block, i});
         if (!letter) continue;
         if (begins) {
             lines_.push_back({{block, i}, i + 1, *letter});
@@ -140,7 +138,8 @@ void TextNeighbours::add_lines(std::size_t block) {
             line.place.height = std::max(line.place.height, letter->height);
             Box& box = line.place.box;
             box = {std::min(box.left, letter->box.left), std::min(box.top, letter->box.top),
-                   std::max(box.right, letter->box.right), std::max(box.bottom, letter->box.bottom)};
+                   std::max(box.right, letter->box.right),
+                   std::max(box.bottom, letter->box.bottom)};
         }
         begins = false;
     }
@@ -166,10 +165,9 @@ std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
     if (line == lines_.end()) return {};
     const Letter& place = line->place;
     const auto distance = [&](const Line& other) {
-        const bool is_below = other.place.direction == place.direction &&
-                              is_like(other.place.height, place.height) &&
-                              other.place.box.left < place.box.right &&
-                              place.box.left < other.place.box.right;
+        const bool is_below =
+            other.place.direction == place.direction && is_like(other.place.height, place.height) &&
+            other.place.box.left < place.box.right && place.box.left < other.place.box.right;
         const float way = other.place.box.y() - place.box.y();
         return is_below && way > place.height / 2 ? way : INFINITY;
     };
@@ -186,8 +184,8 @@ std::optional<Spot> TextNeighbours::letter_beside(Spot spot) const {
     const std::optional<Letter> letter = letter_at(spot);
     if (!letter) return std::nullopt;
     const auto distance = [&](const Letter& other) {
-        const float way = letter->runs_left ? letter->box.x() - other.box.x()
-                                            : other.box.x() - letter->box.x();
+        const float way =
+            letter->runs_left ? letter->box.x() - other.box.x() : other.box.x() - letter->box.x();
         const bool is_beside = other.direction == letter->direction && way > 0 &&
                                std::abs(other.box.y() - letter->box.y()) < letter->height / 2;
         return is_beside ? way : INFINITY;
@@ -223,10 +221,10 @@ std::optional<Spot> TextNeighbours::letter_below(Spot spot) const {
         if (is_in_column && down > height / 3 && down < 2 * height) {
             if (!below || other.box.y() < below->box.y()) below = &other;
         } else if (!is_in_column && left > 0 && is_cjk(texts_[spot.block].signs[spot.sign])) {
-            const bool is_nearer =
-                !next_column || other.box.x() > next_column->box.x() + width / 2 ||
-                (other.box.x() > next_column->box.x() - width / 2 &&
-                 other.box.y() < next_column->box.y());
+            const bool is_nearer = !next_column ||
+                                   other.box.x() > next_column->box.x() + width / 2 ||
+                                   (other.box.x() > next_column->box.x() - width / 2 &&
+                                    other.box.y() < next_column->box.y());
             if (is_nearer) next_column = &other;
         }
     }

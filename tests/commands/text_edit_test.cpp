@@ -858,6 +858,17 @@ TEST_F(Replacing, ALabelBesideOthersStaysInItsLine) {
     }
 }
 
+TEST_F(Replacing, TheCellsOfAFormDoNotGrow) {
+    const auto form =
+        "120 170 60 -40 re S 120 130 60 -40 re S 180 170 60 -40 re S 180 130 60 -40 re S "
+        "BT /F1 8 Tf 122 160 Td (Postal code) Tj 0 -40 Td (Country) Tj ET";
+    for (const char* fields : {"", "/Annots[5 0 R]"}) {
+        open(form, fields);
+        const std::string answer = replace(find("code")[0], "code of the town");
+        EXPECT_EQ(answer.find("There is no room") != std::string::npos, *fields != 0) << answer;
+    }
+}
+
 // What a longer or shorter text leaves where it is.
 TEST_F(Replacing, ALongerTextMovesNoOther) {
     const struct {

@@ -73,8 +73,8 @@ bool are_joined(const std::u32string& letters) {
     return known.contains(letters);
 }
 
-// PDFium turns round the letters of a ligature as well, such as lam and alef, but not where the font
-// has one character for both. Hardly any two are joined either way.
+// PDFium turns round the letters of a ligature as well, such as lam and alef, but not where the
+// font has one character for both. Hardly any two are joined either way.
 void order_ligatures(std::vector<DrawnCharacter>& characters, bool are_turned) {
     for (auto first = characters.begin(); first != characters.end();) {
         const auto end = std::find_if(first, characters.end(), [&](const DrawnCharacter& other) {
