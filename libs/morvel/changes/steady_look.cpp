@@ -100,8 +100,7 @@ bool is_rare_drawing(QPDFObjectHandle dictionary) {
     if (dictionary.getKey("/Subtype").isNameAndEquals("/PS")) return true;
     if (dictionary.getKey("/SMask").isDictionary()) return true;  // in pictures it is a stream
     QPDFObjectHandle blending = dictionary.getKey("/BM");
-    return !blending.isNull() && !blending.isNameAndEquals("/Normal") &&
-           !blending.isNameAndEquals("/Multiply");
+    return !blending.isNull() && !blending.isNameAndEquals("/Normal");
 }
 
 // Not all viewers clip to a box that is next to nothing.
