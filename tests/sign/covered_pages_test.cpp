@@ -95,6 +95,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   {beside_text, "/AP<</D 90 0 R>>", drawing("", name).objects}},
              Case{"a 4 of a 1", false, drawing(over_text, "BT /F1 24 Tf 46 10 Td (4) Tj ET")},
              Case{"a point", false, drawing(over_text, "BT /F1 24 Tf 60 10 Td (.) Tj ET")},
+             Case{"a comma below the line", false,
+                  drawing(over_text, "BT /F1 24 Tf 60 7 Td (,) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
