@@ -16,10 +16,11 @@ import random
 import re
 import subprocess
 import tempfile
+from collections import Counter
 from pathlib import Path
 
 from every_pdf import check_every_pdf
-from page_letters import compare, read_letters, touches, words_of
+from page_letters import compare, read_letters, stands_there, touches, words_of
 from pdf_contents import Contents
 from program import Program, Refused, damage
 
@@ -31,6 +32,8 @@ FULL_PAGES = 3  # among which the one with most letters is
 FINE = ["unreadable", "no words", "good", "viewers disagree", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
+LEAST_ROWS = 3  # of pixels that the smallest letters have
+PDF_WORDS = {"Identity", "Adobe"}  # that every document has in its fonts
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
 
 
@@ -80,9 +83,10 @@ def count_changes(before, after):
 
 
 def has_drawing(drawn):
-    """Whether there is more than white paper with black boxes, as pictures leave them."""
-    steps = (sum(abs(a - b) > 48 for a, b in zip(row, row[1:])) for row in (drawn or (0, []))[1])
-    return max(steps, default=0) > MOST_EDGES
+    """Whether there is more than white paper with black boxes, as pictures leave them. The edge of
+    a crooked one can have many steps in a row or two."""
+    steps = [sum(abs(a - b) > 48 for a, b in zip(row, row[1:])) for row in (drawn or (0, []))[1]]
+    return sum(count > MOST_EDGES for count in steps) >= LEAST_ROWS
 
 
 def is_smoothing(value, rows, x, y):
@@ -116,6 +120,7 @@ def choose_words(words, size, pdf):
     chance.shuffle(good)
     whole_text = output("pdftotext", pdf, "-").decode(errors="replace").lower()
     is_alone = {text for _, text in good if len(text) > 4 and text.isalnum()
+                and text not in PDF_WORDS
                 and whole_text.count(text.lower()) == 1}
     good.sort(key=lambda word: word[1] not in is_alone)
     return good[:WORDS], [text for _, text in good[:WORDS] if text in is_alone]
@@ -157,6 +162,15 @@ def shows_elsewhere(pdf, page, size, words):
         program.end()
 
 
+def reads_the_same(pdf, copy, page, marked):
+    """Whether poppler reads all letters that stand beside the marks: what signs and icons read as
+    without a text of their own depends on the viewer."""
+    def letters_of(file):
+        text = output("pdftotext", "-f", str(page), "-l", str(page), file, "-")
+        return Counter(filter(str.isalnum, text.decode(errors="replace")))
+    return not letters_of(pdf) - letters_of(copy) - Counter("".join(one.text for one in marked))
+
+
 def without_box(copy, page):
     """The path of another copy, in which the black boxes on the page are lifted."""
     lifted = copy.with_name("lifted.pdf")
@@ -184,11 +198,18 @@ def check_words(pdf, copy, page, before):
         failure = black_out(pdf, copy, areas)
     if failure:
         return failure
-    left, lost = compare(letters, (read_letters(copy, page, TIME_LIMIT) or (None, []))[1], marks)
+    after_letters = (read_letters(copy, page, TIME_LIMIT) or (None, []))[1]
+    left, lost = compare(letters, after_letters, marks)
     if (left or lost) and shows_elsewhere(pdf, page, size, words):
         return "viewers disagree", ""
     if left:
         return "letters are left", "".join(letter.text for letter in left)[:60]
+    # What nobody could read may be readable now, or a blank; the picture tells whether it is there.
+    lost = [one for one in lost if one.text != "\ufffd"]
+    moved = [one for one in lost if not stands_there(one, after_letters)]
+    if lost and not moved and reads_the_same(pdf, copy, page,
+                                             [one for one in letters if touches(one.box, marks)]):
+        return "viewers disagree", ""
     if lost:
         return "letters are lost", f"{len(lost)}: " + "".join(one.text for one in lost)[:60]
     with Contents(copy) as after:
@@ -200,6 +221,10 @@ def check_words(pdf, copy, page, before):
             return "steps between letters", str(steps)
     # Letters that reach into a mark may have gone with it.
     changed = marks + [letter.box for letter in letters if touches(letter.box, marks)]
+    drawn = picture(pdf, [], page)
+    scale = drawn[0] / size[0] if drawn else 1  # mupdf alone counts in units of the document's own
+    if abs(scale - 1) > 0.01:
+        changed = [tuple(edge * scale for edge in box) for box in changed]
     changes = count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
                                   changed)
     if changes in range(4):

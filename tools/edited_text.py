@@ -77,8 +77,10 @@ def ink_outside(before, after):
 
 
 def flat(text):
-    """Words may be broken at the ends of lines, or no longer be."""
-    return re.sub(r"[\s\-\u00ad\u2010\u2011]+", "", unicodedata.normalize("NFKC", text))
+    """Words may be broken at the ends of lines, or no longer be. Dots that lead to a page number make
+    room for others."""
+    text = re.sub(r"[\s\-\u00ad\u2010\u2011]+", "", unicodedata.normalize("NFKC", text))
+    return re.sub(r"\.{4,}", "", text)
 
 
 def reads_alike(words, text):

@@ -83,6 +83,12 @@ def is_under(letter, marks):
     return any(left < x < right and top < y < bottom for left, top, right, bottom in marks)
 
 
+def stands_there(letter, letters):
+    """Whether one of these has its place, whatever it reads as."""
+    return any(abs(one.origin[0] - letter.origin[0]) < MOVED
+               and abs(one.origin[1] - letter.origin[1]) < MOVED for one in letters)
+
+
 def compare(before, after, marks):
     """(left, lost): letters that are still under a mark, and such as no mark touched but that have
     gone or moved."""

@@ -13,7 +13,7 @@ struct Entry {
 };
 
 // In the order of AppError::Kind.
-constexpr std::array<Entry, 11> entries{{
+constexpr std::array<Entry, 20> entries{{
     {"DocumentNotFound", "That document is no longer open. Please open the PDF again."},
     {"CertificateNotFound",
      "No certificate is loaded. Load a PKCS#12 (.p12/.pfx) certificate first."},
@@ -34,7 +34,17 @@ constexpr std::array<Entry, 11> entries{{
      "The PDF engine (PDFium) could not be loaded. Place the PDFium library in build/binaries or "
      "set ORVANPDF_PDFIUM_LIB."},
     {"Cancelled", "The document open was canceled."},
-    {"Msg", ""},
+    {"ForbiddenByOwner",
+     "The owner of this PDF does not allow this. Unlock it with the owner password first."},
+    {"ChangedOnDisk", "The file has changed on disk since it was opened."},
+    {"FileProblem", ""},
+    {"AttachmentNotSearched", ""},
+    {"LayersNotRemoved", ""},
+    {"PageNotRead", ""},
+    {"NoSignatures", ""},
+    {"NoPrintService", ""},
+    {"NoServer", ""},
+    {"", ""},
 }};
 
 }  // namespace
@@ -42,8 +52,12 @@ constexpr std::array<Entry, 11> entries{{
 AppError::AppError(Kind kind)
     : std::runtime_error(entries.at(static_cast<std::size_t>(kind)).text), kind_(kind) {}
 
+std::string_view AppError::code() const {
+    return entries.at(static_cast<std::size_t>(kind_)).name;
+}
+
 std::string AppError::debug_text() const {
-    if (kind_ != Msg) return std::string(entries.at(static_cast<std::size_t>(kind_)).name);
+    if (kind_ != Msg) return std::string(code());
     std::string text = "Msg(\"";
     for (const char* c = what(); *c != '\0'; ++c) {
         if (*c == '"' || *c == '\\') text += '\\';

@@ -18,6 +18,7 @@
 #include <new>
 #include <string>
 
+#include "app_error.h"
 #include "copy_memory.h"
 #include "process.h"
 #include "system_text.h"
@@ -37,7 +38,7 @@ bool is_copy = false;
 // Goes before every message in either direction.
 struct Header {
     std::uint64_t size = 0;
-    bool is_error = false;
+    std::optional<AppError::Kind> error{};
     bool is_in_shared_memory = false;
 };
 
@@ -55,8 +56,8 @@ bool send_header(int connection, const Header& header) {
     return send_all(connection, {reinterpret_cast<const std::uint8_t*>(&header), sizeof header});
 }
 
-bool send_message(int connection, ByteView data, bool is_error = false) {
-    return send_header(connection, {data.size(), is_error}) && send_all(connection, data);
+bool send_message(int connection, ByteView data, std::optional<AppError::Kind> error = {}) {
+    return send_header(connection, {data.size(), error}) && send_all(connection, data);
 }
 
 // Whole documents go through memory that both sides have: the connection takes little at a time,
@@ -70,7 +71,7 @@ bool send_answer(int connection, int shared_memory, ByteView data) {
         if (written < 0 && errno != EINTR) return send_message(connection, data);
         if (written > 0) sent += static_cast<std::size_t>(written);
     }
-    return send_header(connection, {data.size(), false, true});
+    return send_header(connection, {data.size(), {}, true});
 }
 
 // That this process has taken, as the system counts it against the limit.
@@ -173,7 +174,9 @@ void close_all_but(std::array<int, 2> kept) {
         } catch (const std::bad_alloc&) {
             ::_exit(1);
         } catch (const std::exception& error) {
-            is_sent = send_message(connection, as_bytes(error.what()), true);
+            const auto* known = dynamic_cast<const AppError*>(&error);
+            is_sent = send_message(connection, as_bytes(error.what()),
+                                   known != nullptr ? known->kind() : AppError::Msg);
         }
         if (!is_sent) ::_exit(0);
     }
@@ -309,7 +312,7 @@ std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds li
             if (child_.succeeded()) return std::nullopt;
             throw ProcessError(ProcessError::Wait, "the copied process has crashed");
         }
-        if (header.is_error) throw std::runtime_error(std::string(as_text(answer)));
+        if (header.error) throw AppError(std::string(as_text(answer)), *header.error);
         return answer;
     } catch (const Watch::MemoryIsNeeded&) {
         child_.kill();

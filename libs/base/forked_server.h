@@ -30,7 +30,7 @@ class ForkedServer {
     ~ForkedServer();
 
     // What `serve` answers; none when the copy had ended before, or had to leave its memory to
-    // others (see CopyMemory): then a new one can be asked. Throws std::runtime_error with the text
+    // others (see CopyMemory): then a new one can be asked. Throws AppError with the text and kind
     // of what `serve` has thrown, and ProcessError when no answer came: TimedOut when it took more
     // processor time than `limit`, or took none for as long, Wait when the copy has crashed.
     // Cancelled when the flag was set. It is of no further use then.

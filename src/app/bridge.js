@@ -22,6 +22,17 @@
   }
   const forgotten = new FinalizationRegistry((number) => post('/release', number));
 
+  // `code` tells what kind of failure it is, where the page can do something about that.
+  class Failure extends Error {
+    constructor(text, code) {
+      super(text);
+      this.code = code;
+    }
+    toString() {
+      return this.message;
+    }
+  }
+
   const encode = (_name, value) => {
     if (value instanceof ArrayBuffer) value = new Uint8Array(value);
     return value instanceof Uint8Array ? { $bytes: value.toBase64() } : value;
@@ -38,7 +49,7 @@
   async function post(path, value) {
     const body = JSON.stringify(value ?? {}, encode);
     const response = await fetch(path, { method: 'POST', headers: { 'X-Orvan-Key': key }, body });
-    if (!response.ok) throw await response.text();
+    if (!response.ok) throw new Failure(await response.text(), response.statusText);
     const isJson = response.headers.get('Content-Type') === 'application/json';
     return isJson ? decode(await response.text()) : response.arrayBuffer();
   }
@@ -62,23 +73,10 @@
   // Asked for before the page's own scripts are there, which wait for it.
   const formerSession = post('/session/former');
 
-  const services = [
-    'openDialog',
-    'saveDialog',
-    'message',
-    'ask',
-    'openUrl',
-    'revealInFolder',
-    'checkForUpdate',
-    'comeBack',
-    'installUpdate',
-    'minimise',
-    'restart',
-    'setLanguage',
-    'toggleFullscreen',
-  ];
-  const shell = Object.fromEntries(
-    services.map((service) => [service, (value) => post(`/shell/${service}`, value)]),
+  // Any service of the window by its name. The window takes its title from the page.
+  const shell = new Proxy(
+    { setTitle: async (title) => void (document.title = title) },
+    { get: (own, name) => own[name] ?? ((value) => post(`/shell/${name}`, value)) },
   );
 
   const orvan = {
@@ -101,12 +99,7 @@
     formerSession: () => formerSession,
     pageImageUrl: (document, index, scale, version, area) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
-    shell: Object.freeze({
-      ...shell,
-      exit: () => post('/shell/exit'),
-      // The window takes its title from the page.
-      setTitle: async (title) => void (document.title = title),
-    }),
+    shell,
   };
   Object.defineProperty(window, 'orvan', { value: Object.freeze(orvan) });
 

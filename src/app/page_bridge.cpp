@@ -27,8 +27,8 @@ using nlohmann::json;
 
 namespace {
 
-PageResponse text_response(int status, std::string_view text) {
-    return {status, "text/plain", share(to_bytes(text))};
+PageResponse text_response(int status, std::string_view text, std::string_view reason = {}) {
+    return {status, "text/plain", share(to_bytes(text)), std::string(reason)};
 }
 
 void replace(std::string& text, std::string_view place, std::string_view value) {
@@ -187,7 +187,7 @@ json PageBridge::parse_body(const PageRequest& request) {
 
 void PageBridge::reply(const PageRequest& request, Reply answer) {
     if (const auto* rejection = std::get_if<Rejection>(&answer)) {
-        return request.respond(text_response(422, rejection->text));
+        return request.respond(text_response(422, rejection->text, rejection->code));
     }
     if (auto* bytes = std::get_if<Bytes>(&answer)) {
         return request.respond({200, "application/octet-stream", share(std::move(*bytes))});

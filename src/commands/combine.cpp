@@ -76,7 +76,7 @@ Sources find_sources(pdf::DocumentTable& documents,
             if (entry == documents.end()) throw AppError(AppError::DocumentNotFound);
             pdf::EngineDocument& document = *entry->second;
             // The new file belongs to no owner.
-            if (document.is_restricted()) throw AppError(pdf::forbidden_by_owner);
+            if (document.is_restricted()) throw AppError(AppError::ForbiddenByOwner);
             pdf::flush_redaction_marks_for_output(document, id, "combine");
             source = known.emplace(id, Source{known.size(), document.pdfium().page_count()}).first;
             sources.files.push_back(document.snapshot());

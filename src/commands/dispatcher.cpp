@@ -23,6 +23,10 @@ constexpr Command commands[]{
 #include "commands.inc"
 };
 
+Rejection reject(const AppError& error) {
+    return {error.what(), error.code()};
+}
+
 Reply run(const Command& command, AppState& state, const Arguments& arguments) {
     try {
         return std::visit([](auto&& answer) -> Reply { return std::move(answer); },
@@ -30,9 +34,9 @@ Reply run(const Command& command, AppState& state, const Arguments& arguments) {
     } catch (const ArgumentError& error) {
         return Rejection{error.what()};
     } catch (const AppError& error) {
-        return Rejection{error.what()};
+        return reject(error);
     } catch (const FileError& error) {
-        return Rejection{std::string("File error: ") + error.what()};
+        return reject(AppError(std::string("File error: ") + error.what(), AppError::FileProblem));
     } catch (const std::bad_alloc&) {
         return Rejection{
             "There is not enough memory for this. Close other documents or programs and try "

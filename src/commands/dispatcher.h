@@ -11,7 +11,8 @@
 namespace orvan::commands {
 
 struct Rejection {
-    std::string text;  // for the user
+    std::string text;         // for the user
+    std::string_view code{};  // of an AppError: by it the page knows what it can do about some
 };
 
 using Reply = std::variant<JsonText, Bytes, Rejection>;

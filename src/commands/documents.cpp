@@ -83,7 +83,7 @@ void require_unrestricted(const SharedBytes& file) {
     if (!pdfobj::is_encrypted(file)) return;
     try {
         const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-        if (document.is_restricted()) throw AppError(pdf::forbidden_by_owner);
+        if (document.is_restricted()) throw AppError(AppError::ForbiddenByOwner);
     } catch (const pdfobj::PdfError&) {
         // Whoever takes its pages tells what is wrong with it.
     }

@@ -48,7 +48,7 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     const bool keep_others_work =
         arguments.read_optional("onlyIfUnchanged", read_flag).value_or(false);
     if (keep_others_work && is_file_replaced(state, document_id, path)) {
-        throw AppError("The file has changed on disk since it was opened.");
+        throw AppError(AppError::ChangedOnDisk);
     }
     // What is drawn on the pages goes into the file alone. When that fails the file has all the
     // rest, and the answer tells why.

@@ -170,7 +170,7 @@ void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const 
     try {
         write_file(path, bytes);
     } catch (const FileError& error) {
-        throw AppError(std::string(failure) + error.what());
+        throw AppError(failure + std::string(error.what()), AppError::FileProblem);
     }
 }
 

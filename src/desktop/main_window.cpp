@@ -70,7 +70,7 @@ void respond(WebKitURISchemeRequest* request, const PageResponse& response,
     const Object<WebKitURISchemeResponse> answer(
         webkit_uri_scheme_response_new(stream.get(), size));
     webkit_uri_scheme_response_set_status(answer.get(), static_cast<guint>(response.status),
-                                          nullptr);
+                                          response.reason.c_str());
     webkit_uri_scheme_response_set_content_type(answer.get(), response.content_type.c_str());
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
     // The content type above is for the view itself; scripts and style checks read the header.

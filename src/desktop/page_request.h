@@ -12,6 +12,7 @@ struct PageResponse {
     int status = 200;
     std::string content_type;
     SharedBytes body{};
+    std::string reason{};  // of the status
 };
 
 // One request of the page to the program's own address scheme.

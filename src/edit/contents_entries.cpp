@@ -24,23 +24,24 @@ struct Leader {
     std::size_t dots = 0;
 };
 
-// The last row of dots with blanks between them. One that touches the heading's last word belongs
-// to that.
+// The last row of dots, with blanks between them or without. One that touches the heading's last
+// word belongs to that.
 Leader find_leader(const NewLine& line) {
     Leader found, present;
-    bool is_behind_blank = false;
+    bool is_behind_word = false;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         const std::u32string& text = line.pieces[i].text;
-        is_behind_blank |= line.pieces[i].begins_word;
+        is_behind_word &= !line.pieces[i].begins_word;
         for (std::size_t letter = 0; letter < text.size(); ++letter) {
+            const bool is_dot = text[letter] == '.';
             const bool is_blank = text[letter] <= ' ';
-            if (text[letter] == '.' && (present.dots > 0 || is_behind_blank)) {
+            if (is_dot && !is_behind_word) {
                 if (present.dots++ == 0) present = {i, letter, 1};
                 if (present.dots >= fewest_dots) found = present;
             } else if (!is_blank) {
                 present = {};
             }
-            is_behind_blank = is_blank;
+            is_behind_word = !is_dot && !is_blank;
         }
     }
     return found;
@@ -59,27 +60,31 @@ void take_dot(NewLine& line, const Leader& leader) {
 // Fills the line up with more of the dots that begin with this letter. What is too little for one
 // more goes in front of them.
 void Typesetter::lengthen_leader(SetPiece& piece, std::size_t letter, double lacking) {
-    const std::u32string_view text = piece.text;
-    std::size_t word = 0;  // the first dot, among those behind a blank
-    for (std::size_t i = 1; i < letter; ++i)
-        word += text[i - 1] <= ' ' && text[i] > ' ';
     const GraphicsState state = state_of(piece);
     const double unit = block_.pieces[piece.piece].unit;
     if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
-    std::vector<std::size_t> ends = blank_ends(*piece.letters, *state.font);
-    if (letter == 0) ends.insert(ends.begin(), 0);
-    if (word >= ends.size()) return;
-    const auto place = piece.letters->begin() + static_cast<std::ptrdiff_t>(ends[word]);
+    const auto is_dot = [&](const TextElement& element) {
+        return element.is_letter && state.font->text(element.code) == U".";
+    };
+    const auto end = piece.letters->end();
+    auto place = std::find_if(piece.letters->begin(), end, is_dot);
+    for (auto dots = std::count(piece.text.begin(),
+                                piece.text.begin() + static_cast<std::ptrdiff_t>(letter), U'.');
+         dots > 0 && place != end; --dots)
+        place = std::find_if(std::next(place), end, is_dot);
+    if (place == end) return;
     std::vector<TextElement> added{{.gap = -lacking / unit / state.font_size / state.scale * 1000}};
-    if (word + 1 < ends.size()) {
-        const std::vector<TextElement> dot(
-            place, piece.letters->begin() + static_cast<std::ptrdiff_t>(ends[word + 1]));
+    const auto next = std::find_if(std::next(place), end, is_dot);
+    const std::size_t next_letter = piece.text.find(U'.', letter + 1);
+    if (next != end && next_letter != piece.text.npos) {
+        const std::vector<TextElement> dot(place, next);
+        const std::u32string text = piece.text.substr(letter, next_letter - letter);
         const double width = advance_of(dot, state) * unit;
         const double count = width > unseen ? std::floor((lacking + unseen) / width) : 0;
         added[0].gap *= 1 - count * width / lacking;
         for (int i = 0; i < static_cast<int>(count); ++i) {
             added.insert(added.end(), dot.begin(), dot.end());
-            piece.text.insert(letter, U". ");
+            piece.text.insert(letter, text);
             ++dots_added_;
         }
     }

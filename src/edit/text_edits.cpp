@@ -8,6 +8,7 @@
 #include "block_edit.h"
 #include "covered_letters.h"
 #include "followed_marks.h"
+#include "overprinted_texts.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
@@ -16,6 +17,7 @@
 #include "pdfobj/page_tree.h"
 #include "read_back.h"
 #include "text_below.h"
+#include "torn_sentences.h"
 
 namespace orvan::edit {
 
@@ -81,6 +83,13 @@ class EditedDocument {
     static constexpr const char* covered =
         "Some of these words would lie under a black bar or another shape, where nobody sees them, "
         "so nothing was changed. Write fewer words, or write them in another paragraph.";
+
+    static constexpr const char* overprinting =
+        "These words would lie on others, so nothing was changed. Write fewer words, or write them "
+        "in another paragraph.";
+    static constexpr const char* tearing =
+        "This change would have mixed up the sentences around it, so it was not made. Write as "
+        "many letters as there were.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -172,8 +181,8 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     }
 }
 
-// The places of edits on a page that have lost letters in the changed document, those of edits that
-// have hidden some, and those of its redaction marks.
+// For each kind of harm the places of the edits on a page that have done it in the changed
+// document, and then those of its redaction marks.
 Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t index) const {
     const PageEdits& page = pages_[index];
     std::vector<MadeEdit> made;
@@ -185,16 +194,17 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     }
     if (made.empty()) return {};
     const pdf::PageTextLayout after = pdf::inspect_page_text(changed, page.page);
-    std::vector<std::size_t> harmful = find_harmful_edits(page.reading.blocks, after, made);
-    for (std::size_t& edit : harmful)
-        edit = places[edit];
-    std::vector<std::size_t> hidden = find_covered_edits(
-        {document_.pdfium(), page.page, page.reading.blocks}, {changed, page.page, after}, made);
-    for (std::size_t& edit : hidden)
-        edit = places[edit];
     Bytes answer;
-    pack(answer, harmful);
-    pack(answer, hidden);
+    const auto add = [&](std::vector<std::size_t> edits) {
+        for (std::size_t& edit : edits)
+            edit = places[edit];
+        pack(answer, edits);
+    };
+    add(find_harmful_edits(page.reading.blocks, after, made));
+    add(find_covered_edits({document_.pdfium(), page.page, page.reading.blocks},
+                           {changed, page.page, after}, made));
+    add(find_overprinting_edits(page.reading.blocks, after, made));
+    add(find_tearing_edits(page.reading.blocks, after, made));
     pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
                               document_.redaction_marks().cut_words));
     return answer;
@@ -207,10 +217,10 @@ void EditedDocument::check_texts(const SharedBytes& bytes) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const std::size_t edit : values.take<std::vector<std::size_t>>())
-            refuse(page, edit, harm);
-        for (const std::size_t edit : values.take<std::vector<std::size_t>>())
-            refuse(page, edit, covered);
+        for (const char* reason : {harm, covered, overprinting, tearing}) {
+            for (const std::size_t edit : values.take<std::vector<std::size_t>>())
+                refuse(page, edit, reason);
+        }
         take_marks(page, values.take<FollowedWords>());
     }
 }

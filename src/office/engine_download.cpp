@@ -50,7 +50,9 @@ bool is_on_this_machine(std::string_view address) {
 HttpRequest offer_request() {
     std::string server =
         environment_text("ORVANPDF_OFFICE_ENGINE_URL").value_or(ORVANPDF_OFFICE_ENGINE_URL);
-    if (server.empty()) throw AppError(std::string(unreachable) + "no server is set");
+    if (server.empty()) {
+        throw AppError(unreachable + std::string("no server is set"), AppError::NoServer);
+    }
     if (server.ends_with('/')) server.pop_back();
     const bool is_local = is_on_this_machine(server);
     return {.url = server + "/components/office-engine.json",

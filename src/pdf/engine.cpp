@@ -275,14 +275,11 @@ void Engine::limit_idle_copies(const DocumentCopies& needed) {
     }
 }
 
-const char* const forbidden_by_owner =
-    "The owner of this PDF does not allow this. Unlock it with the owner password first.";
-
 void require_possible(RequestKind kind, const EngineDocument& document) {
     if (refuses_signed(kind) && document.has_signatures()) {
         throw AppError(AppError::SignedDocumentReadOnly);
     }
-    if (!is_allowed(kind, document.permissions())) throw AppError(forbidden_by_owner);
+    if (!is_allowed(kind, document.permissions())) throw AppError(AppError::ForbiddenByOwner);
 }
 
 void Engine::require_pdfium() const {

@@ -22,9 +22,6 @@ namespace orvan::pdf {
 // The engine's side of all open documents, by document id. Engine thread only.
 using DocumentTable = std::unordered_map<std::string, std::unique_ptr<EngineDocument>>;
 
-// What people read when the owner of a protected document has forbidden something.
-extern const char* const forbidden_by_owner;
-
 // Throws where the document is signed, or its owner has forbidden it, and such a request would be
 // refused: for work that takes long before it gets there.
 void require_possible(RequestKind kind, const EngineDocument& document);

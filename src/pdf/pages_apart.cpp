@@ -60,12 +60,8 @@ std::vector<Bytes> read_apart(std::size_t count, const char* failure,
                               answers.begin() + static_cast<std::ptrdiff_t>(part * pages_at_once));
         });
         return answers;
-    } catch (const AppError&) {
-        throw;
     } catch (const ProcessError&) {
         throw AppError(failure);
-    } catch (const std::runtime_error& error) {
-        throw AppError(error.what());  // what `read` has thrown
     }
 }
 

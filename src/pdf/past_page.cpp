@@ -6,9 +6,9 @@
 #include "base/app_error.h"
 #include "morvel/changes/field_value.h"
 #include "pdfobj/appearances/form.h"
+#include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/pictures/picture.h"
-#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/page_order.h"
 
@@ -61,20 +61,48 @@ void make_picture_plain(QPDFObjectHandle image) {
                             QPDFObjectHandle::newNull());
 }
 
-void make_pictures_plain(QPDFObjectHandle annotation) {
-    std::set<pdfobj::ObjectId> met;
-    std::vector<QPDFObjectHandle> rest{annotation.getKey("/AP")};
-    while (!rest.empty()) {
-        QPDFObjectHandle object = rest.back();
-        rest.pop_back();
-        if (object.isIndirect() && !met.insert(pdfobj::id_of(object)).second) continue;
-        if (object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Image")) {
-            make_picture_plain(object);
-            continue;
+// Text that is cut off or painted like its ground is copied and read aloud all the same. So it is
+// drawn once more, in black.
+void make_text_seen(QPDFObjectHandle form) {
+    static const std::set<std::string_view> text_operations{
+        "q",  "Q",  "cm", "BT", "ET", "Tf", "Td", "TD", "Tm", "T*",
+        "Tc", "Tw", "Tz", "TL", "Ts", "Tj", "TJ", "'",  "\""};
+    Bytes data;
+    if (!pdfobj::append_decoded_data(data, form)) return;
+    const std::string_view content = as_text(data);
+    std::string drawn = "q\n", text = "Q q 0 g\n";
+    pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
+        const std::string written = std::string(operation.written_in(content)) + "\n";
+        if (operation.name != "W" && operation.name != "W*") drawn += written;
+        if (text_operations.contains(operation.name)) text += written;
+        return true;
+    });
+    form.replaceStreamData(drawn + text + "Q", QPDFObjectHandle::newNull(),
+                           QPDFObjectHandle::newNull());
+}
+
+// Copies, as what was signed may be drawn with the same ones.
+QPDFObjectHandle show_all(QPDFObjectHandle look, int depth = 0) {
+    constexpr int deepest = 12;
+    if (depth > deepest) return look;
+    if (look.isStream()) {
+        look = look.copyStream();
+        if (look.getDict().getKey("/Subtype").isNameAndEquals("/Image")) {
+            make_picture_plain(look);
+            return look;
         }
-        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
-            rest.push_back(value);
+        make_text_seen(look);
+        QPDFObjectHandle resources = look.getDict().getKey("/Resources");
+        if (!resources.getKeyIfDict("/XObject").isDictionary()) return look;
+        resources = resources.shallowCopy();
+        resources.replaceKey("/XObject", show_all(resources.getKey("/XObject"), depth + 1));
+        look.getDict().replaceKey("/Resources", resources);
+    } else if (look.isDictionary()) {  // of pictures and forms, or of states
+        look = look.shallowCopy();
+        for (const auto& [key, value] : look.getDictAsMap())
+            look.replaceKey(key, show_all(value, depth));
     }
+    return look;
 }
 
 // Fields and tags lead to all other pages, which would be written with this one each time.
@@ -102,7 +130,9 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
     document.qpdf().setAttemptRecovery(true);
     const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
     if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
-    QPDFObjectHandle annotations = QPDFObjectHandle(pages[page]).getKey("/Annots");
+    QPDFObjectHandle sheet = pages[page];
+    sheet.removeKey("/CropBox");  // some viewers show all of it
+    QPDFObjectHandle annotations = sheet.getKey("/Annots");
     if (annotations.isArray()) {
         for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
             if (!annotation.isDictionary()) continue;
@@ -115,7 +145,11 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
                 annotation.replaceKey("/F", QPDFObjectHandle::newInteger(2));  // hidden
                 continue;
             }
-            look->is_certain ? make_pictures_plain(annotation) : make_solid(document, annotation);
+            if (look->is_certain) {
+                annotation.replaceKey("/AP", show_all(annotation.getKey("/AP")));
+            } else {
+                make_solid(document, annotation);
+            }
         }
     }
     // Or fields get another look than the one in the file.

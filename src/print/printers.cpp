@@ -16,14 +16,17 @@ std::string run_lpstat(const char* option, const std::string& failure) {
         // Its words are looked for below, so it must not speak the user's language.
         output = run_process("lpstat", {option}, no_time_limit, nullptr, {{"LC_ALL", "C"}});
     } catch (const ProcessError& error) {
-        throw AppError(std::string("Could not run lpstat: ") + error.what());
+        throw AppError(std::string("Could not run lpstat: ") + error.what(),
+                       AppError::NoPrintService);
     }
     const std::string text =
         repaired_utf8(as_text(output.stdout_bytes)) + repaired_utf8(as_text(output.stderr_bytes));
     const bool means_none = text.find("No destinations added") != std::string::npos ||
                             text.find("no system default destination") != std::string::npos;
     if (!output.success && !means_none) {
-        throw AppError(failure + std::string(trimmed(text)));
+        const bool is_down = text.find("Scheduler is not running") != std::string::npos;
+        throw AppError(failure + std::string(trimmed(text)),
+                       is_down ? AppError::NoPrintService : AppError::Msg);
     }
     return text;
 }

@@ -18,7 +18,7 @@ namespace orvan::redact {
 
 namespace {
 
-constexpr const char* reading_failure = "Could not inspect page text.";
+constexpr const char* unread_texts = "Could not inspect page text.";
 constexpr std::size_t pages_at_once = 16;
 
 using PageNumbers = std::vector<std::size_t>;
@@ -28,7 +28,6 @@ Bytes read_pages(pdf::EngineDocument& document, PageNumbers pages, bool as_drawn
     std::vector<Bytes> texts;
     for (const std::size_t page : pages) {
         texts.emplace_back();
-        if (as_drawn && !pdf::has_said_texts(document.pdfium().load_page(page))) continue;
         const auto reading = as_drawn ? pdf::TextReading::AsDrawn : pdf::TextReading::AsSaid;
         texts.back() = pdf::pack_layout(
             pdf::inspect_page_text(document.pdfium(), page, reading, pdf::CharBoxes::Room));
@@ -41,7 +40,7 @@ Bytes read_pages(pdf::EngineDocument& document, PageNumbers pages, bool as_drawn
 // In a copy of the process. One text for each page, or none at all.
 Bytes read_corrected(pdf::EngineDocument& document) {
     std::vector<Bytes> texts;
-    const pdfobj::Document objects = pdf::read_objects(document, reading_failure);
+    const pdfobj::Document objects = pdf::read_objects(document, unread_texts);
     if (pdfobj::tell_texts_of_fonts(objects)) {
         const auto corrected = pdf::PdfiumDocument::load(share(pdfobj::write_document(objects)));
         for (int page = 0; page < corrected.page_count(); ++page) {
@@ -63,7 +62,7 @@ RoomTexts read(pdf::Engine& engine, pdf::RequestKind kind, const std::string& do
         const std::size_t count = std::min(pages_at_once, pages.size() - part * pages_at_once);
         const PageNumbers own(first, first + static_cast<std::ptrdiff_t>(count));
         const Bytes answer =
-            engine.request_apart(kind, document_id, reading_failure, read_pages, own, as_drawn);
+            engine.request_apart(kind, document_id, unread_texts, read_pages, own, as_drawn);
         const auto texts = Unpacker(answer).take<std::vector<Bytes>>();
         for (std::size_t i = 0; i < texts.size(); ++i)
             if (!texts[i].empty()) parts[part][own[i]] = pdf::unpack_layout(texts[i]);
@@ -104,12 +103,11 @@ RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::stri
 }
 
 RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
-                                const std::string& document_id, std::size_t page_count) {
-    PageNumbers pages(page_count);
-    for (std::size_t page = 0; page < page_count; ++page)
-        pages[page] = page;
-    RoomTexts texts = read(engine, kind, document_id, pages, true);
-    const Bytes answer = engine.request_apart(kind, document_id, reading_failure, read_corrected);
+                                const std::string& document_id,
+                                const std::set<std::size_t>& saying) {
+    RoomTexts texts =
+        read(engine, kind, document_id, PageNumbers(saying.begin(), saying.end()), true);
+    const Bytes answer = engine.request_apart(kind, document_id, unread_texts, read_corrected);
     std::size_t number = 0;
     for (const Bytes& text : Unpacker(answer).take<std::vector<Bytes>>()) {
         pdf::PageTextLayout& page = texts[number++];

@@ -18,10 +18,12 @@ using RoomTexts = std::map<std::size_t, pdf::PageTextLayout>;  // by page
 RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::string& document_id,
                      const std::set<std::size_t>& pages);
 
-// Where a text says something else than it draws, people see what it draws: those pages as they are
-// drawn. And all pages where some font is not read as it says. Throws AppError.
+// Where a text says something else than it draws, people see what it draws: `saying`, the pages
+// that say what some of their texts read as, as they are drawn. And all pages where some font is
+// not read as it says. Throws AppError.
 RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
-                                const std::string& document_id, std::size_t page_count);
+                                const std::string& document_id,
+                                const std::set<std::size_t>& saying);
 
 // The places of words that were recognised in a scan. Recognition knows where a word lies in the
 // picture, but not where its letters do.

@@ -5,6 +5,7 @@
 #include "base/app_error.h"
 #include "pdf/page_content.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/text_objects.h"
 
 namespace orvan::redact {
 
@@ -18,23 +19,28 @@ bool is_mostly_image(const Page& page) {
     constexpr double most_of_image = 0.01F;
     const double page_area =
         double{FPDF_GetPageWidthF(page.get())} * FPDF_GetPageHeightF(page.get());
-    const TextPage text(FPDFText_LoadPage(page.get()));
+    const auto for_each_area = [&](const auto& visit) {
+        for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
+            FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
+            const std::optional<Rect> bounds = page_object_quad_bounds(object);
+            if (bounds) visit(object, FPDFPageObj_GetType(object), bounds->area());
+        }
+    };
     double largest_image = 0, text_area = 0;
-    for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
-        FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
-        const int type = FPDFPageObj_GetType(object);
-        const std::optional<Rect> bounds = page_object_quad_bounds(object);
-        if (!bounds) continue;
-        const double area = (bounds->right - bounds->left) * (bounds->top - bounds->bottom);
-        if (type == FPDF_PAGEOBJ_IMAGE || type == FPDF_PAGEOBJ_FORM) {
-            largest_image = std::max(largest_image, area);
-        } else if (type == FPDF_PAGEOBJ_TEXT && has_text(object, text) &&
-                   FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_INVISIBLE) {
+    for_each_area([&](FPDF_PAGEOBJECT, int type, double area) {
+        const bool is_image = type == FPDF_PAGEOBJ_IMAGE || type == FPDF_PAGEOBJ_FORM;
+        if (is_image) largest_image = std::max(largest_image, area);
+    });
+    // Reading the text takes long, and most pages have no such image.
+    if (page_area <= 0 || largest_image < least_of_page * page_area) return false;
+    const TextPage text(FPDFText_LoadPage(page.get()));
+    for_each_area([&](FPDF_PAGEOBJECT object, int type, double area) {
+        if (type == FPDF_PAGEOBJ_TEXT && has_text(object, text) &&
+            FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_INVISIBLE) {
             text_area += area;
         }
-    }
-    return page_area > 0 && largest_image >= least_of_page * page_area &&
-           text_area <= most_of_image * largest_image;
+    });
+    return text_area <= most_of_image * largest_image;
 }
 
 // Some fonts number their letters and do not say which is which, or give numbers that mean
@@ -61,17 +67,7 @@ bool has_unreadable_words(const Page& page) {
     return false;
 }
 
-}  // namespace
-
-const char* name_of(PageKind kind) {
-    constexpr const char* names[] = {"searchable", "imageOnly", "invisibleOcrOnly", "empty"};
-    return names[static_cast<std::size_t>(kind)];
-}
-
-PageKind page_kind(const PdfiumDocument& document, std::size_t index) {
-    const Page page = document.load_page(index);
-    if (!page) throw AppError("That page does not exist.");
-    const PageContentTally found = walk_page_objects(page);
+PageKind kind_of(const Page& page, const PageContentTally& found) {
     switch (classify_page_content(found)) {
         case PageContentClass::ImagesWithInvisibleText:
             return PageKind::InvisibleOcrOnly;
@@ -86,6 +82,20 @@ PageKind page_kind(const PdfiumDocument& document, std::size_t index) {
         return found.has_invisible_text ? PageKind::InvisibleOcrOnly : PageKind::ImageOnly;
     }
     return has_unreadable_words(page) ? PageKind::ImageOnly : PageKind::Searchable;
+}
+
+}  // namespace
+
+const char* name_of(PageKind kind) {
+    constexpr const char* names[] = {"searchable", "imageOnly", "invisibleOcrOnly", "empty"};
+    return names[static_cast<std::size_t>(kind)];
+}
+
+PageNature page_nature(const PdfiumDocument& document, std::size_t index) {
+    const Page page = document.load_page(index);
+    if (!page) throw AppError("That page does not exist.");
+    const PageContentTally found = walk_page_objects(page);
+    return {kind_of(page, found), found.image_count > 0, has_said_texts(page)};
 }
 
 NormRect with_scanned_edges(const NormRect& word) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "base/packed_values.h"
 #include "base/page_values.h"
 #include "pdf/pdfium_document.h"
 
@@ -14,11 +15,22 @@ enum class PageKind : std::uint8_t { Searchable, ImageOnly, InvisibleOcrOnly, Em
 
 const char* name_of(PageKind kind);
 
+struct PageNature {
+    PageKind kind = PageKind::Empty;
+    bool has_pictures = false;    // words in them are not found
+    bool has_said_texts = false;  // as in pdf::has_said_texts()
+};
+
 // Throws AppError for a page that can't be loaded.
-PageKind page_kind(const pdf::PdfiumDocument& document, std::size_t page);
+PageNature page_nature(const pdf::PdfiumDocument& document, std::size_t page);
 
 // The place of a word that was recognised in a scan, with the edges of its letters: they reach a
 // little over what recognition says.
 NormRect with_scanned_edges(const NormRect& word);
 
 }  // namespace orvan::redact
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::redact::PageNature> =
+    std::tuple(&orvan::redact::PageNature::kind, &orvan::redact::PageNature::has_pictures,
+               &orvan::redact::PageNature::has_said_texts);

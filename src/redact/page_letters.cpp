@@ -42,6 +42,7 @@ PageLetter read_letter(const TextPage& text, int index) {
     if (FS_RECTF room{}; std::min(ink.width(), ink.height()) < thinnest &&
                          FPDFText_GetLooseCharBox(text.get(), index, &room)) {
         ink = Rect{room.left, room.bottom, room.right, room.top}.normalised();
+        letter.leaves_ink = false;
     }
     unsigned red = 0, green = 0, blue = 0, opacity = 0;
     FPDFText_GetFillColor(text.get(), index, &red, &green, &blue, &opacity);

@@ -17,7 +17,8 @@ namespace orvan::redact {
 struct PageLetter {
     char32_t code = 0;
     bool is_seen = false;  // no blank, and not made up by PDFium
-    Rect ink;              // on the page; the letter's place when it leaves none
+    bool leaves_ink = true;
+    Rect ink;  // on the page; the letter's place when it leaves none
     Point origin;
     std::uint32_t colour = 0;  // red, green, blue and opacity
 };

@@ -54,9 +54,13 @@ class PlacedLetters {
     }
     // What a code reads as can depend on its neighbours, such as that of a bracket.
     static bool is_same(const PageLetter& one, const PageLetter& other) {
-        return one.colour == other.colour &&
-               std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) < nearest &&
-               std::abs(one.ink.width() - other.ink.width()) < nearest &&
+        if (one.colour != other.colour || one.leaves_ink != other.leaves_ink ||
+            std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) >= nearest) {
+            return false;
+        }
+        // Their room is that of the font, which tells less without the letters that have gone.
+        if (!one.leaves_ink) return true;
+        return std::abs(one.ink.width() - other.ink.width()) < nearest &&
                std::abs(one.ink.height() - other.ink.height()) < nearest;
     }
 

@@ -41,7 +41,8 @@ void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
     if (!files.closed.empty()) {
         throw AppError(
             "A file that is attached to this document is protected, damaged or too large, so it "
-            "could not be searched for the words under the marks. Remove the attachment first.");
+            "could not be searched for the words under the marks. Remove the attachment first.",
+            AppError::AttachmentNotSearched);
     }
     Words& attached = files.found;
     Words all = said;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <set>
 #include <tuple>
 
@@ -13,11 +14,13 @@
 #include "base/json_records.h"
 #include "base/packed_values.h"
 #include "base/parallel.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
-#include "block_search.h"
 #include "line_rooms.h"
+#include "page_search.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
+#include "spelling.h"
 
 namespace orvan::redact {
 
@@ -28,33 +31,76 @@ using pdf::SearchHit;
 
 constexpr std::size_t pages_at_once = 16;
 
+// Accents and vowel points that are characters of their own go with the last letter.
+std::uint32_t end_with_marks(const CharacterTable& table, std::uint32_t end) {
+    while (end < table.size() && is_mark(table[end].code))
+        ++end;
+    return end;
+}
+
+SearchHit make_hit(std::size_t page, const pdf::PageTextLayout& text, const FoundPhrase& found) {
+    std::optional<SearchHit> hit;
+    for (const Part& part : found) {
+        const pdf::TextBlock& block = text[part.block];
+        const CharacterTable table = pdf::build_character_table(block.runs);
+        const std::uint32_t end = end_with_marks(table, part.end);
+        SearchHit next = pdf::build_search_hit(page, block.id, table, part.start, end);
+        if (!hit) {
+            hit = std::move(next);
+            continue;
+        }
+        const bool are_letters = found.size() > 2 && part.end - part.start == 1;
+        hit->text += (are_letters ? "" : " ") + next.text;
+        hit->snippet = hit->text;
+        hit->rects.insert(hit->rects.end(), next.rects.begin(), next.rects.end());
+        hit->further.push_back({block.id, part.start, end});
+    }
+    return std::move(*hit);
+}
+
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
                                    const SearchSpec& spec) {
     std::vector<SearchHit> hits;
-    for (const pdf::TextBlock& block : text) {
-        const CharacterTable table = pdf::build_character_table(block.runs);
-        for (const Span& span : find_in_block(spec, block, table)) {
-            hits.push_back(pdf::build_search_hit(page, block.id, table, span.start, span.end));
-        }
-    }
+    for (const FoundPhrase& found : find_on_page(spec, text, Blocks::OfOnePage))
+        hits.push_back(make_hit(page, text, found));
     return hits;
 }
 
 using PageHits = std::vector<SearchHit>;
 
+// A box around a slanting word would take half of the page along.
+std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t start,
+                                   std::size_t end) {
+    std::vector<NormRect> rects;
+    for (std::size_t i = start; i < end; ++i)
+        if (const NormRect* box = pdf::visible_box(table[i])) rects.push_back(*box);
+    return rects;
+}
+
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
-                 const std::vector<PageKind>& kinds) {
+                 const std::vector<PageNature>& pages) {
     for (const auto& [page, text] : rooms) {
-        const bool is_scan = page < kinds.size() && kinds[page] == PageKind::InvisibleOcrOnly;
-        std::map<std::uint64_t, CharacterTable> tables;
+        const bool is_scan = page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
+        std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
-            tables.emplace(block.id, pdf::build_character_table(block.runs));
+            blocks.emplace(block.id, &block);
         for (SearchHit& hit : hits[page]) {
-            const auto table = tables.find(hit.block_id);
-            if (table == tables.end() || hit.end > table->second.size()) continue;
-            hit.rects = is_scan ? scanned_rooms(table->second, hit.start, hit.end)
-                                : pdf::line_rects(table->second, hit.start, hit.end);
+            std::vector<pdf::BlockSpan> spans{{hit.block_id, hit.start, hit.end}};
+            spans.insert(spans.end(), hit.further.begin(), hit.further.end());
+            std::vector<NormRect> rects;
+            for (const auto& [block_id, start, end] : spans) {
+                const auto block = blocks.find(block_id);
+                if (block == blocks.end()) continue;
+                const CharacterTable table = pdf::build_character_table(block->second->runs);
+                if (end > table.size()) continue;
+                const auto rects_of = is_scan                                    ? scanned_rooms
+                                      : block->second->place.direction % 90 != 0 ? letter_rects
+                                                                                 : pdf::line_rects;
+                const std::vector<NormRect> places = rects_of(table, start, end);
+                rects.insert(rects.end(), places.begin(), places.end());
+            }
+            if (!rects.empty()) hit.rects = std::move(rects);
         }
     }
 }
@@ -93,6 +139,25 @@ bool ends_in_a_word(const pdf::TextBlock& block) {
            u_isUAlphabetic(static_cast<UChar32>(text[text.size() - 2]));
 }
 
+// Of the text that goes on from page to page.
+bool is_body(const pdf::TextBlock& block) {
+    const pdf::TextKind kind = block.place.kind;
+    return !block.runs.empty() && kind != pdf::TextKind::Header && kind != pdf::TextKind::Footer &&
+           kind != pdf::TextKind::Mark && kind != pdf::TextKind::Note;
+}
+
+// Whether the block ends with a word behind which one of the phrases goes on.
+bool ends_in_a_phrase(const pdf::TextBlock& block, const SearchSpec& spec) {
+    const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query);
+    if (!phrases) return false;
+    const std::u32string text = spell_block(block, spec.case_sensitive).signs;
+    const auto gap = std::find_if(text.rbegin(), text.rend(), is_gap);
+    const std::u32string word = std::u32string(gap.base(), text.end()) + blank;
+    return std::ranges::any_of(*phrases, [&](const std::string& phrase) {
+        return spell_query(phrase, spec.case_sensitive).find(word) != word.npos;
+    });
+}
+
 // A word that is broken where a page or column ends has its rest somewhere at the beginning of a
 // paragraph. Which one that is shows only by the word.
 class BrokenWords {
@@ -108,6 +173,12 @@ class BrokenWords {
         }
     }
 
+    void look_at_top(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
+                     const pdf::PageTextLayout& next) {
+        const auto top = std::ranges::find_if(next, is_body);
+        if (top != next.end()) look_in(page, begun, next_page, *top);
+    }
+
   private:
     void look_in(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
                  const pdf::TextBlock& rest) {
@@ -117,7 +188,8 @@ class BrokenWords {
         const CharacterTable table = pdf::build_character_table(whole.runs);
         const auto border =
             static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
-        for (const Span& span : find_in_block(spec_, whole, table)) {
+        for (const FoundPhrase& found : find_on_page(spec_, {whole}, Blocks::Apart)) {
+            const Part& span = found.front();
             if (span.start >= border || span.end <= border + 1) continue;
             SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
             hit.end = border;
@@ -144,30 +216,31 @@ class BrokenWords {
     std::vector<std::vector<SearchHit>>& hits_;  // by page
 };
 
-std::vector<PageKind> page_kinds(pdf::Engine& engine, const std::string& document_id) {
+std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
     const std::size_t count = engine.request(
         pdf::RequestKind::RedactSearch, document_id,
         [](auto& document) { return static_cast<std::size_t>(document.pdfium().page_count()); });
-    std::vector<std::vector<PageKind>> parts((count + pages_at_once - 1) / pages_at_once);
+    std::vector<std::vector<PageNature>> parts((count + pages_at_once - 1) / pages_at_once);
     run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
         const std::size_t first = part * pages_at_once;
         const std::size_t end = std::min(first + pages_at_once, count);
         const Bytes answer = engine.request_apart(
             pdf::RequestKind::RedactSearch, document_id, "Could not inspect page text.",
             [](pdf::EngineDocument& document, std::size_t from, std::size_t to) {
-                Bytes kinds;
+                std::vector<PageNature> pages;
                 for (std::size_t page = from; page < to; ++page)
-                    kinds.push_back(static_cast<std::uint8_t>(page_kind(document.pdfium(), page)));
-                return kinds;
+                    pages.push_back(page_nature(document.pdfium(), page));
+                Bytes packed;
+                pack(packed, pages);
+                return packed;
             },
             first, end);
-        for (const std::uint8_t kind : answer)
-            parts[part].push_back(static_cast<PageKind>(kind));
+        parts[part] = Unpacker(answer).take<std::vector<PageNature>>();
     });
-    std::vector<PageKind> kinds;
+    std::vector<PageNature> pages;
     for (const auto& part : parts)
-        kinds.insert(kinds.end(), part.begin(), part.end());
-    return kinds;
+        pages.insert(pages.end(), part.begin(), part.end());
+    return pages;
 }
 
 PatternId read_pattern(const nlohmann::json& value) {
@@ -210,13 +283,16 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
     struct PageWords {
         PageHits hits;
-        std::vector<pdf::TextBlock> begun;  // their last word goes on elsewhere
+        std::vector<pdf::TextBlock> begun;     // their last word goes on elsewhere
+        std::optional<pdf::TextBlock> bottom;  // when a phrase may go on on the next page
     };
     SearchResult result;
-    result.pages = page_kinds(engine, document_id);
+    result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
-            PageWords found{search_page(page, text, spec), {}};
+            PageWords found{search_page(page, text, spec), {}, {}};
+            const auto last = std::find_if(text.rbegin(), text.rend(), is_body);
+            if (last != text.rend() && ends_in_a_phrase(*last, spec)) found.bottom = *last;
             std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
             return found;
         });
@@ -225,6 +301,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         hits.push_back(std::move(page.hits));
     BrokenWords broken(spec, hits);
     for (std::size_t page = 0; page < pages.size(); ++page) {
+        if (pages[page].bottom && page + 1 < pages.size()) {
+            const auto text = pdf::read_page_text(engine, kind, document_id, page + 1);
+            broken.look_at_top(page, *pages[page].bottom, page + 1, text);
+        }
         for (std::size_t next = page; next < std::min(page + 2, pages.size()); ++next) {
             if (pages[page].begun.empty()) break;
             const auto text = pdf::read_page_text(engine, kind, document_id, next);
@@ -236,7 +316,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     for (std::size_t page = 0; page < hits.size(); ++page)
         if (!hits[page].empty()) found.insert(page);
     cover_rooms(hits, read_rooms(engine, kind, document_id, found), result.pages);
-    add_misleading(hits, read_misleading_texts(engine, kind, document_id, hits.size()), spec);
+    std::set<std::size_t> saying;
+    for (std::size_t page = 0; page < result.pages.size(); ++page)
+        if (result.pages[page].has_said_texts) saying.insert(page);
+    add_misleading(hits, read_misleading_texts(engine, kind, document_id, saying), spec);
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
         for (SearchHit& hit : search_page(shown.page, shown.text, spec)) {
@@ -273,8 +356,13 @@ void write_search_result(JsonWriter& json, const SearchResult& result) {
         }
     }
     json.end_array().key("pages").begin_array();
-    for (const PageKind kind : result.pages)
-        json.value(name_of(kind));
+    for (const PageNature& page : result.pages)
+        json.value(name_of(page.kind));
+    json.end_array().key("withPictures").begin_array();
+    for (std::size_t page = 0; page < result.pages.size(); ++page) {
+        const auto& [kind, has_pictures, has_said_texts] = result.pages[page];
+        if (has_pictures && kind == PageKind::Searchable) json.value(page);
+    }
     json.end_array().end_object();
 }
 

@@ -22,7 +22,7 @@ SearchSpec read_search_spec(const nlohmann::json& value);  // throws ValueError
 
 struct SearchResult {
     std::vector<pdf::SearchHit> hits;  // by page and place in the text
-    std::vector<PageKind> pages;
+    std::vector<PageNature> pages;
 };
 
 // Finds what people can read on the pages, whatever it is made of. `annotated_id` is the document

@@ -1,5 +1,8 @@
 #include "traces.h"
 
+#include <algorithm>
+
+#include "base/app_error.h"
 #include "content_traces.h"
 #include "pdfobj/fonts/letter_order.h"
 #include "pdfobj/fonts/used_letters.h"
@@ -102,6 +105,14 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
         return unused.contains(id) || usage.whole_fonts.contains(id.number);
     });
     const ObjectSet left = pdfobj::put_letters_in_order(document, usage, shown, cut);
+    if (std::ranges::any_of(left, [&](const ObjectId& font) {
+            return pdfobj::tells_order_of_use(document, usage, font);
+        })) {
+        throw AppError(
+            "A font in this document numbers its letters as the text uses them, which could tell "
+            "the words under the marks, and it can't be changed. So nothing was blacked out. Print "
+            "the document to a new PDF, and black it out there.");
+    }
     pdfobj::keep_used_letters(document, usage, left, pdfobj::LostLetters::Secret);
     remove_objects(document, unused);
 }

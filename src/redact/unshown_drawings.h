@@ -8,8 +8,9 @@ namespace orvan::redact {
 pdfobj::ObjectSet listed_annotations(const pdfobj::Document& document);
 
 // Some programs take pages and comments off their lists, but leave them in the file, where a
-// bookmark or the structure still leads to them; others keep hidden pages to copy. What these draw
-// could be what was blacked out, and no mark can be put there.
+// bookmark or the structure still leads to them; others keep hidden pages to copy, and drawings
+// that show while somebody points at a comment or presses a button. What these draw could be what
+// was blacked out, and no mark can be put there.
 void remove_unshown_drawings(const pdfobj::Document& document);
 
 }  // namespace orvan::redact

@@ -91,7 +91,7 @@ class WordSearch {
 
 bool is_scan(pdf::Engine& engine, const std::string& document_id, std::size_t page) {
     const auto look = [](pdf::EngineDocument& document, std::size_t index) {
-        return Bytes{page_kind(document.pdfium(), index) == PageKind::InvisibleOcrOnly};
+        return Bytes{page_nature(document.pdfium(), index).kind == PageKind::InvisibleOcrOnly};
     };
     return engine.request_apart(pdf::RequestKind::RedactWordAt, document_id,
                                 "Could not inspect page text.", look, page) == Bytes{1};

@@ -67,7 +67,8 @@ std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
         for (const morvel::HiddenContent& hidden : signature.verification.hidden_content) {
             if (hidden.field_name != new_field) continue;
             throw AppError(
-                "There the signature would cover what others have signed. Choose an empty place.");
+                "There the signature would lie on what others have signed or too close to it. "
+                "Choose an empty place.");
         }
         throw AppError(signature.verification.field_name == new_field
                            ? "The new signature failed cryptographic or revision validation."

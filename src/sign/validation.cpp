@@ -112,7 +112,11 @@ std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
         });
         return std::move(checked.signatures);
     } catch (const morvel::MorvelError& error) {
-        throw AppError("Could not verify signatures: " + error.display());
+        const auto* problem = dynamic_cast<const morvel::VerifyError*>(&error);
+        const bool has_none =
+            problem != nullptr && problem->kind() == morvel::VerifyError::Kind::NoSignatures;
+        throw AppError("Could not verify signatures: " + error.display(),
+                       has_none ? AppError::NoSignatures : AppError::Msg);
     }
 }
 

@@ -180,6 +180,7 @@ TEST_F(PageBridgeTest, TheLaunchFileIsOpenedEarly) {
     bridge.open_early("/missing.pdf");
     const PageResponse failure = post("/command/open_pdf", R"({"opId":"2","path":"/missing.pdf"})");
     EXPECT_EQ(failure.status, 422);
+    EXPECT_EQ(failure.reason, "FileProblem");
     EXPECT_EQ(text(failure), "File error: No such file or directory");
 }
 

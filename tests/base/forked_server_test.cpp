@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "base/app_error.h"
 #include "base/everybodys_thread.h"
 #include "base/process.h"
 
@@ -17,6 +18,7 @@ namespace {
 Bytes serve(ByteView request) {
     const std::string_view task = as_text(request);
     if (task == "throw") throw std::invalid_argument("no such page");
+    if (task == "refuse") throw AppError(AppError::InvalidPdf);
     if (task == "crash") std::abort();
     if (task == "end") ::_exit(0);
     while (task == "run for ever") {
@@ -33,13 +35,14 @@ std::string outcome(std::string_view task) {
         return answer ? "answer" : "none";
     } catch (const ProcessError& error) {
         return error.kind() == ProcessError::TimedOut ? "timed out" : "crashed";
-    } catch (const std::exception& error) {
-        return error.what();
+    } catch (const AppError& error) {
+        return error.kind() == AppError::Msg ? error.what() : std::string(error.code());
     }
 }
 
 TEST(ForkedServer, EveryEndOfARequest) {
     EXPECT_EQ(outcome("throw"), "no such page");
+    EXPECT_EQ(outcome("refuse"), "InvalidPdf");
     EXPECT_EQ(outcome("crash"), "crashed");
     EXPECT_EQ(outcome("end"), "none");
     EXPECT_EQ(outcome("run for ever"), "timed out");

@@ -79,6 +79,37 @@ TEST_F(HiddenData, APlainDocumentHasNone) {
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 
+// Whoever copies or searches the text finds them.
+TEST_F(HiddenData, WordsThatLeaveNoTraceAreTold) {
+    const struct {
+        const char* content;  // before and behind "secret"
+        const char* behind;
+        bool is_seen;
+    } cases[] = {
+        {"", "", true},
+        {".8 g", "", true},
+        {"1 g", "", false},
+        {".99 g", "", false},
+        {"50 650 200 100 re f 1 g", "", true},
+        {"50 650 200 100 re f", "", false},
+        {"", "0 g 50 690 100 30 re f", false},
+        {"", "1 g 50 690 100 30 re f", false},
+        {"0 0 50 50 re W n", "", false},
+        {".01 0 0 .01 60 700 cm", "", false},
+        {"1 0 0 1 2000 0 cm", "", false},
+    };
+    for (const auto& [before, behind, is_seen] : cases) {
+        open("BT /F1 10 Tf 60 600 Td (seen) Tj ET q " + std::string(before) +
+             " BT /F1 10 Tf 60 700 Td (secret) Tj ET Q " + behind);
+        const std::vector<std::string> told = found("hiddenText");
+        ASSERT_EQ(told.size(), 1U);
+        EXPECT_EQ(told == nothing, is_seen) << before << behind;
+        if (is_seen) continue;
+        EXPECT_TRUE(told[0].starts_with("1 word that cannot be seen on 1 page (page 1) — “secret”"))
+            << told[0];
+    }
+}
+
 TEST_F(HiddenData, TellsOfMetadataInAllPlaces) {
     open("",
          {"<</Title(Report)/Company(X)/Author( )>>",

@@ -310,6 +310,37 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
 }
 
+// Photos are packed in squares of 16 pixels: those without a mark stay as they are.
+TEST_F(ApplyRedactions, PhotosStayAsTheyAreBesideTheMark) {
+    Image photo{64, 64, 3, Bytes(64 * 64 * 3)};
+    for (std::size_t i = 0; i < photo.pixels.size(); ++i)
+        photo.pixels[i] = static_cast<std::uint8_t>(i / 3 % 64 * 3 + i / 192 * (i % 3));
+    const Bytes jpeg = encode_jpeg({64, 64, 3, 192, photo.pixels.data()}, 40);
+    const Image before = decode_image(jpeg);
+    open("q 600 0 0 800 0 0 cm /X Do Q",
+         {stream_object(std::string(as_text(jpeg)),
+                        "/Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 8"
+                        "/ColorSpace/DeviceRGB/Filter/DCTDecode")});
+    ASSERT_EQ(apply(150, 400, 300, 600), "done");  // pixels 16 to 32
+    saved();
+    output_of("pdfimages", {"-j", "-l", "1", out, folder / "photo"});
+    const Bytes changed = read_file(folder / "photo-000.jpg");
+    EXPECT_LT(changed.size(), jpeg.size() * 11 / 10);
+    const Image after = decode_image(changed);
+    for (std::size_t y = 0; y < 64; ++y) {
+        for (std::size_t x = 0; x < 64; ++x) {
+            const std::size_t at = (y * 64 + x) * 3;
+            const bool is_marked = x >= 16 && x < 32 && y >= 16 && y < 32;
+            const bool is_near = x >= 15 && x <= 32 && y >= 15 && y <= 32;  // colours are smoothed
+            if (is_marked) {
+                EXPECT_LT(after.pixels[at], 24) << x << ' ' << y;
+            } else if (!is_near) {
+                ASSERT_EQ(after.pixels[at], before.pixels[at]) << x << ' ' << y;
+            }
+        }
+    }
+}
+
 // Stripes of 64 x 64 pixels, as scanners store black and white: all else stays pixel for pixel.
 TEST_F(ApplyRedactions, BlackAndWhiteScansAreBlackUnderTheMark) {
     Bytes rows;
@@ -747,6 +778,21 @@ TEST_F(ApplyRedactions, DrawnLettersGoUnlessTheyAreStillShown) {
     }
 }
 
+TEST_F(ApplyRedactions, DrawnFontsTellNothingOfTallLetters) {
+    open("BT /F 10 Tf 60 700 Td (ab) Tj ET",
+         {"<</F 0>>",
+          "<</Type/Font/Subtype/Type3/FontBBox[0 -3 1 7]/FontMatrix[1 0 0 1 0 0]/FirstChar 97"
+          "/LastChar 98/Widths[1 2]/Encoding<</Differences[97/a/b]>>/CharProcs<</a 9 0 R/b 10 0 R"
+          ">>>>",
+          stream_object("1 0 0 0 1 1 d1 0 0 1 1 re f"),
+          stream_object("2 0 0 -3 1 7 d1 0 -3 1 10 re f")},
+         "/Resources<</Font<</F 8 0 R>>>>");
+    ASSERT_EQ(apply(71, 600, 150, 800), "done");
+    const std::string file = saved();
+    EXPECT_EQ(file.find("-3"), std::string::npos);
+    EXPECT_NE(file.find("/Type3"), std::string::npos);
+}
+
 // Office programs count letters as a text first uses them: "Vuk Pavic" would be left as " Pavic".
 TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
     const std::string first_text = "Vuk Bosnic", text = "posao";
@@ -879,6 +925,27 @@ TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {
     EXPECT_EQ(file.find("secret"), std::string::npos);
     EXPECT_NE(file.find("http://a"), std::string::npos);
     EXPECT_NE(file.find("(name)"), std::string::npos);  // the other widget stays
+}
+
+// Their addresses can tell the word.
+TEST_F(ApplyRedactions, LinksThatDrawNothingGoWithTheirWords) {
+    open("BT /F1 10 Tf 60 700 Td (Hello secret) Tj ET", {},
+         "/Annots[<</Type/Annot/Subtype/Link"
+         "/Border[0 0 0]/Rect[90 690 200 715]/A<</S/URI/URI(http://a.org/p/71)>>>>]");
+    ASSERT_EQ(apply(95, 698, 140, 708), "done");
+    EXPECT_EQ(saved().find("a.org"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "Hello||");
+}
+
+// Lists show all of their choices.
+TEST_F(ApplyRedactions, ChoicesOfOtherFieldsLoseTheWords) {
+    const std::string choice = "/Type/Annot/Subtype/Widget/FT/Ch/Opt[(Secret)(b)]/DA(/Helv 9 Tf)";
+    open("",
+         {"<</F 0>>", "<<" + choice + "/T(list)/Rect[100 500 200 600]>>",
+          "<<" + choice + "/T(menu)/Ff 131072/V(b)/Rect[100 300 200 320]>>"},
+         "/Annots[8 0 R 9 0 R]", "/AcroForm<</Fields[8 0 R 9 0 R]>>");
+    ASSERT_EQ(apply(90, 490, 210, 610), "done");
+    EXPECT_EQ(saved().find("Secret"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, StoredMarksAreAppliedAndGo) {

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
 #include "support/temp_folder.h"
 
 namespace orvan::commands {
@@ -159,6 +160,137 @@ TEST_F(RedactionSearch, FindsWhatAnnotationsShow) {
     }
 }
 
+// Whatever the page says that they read as, and wherever a form was moved to.
+TEST_F(RedactionSearch, FindsWordsWhereTheyAreDrawn) {
+    const struct {
+        const char* content;  // each letter is 6 points wide; "Vukovic" begins at 160
+        const char* word;
+    } cases[] = {
+        {"/Span<</ActualText(Vukovic)>>BDC (Vukovic) Tj EMC", "Vukovic"},
+        {"(Vuko) Tj /Span<</ActualText<FEFF007600690107>>>BDC (vic) Tj EMC", "Vukovi\u0107"},
+        {"/Span<</ActualText(Vukovic)>>BDC (Vu) Tj (ko) Tj /Span<</ActualText(x)>>BDC (vic) Tj EMC "
+         "EMC",
+         "Vukovic"},
+        {"/Span/Said BDC (1234567) Tj EMC", "Vukovic"},
+        {"/Span<</ActualText(none)>>BDC (Vukovic) Tj EMC", "Vukovic"},
+        {"/Span<</ActualText(Vukovic)>>BDC EMC (Vukovic) Tj", "Vukovic"},
+    };
+    const std::string resources =
+        "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding"
+        "/WinAnsiEncoding>>>>/Properties<</Said<</ActualText(Vukovic)>>>>>>";
+    for (const auto& [content, word] : cases) {
+        write_file(
+            pdf,
+            build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                       "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</XObject"
+                       "<</X 5 0 R>>>>>>",
+                       stream_object("q 1 0 0 1 100 -50 cm /X Do Q"),
+                       stream_object("BT /F1 10 Tf 60 700 Td " + std::string(content) +
+                                         " ( and others) Tj ET",
+                                     "/Type/XObject/Subtype/Form/BBox[0 0 600 800]" + resources)}));
+        id = program.open(pdf);
+        const json hits = search({{"query", {{"kind", "phrase"}, {"value", word}}}})["hits"];
+        ASSERT_EQ(hits.size(), 1u) << content;
+        const json& rect = hits[0]["rect"];
+        EXPECT_NEAR(rect["x"].get<double>() * 600, 160, 0.1) << content;
+        EXPECT_NEAR(rect["width"].get<double>() * 600, 42, 0.1) << content;
+        EXPECT_NEAR(rect["y"].get<double>() * 800, 142.5, 0.1) << content;
+        const json areas = {{{"page", 0}, {"rect", rect}}};
+        program.text("apply_redactions", {{"documentId", id}, {"redactions", areas}});
+        program.text("save_document", {{"documentId", id}, {"outputPath", folder / "out.pdf"}});
+        EXPECT_EQ(pages_of(folder / "out.pdf"), "and others|") << content;
+    }
+}
+
+// The black would go on telling whether letters reached up or down.
+TEST_F(RedactionSearch, CoversTheLineAndNotTheLetters) {
+    open({"arose", "gypsy", "Hilfe"});
+    json rects;
+    for (const char* word : {"arose", "gypsy", "Hilfe"})
+        rects += search({{"query", {{"kind", "phrase"}, {"value", word}}}})["hits"].at(0)["rect"];
+    for (const json& rect : rects) {
+        EXPECT_EQ(rect["x"], rects[0]["x"]);
+        EXPECT_NEAR(rect["height"].get<double>(), rects[0]["height"].get<double>(), 2e-5);
+    }
+}
+
+TEST_F(RedactionSearch, FindsOtherSpellings) {
+    open({"Mr. O\\222Brien of Stra\\337e 5 and Mrs. \\330stergaard"});
+    for (const char* word : {"O'Brien", "STRASSE", "Ostergaard", "Oestergaard", "\u00D8stergaard"})
+        EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", word}}}}).size(), 1u) << word;
+    EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "Stras"}}}}), Texts{});
+}
+
+// A name in a narrow cell or in the boxes of a form, and nothing that stands elsewhere.
+TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
+    const auto text_at = [](double x, double y, const std::string& text) {
+        return "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ";
+    };
+    std::string content = "BT /F1 10 Tf ";
+    content += text_at(60, 700, "Brown") + text_at(160, 700, "12") + text_at(260, 700, "Novi");
+    content += text_at(60, 688, "Harbour") + text_at(260, 688, "Sad");
+    content += text_at(60, 676, "Limited");
+    for (std::size_t i = 0; i < 7; ++i)
+        content += text_at(60 + 25.0 * static_cast<double>(i), 600, {"VUKOVIC"[i]});
+    content += text_at(60, 500, "An") + text_at(160, 500, "a");
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                               "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1"
+                               "<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                               stream_object(content + "ET")}));
+    id = program.open(pdf);
+    const struct {
+        const char* phrase;
+        Texts found;
+    } cases[] = {
+        {"Brown Harbour Limited", {"Brown Harbour Limited"}},
+        {"Novi Sad", {"Novi Sad"}},
+        {"Vukovi\u0107", {"VUKOVIC"}},
+        {"Brown Sad", {}},
+        {"Ana", {}},
+    };
+    for (const auto& [phrase, texts] : cases)
+        EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
+}
+
+TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
+    open({"Mr. H a r t w i g of Bonn, 12. 05. 1980,", "DE89 3704 0044 0532 01, ana@", "kos.rs"});
+    const struct {
+        const char* phrase;
+        Texts found;
+    } cases[] = {
+        {"Hartwig", {"H a r t w i g"}},
+        {"DE89370400440532", {"DE89 3704 0044 0532"}},
+        {"12.05.1980", {"12. 05. 1980"}},
+        {"ana@kos.rs", {"ana@ kos.rs"}},
+        {"ofBonn", {}},
+        {"art", {"a r t"}},  // as in "J o h n S m i t h", whose last name has to be found
+    };
+    for (const auto& [phrase, texts] : cases)
+        EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
+}
+
+// Many programs stretch a word with the blank behind it over the place of the word.
+TEST_F(RedactionSearch, CoversTheLastLetterInScans) {
+    write_file(pdf,
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
+                          "/Resources<</XObject<</X 5 0 R>>/Font<</F1<</Type/Font/Subtype"
+                          "/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>>>>>>>",
+                          stream_object("q 600 0 0 800 0 0 cm /X Do Q BT 3 Tr /F1 10 Tf "
+                                        "60 700 Td (Smith ) Tj 40 0 Td (now ) Tj ET"),
+                          stream_object("w",
+                                        "/Type/XObject/Subtype/Image/Width 1/Height 1"
+                                        "/ColorSpace/DeviceGray/BitsPerComponent 8")}));
+    id = program.open(pdf);
+    const json rect =
+        search({{"query", {{"kind", "phrase"}, {"value", "Smith"}}}})["hits"].at(0)["rect"];
+    const double right = (rect["x"].get<double>() + rect["width"].get<double>()) * 600;
+    EXPECT_GE(right, 96);
+    EXPECT_LE(right, 100);  // where the next word begins
+}
+
 TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     write_file(pdf, text_pdf({"signed by Mr. Petro-", "vic and others", "vicar"}));
     id = program.open(pdf);
@@ -169,6 +301,12 @@ TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     EXPECT_EQ(hits[1]["page"], 1);
     EXPECT_GT(hits[0]["rect"]["x"].get<double>(), 0.3);
     EXPECT_NE(hits[0]["id"], hits[1]["id"]);
+
+    write_file(pdf, text_pdf({"signed by Mr. Petar", "Vukovic and others", "Vukovic"}));
+    id = program.open(pdf);
+    const json name = search({{"query", {{"kind", "phrase"}, {"value", "Petar Vukovi\u0107"}}}});
+    ASSERT_EQ(name["hits"].size(), 2u);
+    EXPECT_EQ(name["hits"][1]["page"], 1);
 }
 
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {

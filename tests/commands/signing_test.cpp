@@ -183,8 +183,8 @@ TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
     further["appearance"] = "Visible";
     further["rect"] = {0, 0.1, 0.05, 0.5, 0.1};  // over the text
     EXPECT_EQ(sign(further),
-              "error: There the signature would cover what others have signed. Choose an empty "
-              "place.");
+              "error: There the signature would lie on what others have signed or too close to it. "
+              "Choose an empty place.");
     EXPECT_EQ(read_file(signed_path), first);
     further["rect"] = {0, 0.1, 0.5, 0.5, 0.1};
     EXPECT_EQ(json::parse(sign(further))["outputPath"], signed_path);

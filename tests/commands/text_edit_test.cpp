@@ -895,6 +895,10 @@ TEST_F(Replacing, ALongerTextMovesNoOther) {
         {"and with a shorter one",
          "50 250 Td (Foreword . . . . . . . . . . . . . . .) Tj 200 0 Td (27) Tj", "Foreword",
          "Note", "27@"},
+        {"dots that touch each other and the heading",
+         "50 250 Td (Preface) Tj (............................................) Tj 200 0 Td (27) "
+         "Tj",
+         "Preface", "Preface by the chairman", "27@"},
     };
     for (const auto& test : cases) {
         open(std::string("BT /F1 12 Tf ") + test.drawn + " ET");

@@ -45,6 +45,25 @@ class Text(WindowCase):
         self.press_in_page("ctrl+shift+Right", "ctrl+c")
         self.check_clipboard("First of")
 
+    def test_a_drag_along_a_row_takes_this_row(self):
+        rows = [("Paper", "12", "54.00"), ("Staples", "5", "10.50"), ("Ink", "2", "83.50")]
+        self.file.write_bytes(pages_of_text(
+            [f"{name}) Tj 150 0 Td ({number}) Tj 100 0 Td ({sum}" for name, number, sum in rows]))
+        page = self.open(self.file)
+        self.wait_for_text(1)
+        self.desktop.drag(self.place_on(1, 41, 105), self.place_on(1, 322, 105))
+        page.wait('.selected-text path[d^="M"]')
+        self.press_in_page("ctrl+c")
+        self.check_clipboard("Staples\t5\t10.50")
+        self.desktop.drag(self.place_on(1, 191, 45), self.place_on(1, 196, 165))
+        self.press_in_page("ctrl+c")
+        self.check_clipboard("12\n5\n2")
+        self.press_in_page("shift+Up", "ctrl+c")
+        self.check_clipboard("12\n5")
+
+        self.use_tool("protect", "redact")
+        wait_for("both marks", lambda: page.count(".redaction-mark") == 2)
+
     def wait_for_status(self, text):
         wait_for(text, lambda: self.page.text('[data-testid="search-status"]') == text)
 
@@ -107,6 +126,18 @@ class Text(WindowCase):
         self.wait_for_status("2 of 3")
         self.assertEqual([line.strip() for line in self.saved_text() if line.strip()],
                          ["One sword", "Second word", "Last word"])
+
+    def test_tells_where_words_could_not_be_replaced(self):
+        page = self.open_text(["One nose"], ["Another page"], [") Tj 3 Tr (A nose on a scan"])
+        self.desktop.press("ctrl+h")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("nose")
+        self.wait_for_status("1 of 2")
+        page.write("replace-words", "dog")
+        page.click("replace-all")
+        self.wait_for_notice("Only 1 of 2 places were replaced. "
+                             "Page 3: These words stand in a picture")
+        page.wait(".notice.refusal")
 
     def test_types_at_the_end_of_a_full_line(self):
         next_line = ") Tj 0 -17 Td ("
@@ -222,6 +253,9 @@ class Text(WindowCase):
             '[data-testid="paragraph-text"]'))
         self.desktop.press("End")
         self.desktop.type(" too")
+        self.desktop.press("shift+Tab")
+        wait_for("the first paragraph", lambda: "Last of all" in page.text(
+            '[data-testid="paragraph-text"]'))
         page.wait('[data-testid="tab-unsaved"]')
         lines = [line.strip() for line in self.saved_text()]
         self.assertIn("Last of all", lines)

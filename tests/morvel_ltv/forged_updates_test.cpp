@@ -126,6 +126,9 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                             {},
                             {{{4, stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET /X Do",
                                                 "/Filter null")}}}},
+             PreparedUpdate{"a line break that is two characters to some",
+                            {{13, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/X(a\\nb)>>"}},
+                            {{{13, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/X(a\r\nb)>>"}}}},
              PreparedUpdate{"a number that some cut short",
                             {},
                             {{{3, "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R 9 0 R]/Contents " +
@@ -155,6 +158,9 @@ TEST(ForgedUpdates, CannotMakeReadersFindOtherObjects) {
              PreparedUpdate{"an overflow", {}, {{{17, stream_object("4294967300 0 obj" + other)}}}},
              PreparedUpdate{"another trailer", {}, {{{17, "(trailer <</Root 16 0 R>>)"}}}},
              PreparedUpdate{"another catalog", {}, {{{17, catalog + ">>"}}}},
+             PreparedUpdate{"a packed object that some pass over",
+                            {},
+                            {{{17, stream_object("18 0 ()", "/Type/ObjStm/N 12 0 R/First 5")}}}},
              PreparedUpdate{"another table", {}, {{{17, stream_object("x", "/Type/XRef")}}}},
              PreparedUpdate{
                  "a type that stands elsewhere",
@@ -241,6 +247,9 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
     for (const auto& [test, needs_signer] : {
              Honest{{"the catalog moves", {}, {{{40, catalog + "/DSS<<>>>>"}}, 40}}},
              Honest{{"numbers written in another way", {}, {{{12, "[1 0 0 1 .50 0]"}}}}},
+             Honest{{"measures without their zeros",
+                     {{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0.0 -0.0 612.0 792.00]>>"}},
+                     {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]>>"}}}}},
              Honest{{"what the page had inherited",
                      {},
                      {{{3, page + "/Resources 5 0 R/MediaBox[0 0 612 792]>>"}}}}},

@@ -258,7 +258,7 @@ TEST_F(EngineTest, TheOwnerOfADocumentDecidesWhatMayBeChanged) {
                 engine.request(kind, "a", [](EngineDocument&) {});
                 names += name;
             } catch (const AppError& error) {
-                EXPECT_STREQ(error.what(), forbidden_by_owner);
+                EXPECT_EQ(error.kind(), AppError::ForbiddenByOwner);
             }
         }
         return names;

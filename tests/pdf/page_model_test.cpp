@@ -128,6 +128,22 @@ TEST(PageModel, TellsWhatTextsAre) {
           {300, 672, "180.00"},
           {50, 658, "repaired"}},
          {"cell Shelves\nmade of oak", "cell 350.00", "cell Counter\nrepaired", "cell 180.00"}},
+        {"rows that begin with small letters",
+         {{50, 700, "cleaning the office"},
+          {300, 700, "350.00"},
+          {50, 686, "materials"},
+          {300, 686, "180.00"}},
+         {"cell cleaning the office", "cell 350.00", "cell materials", "cell 180.00"}},
+        {"rows right below a text that reaches over all of them",
+         {{50, 714, "Ana Petrovic and Jovan Markovic agreed on these works"},
+          {50, 700, "Cleaning"},
+          {140, 700, "4 hours"},
+          {240, 700, "350.00"},
+          {50, 686, "Paint"},
+          {140, 686, "9 tins"},
+          {240, 686, "180.00"}},
+         {"label Ana Petrovic and Jovan Markovic agreed on these works", "cell Cleaning",
+          "cell 4 hours", "cell 350.00", "cell Paint", "cell 9 tins", "cell 180.00"}},
         {"numbers beside sentences are no rows",
          {{50, 700, "The contract that both of the parties have signed in May and then"},
           {20, 700, "5"},
@@ -149,6 +165,19 @@ TEST(PageModel, TellsWhatTextsAre) {
     };
     for (const auto& test : cases)
         EXPECT_EQ(told(read(test.words)), test.blocks) << test.what;
+}
+
+// Where lines are stretched to a common edge, the blanks before and behind them are wider than the
+// font's own, like the gaps between columns.
+TEST(PageModel, WordsThatLookDifferentBelongToTheirSentence) {
+    const PageTextLayout layout = read(
+        {{300, 750, "350.00"}, {300, 736, "180.00"}, {300, 722, "530.00"}},
+        "BT /F1 10 Tf 2 Tw 50 700 Td (We hold this offer open for all of the) Tj ( sixty days) "
+        "Tj ( that follow from today; then) Tj 0 -14 Td (prices) Tj ( may have changed.) Tj ET");
+    ASSERT_EQ(layout.size(), 4u);
+    EXPECT_EQ(text_of(layout[3]),
+              "We hold this offer open for all of the sixty days that follow from today; then\n"
+              "prices may have changed.");
 }
 
 TEST(PageModel, TellsHowFarLinesReach) {
@@ -195,6 +224,40 @@ TEST(PageModel, WholeRowsMakeWay) {
     // The cell beside has three lines: only a fourth one needs room.
     EXPECT_EQ(below.shifts(700, 686), (std::vector<double>{0, 0}));
     EXPECT_EQ(below.shifts(700, 658), (std::vector<double>{-14, -14}));
+}
+
+// The few lines of a short letter tell no column; the margins do.
+TEST(PageModel, SentencesGoOnWithANumber) {
+    const PageTextLayout layout = read(
+        {{100, 700,
+          "From the first of May on the tenant of this flat in Main Street pays the owner of it"},
+         {100, 686, "420.000,00 dinars a month."},
+         {100, 640, "Jean Dupont et fils"},
+         {100, 626, "15 rue Victor Hugo"}});
+    ASSERT_EQ(layout.size(), 2u);
+    EXPECT_TRUE(layout[0].place.lines[0].flows_on);
+    EXPECT_FALSE(layout[1].place.lines[0].flows_on);
+}
+
+TEST(PageModel, NotesGoWithTheTextBesideThem) {
+    const PageTextLayout layout = read({{150, 700, sentence},
+                                        {150, 686, sentence},
+                                        {150, 672, "until it ends."},
+                                        {150, 640, sentence},
+                                        {150, 626, sentence},
+                                        {150, 612, "until it ends."},
+                                        {50, 700, "See clause 1"},
+                                        {50, 640, "See clause 2"}});
+    const auto first = std::ranges::find_if(
+        layout, [](const TextBlock& block) { return block.place.lines.size() == 3; });
+    ASSERT_NE(first, layout.end());
+    const FollowingRows below =
+        rows_below(layout, static_cast<std::size_t>(first - layout.begin()));
+    ASSERT_EQ(below.rows.size(), 1u);
+    std::vector<std::string> moving;
+    for (const std::size_t block : below.rows[0].blocks)
+        moving.push_back(text_of(layout[block]).substr(0, 12));
+    EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 
 }  // namespace

@@ -74,6 +74,9 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "0.5 w 0 18 m 100 18 l S")},
              Case{"unseen text that can be copied", false,
                   drawing(over_text, "BT 3 Tr /F1 24 Tf 2 10 Td (Pay 900) Tj ET")},
+             Case{"text that is cut off", false,
+                  drawing(over_text, "0 0 0 0 re W n BT /F1 24 Tf 46 10 Td (9) Tj ET")},
+             Case{"white text", false, drawing(over_text, "1 g BT /F1 4 Tf 42 20 Td (9) Tj ET")},
              Case{"a place of six numbers", false, drawing("300 400 460 440 70 690", name)},
              Case{"no room but a look", false, drawing("70 690 70 690", name)},
              Case{"a look only under the mouse",
@@ -148,9 +151,13 @@ TEST_F(CoveredPages, APageIsComparedOnceUntilSomebodyDrawsOnIt) {
     EXPECT_FALSE(is_changed());
     EXPECT_EQ(drawn, 2);
     const std::string box = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<>>";
+    file.show({"300 200 460 240", "/AP<</N 92 0 R>>", {{92, stream_object(white, box)}}});
+    file.sign("second");
+    EXPECT_FALSE(is_changed());
+    EXPECT_EQ(drawn, 4);  // what came before is known
     file.show({over_text, "/AP<</N 91 0 R>>", {{91, stream_object(white, box)}}}).sign("second");
     EXPECT_TRUE(is_changed());
-    EXPECT_GT(drawn, 2);
+    EXPECT_EQ(drawn, 6);
 }
 
 // Viewers find the end of a stream themselves where its length is wrong.
@@ -212,6 +219,8 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         const auto first = judge(file);
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
         EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
+        const bool says_what = first.summary.find("which shows \"large\"") != std::string::npos;
+        EXPECT_EQ(says_what, std::string(test.filled).ends_with("/N 51 0 R>>")) << first.summary;
     }
 }
 
@@ -223,6 +232,19 @@ TEST_F(CoveredPages, APageThatIsDrawnAnewHasToLookTheSame) {
     EXPECT_EQ(
         morvel::verify_pdf_signatures({}, file.bytes()).signatures.at(0).covers_latest_revision,
         morvel::Answer::NotDetermined);
+}
+
+// "Draft" in light grey, or what stands beyond the part that most viewers show.
+TEST_F(CoveredPages, PaleAndCroppedTextCounts) {
+    const std::string light = "0.9 g BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET";
+    morvel::SignedFile pale(folder.path());
+    pale.update({{{4, stream_object(light)}}}).sign();
+    EXPECT_TRUE(judge(pale.show(drawing(over_text, white)).sign("second")).modified_after_signing);
+
+    morvel::SignedFile cropped(folder.path());
+    cropped.update({{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/CropBox[0 0 612 600]>>"}}}).sign();
+    EXPECT_TRUE(
+        judge(cropped.show(drawing(over_text, white)).sign("second")).modified_after_signing);
 }
 
 // A signature line goes under the box that is put on it.

@@ -51,7 +51,9 @@ void write_reply(Output& output, const std::string& id, const Reply& reply) {
     } else if (const auto* bytes = std::get_if<Bytes>(&reply)) {
         line.key("bytes").value(orvan::base64_encode(*bytes));
     } else {
-        line.key("error").value(std::get<Rejection>(reply).text);
+        const Rejection& rejection = std::get<Rejection>(reply);
+        line.key("error").value(rejection.text);
+        if (!rejection.code.empty()) line.key("code").value(rejection.code);
     }
     output.write(line.end_object());
 }

@@ -43,7 +43,7 @@ async function invoke<T>(command: string, args: Record<string, unknown> = {}): P
     isByteList(key, value) ? new Kept(toBase64(value)) : value,
   );
   if (reply.unknown) throw `There is no command ${command}.`;
-  if (reply.error !== undefined) throw reply.error;
+  if (reply.error !== undefined) throw Object.assign(new Error(reply.error), { code: reply.code });
   if (typeof reply.bytes === 'string') {
     return Uint8Array.from(atob(reply.bytes), (byte) => byte.charCodeAt(0)).buffer as T;
   }
@@ -80,7 +80,6 @@ window.orvan = {
       return answer ? answer.split(';') : null;
     },
     saveDialog: async ({ defaultPath }) => prompt('Save as', defaultPath),
-    openUrl: async (url) => void window.open(url, '_blank', 'noopener'),
     revealInFolder: async (path) => console.info('reveal', path),
     setLanguage: async () => {},
     checkForUpdate: async () => null,

@@ -12,6 +12,7 @@ interface Reply {
   id?: number;
   ok?: unknown;
   error?: string;
+  code?: string;
   bytes?: string;
   unknown?: boolean;
   channel?: string;

@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 
 const types = {
   CommandName: ['src/commands/commands.inc', /^\w+\((\w+)\)$/gm],
+  FailureCode: ['libs/base/app_error.cpp', /^ {4}\{"(\w+)",/gm],
 };
 const lines = Object.entries(types).map(([type, [file, pattern]]) => {
   const code = readFileSync(new URL(`../../${file}`, import.meta.url), 'utf8');

@@ -10,6 +10,7 @@ import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
 import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/app';
+import './drawings/annotated';
 import './tools/all-tools';
 import { language } from './language/language';
 import { loadFirstPicture } from './viewer/first-picture';

@@ -237,7 +237,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
     revision_.only_preserves = false;
-    revision_.filled_fields.push_back({field_name(field), !is_own});
+    revision_.filled_fields.push_back({field_name(field), !is_own, shown_text(after_.object(id))});
     filled_.insert(id);
     return true;
 }

@@ -19,28 +19,28 @@ struct Verdict {
 };
 
 // Every further signature has all earlier ones judged again, before and after it is made, but what
-// was found out about a page holds for as long as nobody draws on it.
-class KnownVerdicts {
+// a revision did to a page stays as it is.
+class KnownAnswers {
   public:
     template <typename Find>
-    Verdict find_or(const Bytes& question, const Find& find) {
+    std::optional<bool> find_or(const Bytes& question, const Find& find) {
         {
             const std::lock_guard lock(mutex_);
-            const auto known = verdicts_.find(question);
-            if (known != verdicts_.end()) return known->second;
+            const auto known = answers_.find(question);
+            if (known != answers_.end()) return known->second;
         }
-        const Verdict verdict = find();
+        const std::optional<bool> answer = find();
         const std::lock_guard lock(mutex_);
-        if (verdicts_.size() == most_verdicts) verdicts_.clear();
-        if (verdict.is_known) verdicts_.emplace(question, verdict);
-        return verdict;
+        if (answers_.size() == most_answers) answers_.clear();
+        if (answer) answers_.emplace(question, *answer);
+        return answer;
     }
 
   private:
-    static constexpr std::size_t most_verdicts = 20'000;
+    static constexpr std::size_t most_answers = 20'000;
 
     std::mutex mutex_;
-    std::map<Bytes, Verdict> verdicts_;
+    std::map<Bytes, bool> answers_;
 };
 
 // For each revision a digest that stands for all bytes up to its end.
@@ -65,71 +65,55 @@ class PageHistory {
         : revisions_(revisions), states_(states), page_(page), painter_(painter) {}
 
     Verdict judge(std::size_t signed_revision) {
-        std::vector<std::size_t> later;  // that draw on the page
+        static KnownAnswers known;
         for (std::size_t i = signed_revision + 1; i < revisions_.size(); ++i) {
-            if (drawn_in(i) != nullptr) later.push_back(i);
-        }
-        if (later.empty()) return {};
-        // Until the next drawing came, everybody signed the same page.
-        static KnownVerdicts known;
-        Bytes question = states_[later.back()];
-        orvan::pack(question, page_);
-        for (const std::size_t revision : later) {
-            orvan::pack(question, revision);
-            for (const LaterLook& look : drawn_in(revision)->looks) {
+            const DrawnPage* drawn = drawn_in(i);
+            if (drawn == nullptr) continue;
+            const std::vector<LaterLook> awaited = awaited_looks(signed_revision, i);
+            Bytes question = states_[i];
+            orvan::pack(question, page_);
+            for (const LaterLook& look : drawn->looks) {
                 orvan::pack(question, look.annotation.number);
                 orvan::pack(question, look.is_certain);
-                orvan::pack(question, has_come_since(signed_revision, revision, look));
             }
+            for (const LaterLook& look : awaited)
+                orvan::pack(question, look.annotation.number);
+            const auto answer =
+                known.find_or(question, [&] { return alters_page(i, drawn->looks, awaited); });
+            if (!answer) return {false, std::nullopt};
+            if (*answer) return {.culprit = i};
         }
-        return known.find_or(question, [&] { return compare(signed_revision, later); });
+        return {};
     }
 
   private:
-    Verdict compare(std::size_t signed_revision, const std::vector<std::size_t>& later) {
-        const auto& signed_page = picture(signed_revision, signed_revision);
-        const auto& present_page = picture(later.back(), signed_revision);
-        if (!signed_page || !present_page) return {false, std::nullopt};
+    // Compares it with the revision before. None when the page cannot be drawn.
+    std::optional<bool> alters_page(std::size_t revision, const std::vector<LaterLook>& looks,
+                                    const std::vector<LaterLook>& awaited) const {
+        const auto before = paint(revision - 1, {}), after = paint(revision, looks);
+        if (!before || !after) return std::nullopt;
         // Nothing new is seen: the page was only written in another way.
-        const bool is_the_same = std::ranges::all_of(
-            later, [&](std::size_t revision) { return drawn_in(revision)->looks.empty(); });
+        if (looks.empty()) return before->image.pixels != after->image.pixels;
+        if (hides_something(*before, *after)) return true;
+        if (awaited.empty()) return adds_to_words(*before, *after);
         // What was filled in or signed where there was a field for it stands among the words of a
         // form, and the signer knew of it. All else has to keep away from them.
-        const std::vector<LaterLook> awaited = awaited_looks(signed_revision, later);
-        const auto& bare_page = picture(signed_revision, signed_revision, awaited);
-        if (!bare_page) return {false, std::nullopt};
-        bool is_known = true;
-        const auto has_altered = [&](std::size_t revision) {
-            const auto& then = picture(revision, signed_revision);
-            const auto& without_awaited = picture(revision, signed_revision, awaited);
-            if (!then || !without_awaited) return is_known = false;
-            if (is_the_same) return then->image.pixels != signed_page->image.pixels;
-            return hides_something(*signed_page, *then) ||
-                   adds_to_words(*bare_page, *without_awaited);
-        };
-        if (!has_altered(later.back())) return {is_known, std::nullopt};
-        return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, has_altered)};
-    }
-
-    bool has_come_since(std::size_t signed_revision, std::size_t revision,
-                        const LaterLook& look) const {
-        const auto brings_it = [&](const RevisionInfo& later) {
-            return later.new_annotations.contains(look.annotation);
-        };
-        return std::any_of(revisions_.begin() + static_cast<std::ptrdiff_t>(signed_revision) + 1,
-                           revisions_.begin() + static_cast<std::ptrdiff_t>(revision) + 1,
-                           brings_it);
+        std::vector<LaterLook> others = awaited;  // the first that names an annotation counts
+        others.insert(others.end(), looks.begin(), looks.end());
+        const auto bare = paint(revision - 1, awaited), rest = paint(revision, others);
+        if (!bare || !rest) return std::nullopt;
+        return adds_to_words(*bare, *rest);
     }
 
     // In places that were there when the page was signed.
-    std::vector<LaterLook> awaited_looks(std::size_t signed_revision,
-                                         const std::vector<std::size_t>& later) const {
+    std::vector<LaterLook> awaited_looks(std::size_t signed_revision, std::size_t revision) const {
         std::vector<LaterLook> looks;
-        for (const std::size_t revision : later) {
-            for (const LaterLook& look : drawn_in(revision)->looks) {
-                if (!has_come_since(signed_revision, revision, look))
-                    looks.push_back({look.annotation, false, true});
-            }
+        const auto since = std::span(revisions_).subspan(signed_revision + 1);
+        for (const LaterLook& look : drawn_in(revision)->looks) {
+            const bool has_come_since = std::ranges::any_of(since, [&](const RevisionInfo& later) {
+                return later.new_annotations.contains(look.annotation);
+            });
+            if (!has_come_since) looks.push_back({look.annotation, false, true});
         }
         return looks;
     }
@@ -140,26 +124,15 @@ class PageHistory {
         return found == pages.end() ? nullptr : &*found;
     }
 
-    // As the page may look to others after `revision`, if what came until `since` is beyond doubt.
-    const std::shared_ptr<const PagePicture>& picture(std::size_t revision, std::size_t since,
-                                                      const std::vector<LaterLook>& left_out = {}) {
-        std::vector<LaterLook> later = left_out;  // the first that names an annotation counts
-        for (std::size_t i = since + 1; i <= revision; ++i) {
-            if (const DrawnPage* drawn = drawn_in(i)) {
-                later.insert(later.end(), drawn->looks.begin(), drawn->looks.end());
-            }
-        }
-        const auto [entry, is_new] = pictures_.try_emplace({revision, later});
-        if (is_new) entry->second = painter_({revisions_[revision].marker_end, page_, later});
-        return entry->second;
+    std::shared_ptr<const PagePicture> paint(std::size_t revision,
+                                             const std::vector<LaterLook>& later) const {
+        return painter_({revisions_[revision].marker_end, page_, later});
     }
 
     const std::vector<RevisionInfo>& revisions_;
     const std::vector<Bytes>& states_;
     std::size_t page_;
     const PagePainter& painter_;
-    std::map<std::pair<std::size_t, std::vector<LaterLook>>, std::shared_ptr<const PagePicture>>
-        pictures_;
 };
 
 }  // namespace

@@ -19,6 +19,8 @@ using Kind = CrossReference::Kind;
 
 namespace {
 
+constexpr std::size_t longest_number = 20;  // some readers cut off digits
+
 class TableReader {
   public:
     TableReader(std::string_view file, std::size_t at) : file_(file), at_(at) {}
@@ -41,7 +43,12 @@ class TableReader {
     }
 
   private:
-    std::optional<std::uint64_t> next_number() { return read_number(file_, at_, &at_); }
+    std::optional<std::uint64_t> next_number() {
+        const std::size_t begin = at_;
+        const auto number = read_number(file_, at_, &at_);
+        section_.exact = section_.exact && at_ - begin <= longest_number;
+        return number;
+    }
 
     void take_gap() {
         const std::size_t next = skip_space(file_, at_);
@@ -199,7 +206,8 @@ std::optional<FileEnd> read_file_end(std::string_view file) {
     std::size_t end = number;
     const auto startxref = read_number(file, number, &end);
     const std::size_t last = orvan::pdfobj::skip_white_space(file, end);
-    if (!startxref || file.substr(last) != marker || !is_plain_gap(file.substr(end, last - end)) ||
+    if (!startxref || end - number > longest_number || file.substr(last) != marker ||
+        !is_plain_gap(file.substr(end, last - end)) ||
         !is_plain_gap(file.substr(begin + word.size(), number - begin - word.size()))) {
         return std::nullopt;
     }

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/unicode.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
+#include "pdfobj/page_painting.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 
@@ -14,6 +16,7 @@ using orvan::pdfobj::Operation;
 namespace {
 
 constexpr int most_parents = 50;
+constexpr std::size_t largest_appearance = 1 << 20;
 
 bool is_push_button(QPDFObjectHandle field) {
     constexpr long long push_button = 1 << 16;
@@ -34,7 +37,6 @@ bool says_something(QPDFObjectHandle value) {
 
 // Also true for what cannot be read.
 bool draws(QPDFObjectHandle appearance, const std::function<bool(const Operation&)>& what) {
-    constexpr std::size_t largest_appearance = 1 << 20;
     if (!appearance.isStream()) return !appearance.isNull();
     orvan::Bytes content;
     if (!orvan::pdfobj::append_decoded_data(content, appearance, largest_appearance)) return true;
@@ -99,17 +101,40 @@ bool has_value(QPDFObjectHandle field) {
     return says_something(inherited_entry(field, "/V"));
 }
 
+std::string shown_text(QPDFObjectHandle widget) {
+    QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
+    orvan::Bytes content;
+    if (!look.isStream() ||
+        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
+        return {};
+    }
+    std::string shown;
+    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto painting =
+        orvan::pdfobj::read_painting(look.getDict(), orvan::as_text(content), fonts);
+    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
+        const auto& font = text.state->font;
+        const std::string operand = orvan::pdfobj::string_operand(text.operand);
+        for (std::string_view codes = operand; !codes.empty();) {
+            if (!font) return {};
+            const std::size_t size = std::min(font->first_code_size(codes), codes.size());
+            std::uint32_t code = 0;
+            for (const unsigned char byte : codes.substr(0, size))
+                code = code << 8 | byte;
+            if (size == 0 || font->text(code).empty()) return {};
+            for (const char32_t character : font->text(code))
+                orvan::append_utf8(shown, character);
+            codes.remove_prefix(size);
+        }
+    }
+    return shown;
+}
+
 bool shows_its_value(QPDFObjectHandle widget) {
     QPDFObjectHandle value = inherited_entry(widget, "/V");
-    if (!value.isString()) return false;
-    std::string shown;
-    draws(widget.getKey("/AP").getKeyIfDict("/N"), [&](const Operation& operation) {
-        if (draws_text_or_picture(operation) && !operation.operands.empty()) {
-            shown += orvan::pdfobj::string_operand(operation.operands.back());
-        }
-        return false;
-    });
-    return without_spaces(shown) == without_spaces(value.getStringValue());
+    return value.isString() &&
+           without_spaces(shown_text(widget)) ==
+               without_spaces(orvan::pdfobj::decode_text(value.getStringValue()));
 }
 
 bool is_signature_field(QPDFObjectHandle field) {

@@ -51,6 +51,21 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
     return end;
 }
 
+// For a table and for an object stream: viewers pass over what they cannot unpack.
+bool is_packed_plainly(const RawValue& dictionary) {
+    return std::ranges::all_of(dictionary.entries, [](const orvan::pdfobj::RawEntry& entry) {
+        const auto is_one_of = [&](std::initializer_list<std::string_view> keys) {
+            return std::ranges::find(keys, entry.key) != keys.end();
+        };
+        if (is_one_of({"/Root", "/Info", "/Encrypt", "/ID", "/Extends"})) return true;
+        if (entry.key == "/Filter") {
+            return entry.value.find("/FlateDecode") != entry.value.npos &&
+                   std::ranges::count(entry.value, '/') == 1;
+        }
+        return entry.key != "/F" && !(is_digit(entry.value[0]) && entry.value.ends_with('R'));
+    });
+}
+
 // With more or fewer numbers than it needs, a box is where each reader thinks it is. A look for the
 // pressed button alone is drawn by some as the usual one.
 bool has_unclear_look(const Document& document, const RawValue& value) try {
@@ -256,6 +271,8 @@ std::string FileAccount::check_table(Update& update) const {
         return "the update's cross-reference table is malformed";
     }
     if (section.trailer.repeats_key) return "the update's trailer repeats a key";
+    if (!is_packed_plainly(section.trailer))
+        return "the update's table is packed in an unusual way";
     const auto previous = section.trailer.number("/Prev");
     const auto start_of = [&](std::uint64_t offset) {
         return orvan::pdfobj::skip_white_space(file_, offset + header_offset_);
@@ -340,7 +357,12 @@ std::string FileAccount::check_objects(Update& update) const {
         if (!problem.empty()) return problem;
         update.objects.emplace(number, at);
         const auto type = object->stream ? object->value.find("/Type") : std::nullopt;
-        if (type && is_name(*type, "/ObjStm")) update.object_streams.push_back(number);
+        if (type && is_name(*type, "/ObjStm")) {
+            if (!is_packed_plainly(object->value)) {
+                return object_name(number) + " is packed in an unusual way";
+            }
+            update.object_streams.push_back(number);
+        }
         // Some writers leave one behind and list it as an object.
         const RawValue& trailer = update.section.trailer;
         if (type && is_name(*type, "/XRef") &&
@@ -406,8 +428,11 @@ std::string FileAccount::check_value(const Update& update, std::uint32_t number,
     if (update.after && has_unclear_look(*update.after, value)) {
         return object_name(number) + " has a box or a look that readers take in different ways";
     }
-    const std::set<std::string> words = unclear_words(update, text, value.begin);
+    std::set<std::string> words = unclear_words(update, text, value.begin);
     std::set<std::string> former = former_unclear_words(update, number);
+    if (!rows_.contains(number)) {  // what a new text says to each reader is for others to judge
+        std::erase_if(words, [](const std::string& word) { return word.starts_with('('); });
+    }
     if (!words.contains("null")) former.erase("null");  // many writers leave such entries out
     if (words != former) return object_name(number) + " can be read in several ways";
     return {};

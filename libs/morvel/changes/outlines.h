@@ -26,7 +26,7 @@ Colour colour_at(const orvan::Image& image, int x, int y);
 int distance(const Colour& a, const Colour& b);
 
 // Between two colours that people tell apart.
-constexpr int visible_step = 32;
+constexpr int visible_step = 24;
 
 constexpr double shortest_rule = 36;  // in points: longer than the dashes of any text
 

@@ -127,6 +127,8 @@ class Reader {
         return !colours_.empty() && takes_colour(operation);
     }
 
+    bool has_closed_all() const { return colours_.size() == 1; }
+
   private:
     // Those of a colour that has more or fewer numbers than its space, viewers read differently.
     bool takes_colour(const Operation& operation) {
@@ -173,7 +175,7 @@ bool is_plain_drawing(QPDFObjectHandle form) {
     bool is_plain = true;
     const bool is_whole = orvan::pdfobj::for_each_operation(
         content, [&](const Operation& operation) { return is_plain = reader.take(operation); });
-    return is_plain && is_whole;
+    return is_plain && is_whole && reader.has_closed_all();
 }
 
 }  // namespace morvel

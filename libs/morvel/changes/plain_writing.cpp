@@ -59,8 +59,9 @@ bool is_clear_number(std::string_view word) {
 }
 
 bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
-    constexpr std::size_t longest_word = 127;  // the limit for names
-    if (word[0] == '(' || word[0] == '<') return true;
+    constexpr std::size_t longest_word = 127;                 // the limit for names
+    if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
+    if (word[0] == '<') return true;
     if (word.size() > longest_word) return false;
     if (word[0] == '/' || std::ranges::all_of(word, is_letter)) return true;
     if (!word.ends_with('R')) return is_clear_number(word);

@@ -7,6 +7,7 @@
 #include "annotation_changes.h"
 #include "drawn_fields.h"
 #include "field_value.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 
 namespace morvel {
@@ -17,7 +18,7 @@ using orvan::pdfobj::ObjectId;
 namespace {
 
 // Honest files stay far below; a small hostile one could otherwise cost hours.
-constexpr std::size_t most_pairs = 5'000'000;
+constexpr std::size_t most_things = 5'000'000;
 
 struct Spot {
     Place place = Place::Fixed;
@@ -25,17 +26,16 @@ struct Spot {
     bool operator==(const Spot&) const = default;
 };
 
-// An object of the earlier revision and the one that stands there in the later.
-struct Pair {
-    ObjectId before, after;
+struct Thing {
+    ObjectId id;
     Spot spot;
-    bool operator==(const Pair&) const = default;
+    bool operator==(const Thing&) const = default;
 };
 
-struct PairHash {
-    std::size_t operator()(const Pair& pair) const {
-        std::uint64_t hash = static_cast<std::uint64_t>(pair.spot.place);
-        for (const ObjectId id : {pair.before, pair.after, pair.spot.field})
+struct ThingHash {
+    std::size_t operator()(const Thing& thing) const {
+        std::uint64_t hash = static_cast<std::uint64_t>(thing.spot.place);
+        for (const ObjectId id : {thing.id, thing.spot.field})
             hash = (hash ^ id.number ^ std::uint64_t{id.generation} << 32) * 0x9E3779B97F4A7C15;
         return hash ^ hash >> 32;
     }
@@ -52,15 +52,17 @@ bool is_inherited(const std::string& key, Place place) {
            (place == Place::Annotation && by_fields.contains(key));
 }
 
-// Reads alike to everybody: 0.5 is 0.50, but 2 is not 2.0, as some take only whole numbers for a
-// flag or a count.
-std::string plain_text(QPDFObjectHandle value) {
+// 0.5 is 0.50 to everybody, but 2 is only 2.0 in a list of measures: some take only whole numbers
+// for a flag or a count.
+std::string plain_text(QPDFObjectHandle value, bool is_measure) {
     std::string text = value.unparseResolved();
     if (!value.isReal()) return text;
     while (text.ends_with('0'))
         text.pop_back();
-    return (text.starts_with('-') ? "-" : "") +
-           text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
+    if (is_measure && text.ends_with('.')) text.pop_back();
+    const std::string digits = text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
+    if (digits.empty()) return "0";
+    return (text.starts_with('-') ? "-" : "") + digits;
 }
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
@@ -103,8 +105,8 @@ class Walk {
             info_.object_to("fields show their values in another way");
         }
         std::vector<ObjectId> annotations;
-        for (const Pair& pair : pairs_) {
-            if (pair.spot.place == Place::Annotation) annotations.push_back(pair.before);
+        for (const Thing& thing : met_) {
+            if (thing.spot.place == Place::Annotation) annotations.push_back(thing.id);
         }
         annotations_.finish(annotations);
         if (info_.changes_allowed) find_redrawn_pages();
@@ -126,12 +128,12 @@ class Walk {
                    (id.isArray() ? id.getArrayItem(0).unparse() : "");
         };
         if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
-        meet({id_of(before_.document.catalog()),
-              id_of(after_.document.catalog()),
-              {Place::Catalog}});
+        const QPDFObjectHandle catalog = after_.document.catalog();  // may have got a new number
+        meet({id_of(catalog), {Place::Catalog}});
+        things_.clear();
+        compare_values(before_.document.catalog(), catalog, {Place::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            const ObjectId holder{number, 0};
-            if (!is_changed(number)) meet({holder, holder, {Place::Drawing}});
+            if (!is_changed(number)) meet({{number, 0}, {Place::Drawing}});
         }
     }
 
@@ -140,70 +142,62 @@ class Walk {
             if (rest->empty()) continue;
             current_ = rest->back();
             rest->pop_back();
-            visit(Pair(pairs_[current_]));
+            visit(Thing(met_[current_]));
             return true;
         }
         return false;
     }
 
-    void meet(const Pair& pair) {
+    void meet(const Thing& thing) {
         const auto [known, is_new] =
-            numbers_.try_emplace(pair, static_cast<std::uint32_t>(pairs_.size()));
-        if (!pairs_.empty() && is_drawn(pair.spot.place))
+            numbers_.try_emplace(thing, static_cast<std::uint32_t>(met_.size()));
+        if (!met_.empty() && is_drawn(thing.spot.place))
             uses_.emplace_back(known->second, current_);
         if (!is_new) return;
-        if (pairs_.size() == most_pairs) throw CoreError::invalid_structure("too many objects");
-        pairs_.push_back(pair);
-        const Place place = pair.spot.place;
+        if (met_.size() == most_things) throw CoreError::invalid_structure("too many objects");
+        met_.push_back(thing);
+        holders_.push_back(current_);
+        const Place place = thing.spot.place;
         const bool is_link = place == Place::Link || place == Place::AnnotationLink;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
         if (!is_link && place != Place::Fixed && place != Place::Drawing &&
             place != Place::FieldLook) {
-            places_.try_emplace(pair.before.number, pair);
+            places_.try_emplace(thing.id, place);
         }
     }
 
-    // Whether it leads to something that is judged at its own place.
-    bool is_thing(const Pair& pair) const {
-        const auto thing = places_.find(pair.before.number);
-        if (thing == places_.end() || thing->second.before != pair.before) return false;
-        if (pair.after != pair.before && pair.after != thing->second.after) return false;
-        return pair.spot.place != Place::Fixed || thing->second.spot.place == Place::PageTree;
-    }
-
-    void visit(const Pair& pair) {
-        const Place place = pair.spot.place;
-        const bool is_link = place == Place::Link || place == Place::AnnotationLink;
-        if ((is_link || place == Place::Fixed) && is_thing(pair)) return;
+    void visit(const Thing& thing) {
+        const auto& [id, spot] = thing;
+        const bool is_link = spot.place == Place::Link || spot.place == Place::AnnotationLink;
+        if (is_link || spot.place == Place::Fixed) {
+            const auto own = places_.find(id);  // where it is judged
+            if (own != places_.end() && (is_link || own->second == Place::PageTree)) return;
+        }
         if (is_link) {
-            const Place own = place == Place::Link ? Place::Fixed : Place::Annotation;
-            return meet({pair.before, pair.after, {own}});
+            return meet({id, {spot.place == Place::Link ? Place::Fixed : Place::Annotation}});
         }
-        if (pair.before == pair.after && !is_changed(pair.before.number))
-            return follow_unchanged(pair);
-        if (place == Place::PageTree && pair.before != pair.after) return differ(pair.spot);
-        const auto before = read(before_, pair.before);
-        const auto after = read(after_, pair.after);
-        if (!before || !after) return differ(pair.spot);
-        if (is_drawn(place) && place != Place::PageTree && place != Place::Annotations)
+        if (!is_changed(id.number)) return follow_unchanged(thing);
+        const auto before = read(before_, id), after = read(after_, id);
+        if (!before || !after) return differ(spot);
+        if (is_drawn(spot.place) && spot.place != Place::PageTree &&
+            spot.place != Place::Annotations) {
             rewritten_.push_back(current_);
-        compare_values(*before, *after, pair.spot);
+        }
+        compare_values(*before, *after, spot);
     }
 
-    void follow_unchanged(const Pair& pair) {
-        const auto* references = references_.of(before_.document, pair.before, pair.spot.place);
+    void follow_unchanged(const Thing& thing) {
+        const auto* references = references_.of(before_.document, thing.id, thing.spot.place);
         if (!references) {
             // It can have run beyond the end of the earlier revision.
-            if (after_.document.object(pair.after).isNull()) return;
-            return info_.object_to("object " + std::to_string(pair.before.number) +
+            if (after_.document.object(thing.id).isNull()) return;
+            return info_.object_to("object " + std::to_string(thing.id.number) +
                                    " has become readable");
         }
-        const ObjectId field = pair.spot.place == Place::Annotation ? pair.before : pair.spot.field;
+        const ObjectId field = thing.spot.place == Place::Annotation ? thing.id : thing.spot.field;
         for (const References::Reference& reference : *references) {
             const bool is_look = reference.place == Place::FieldLook;
-            meet({reference.target,
-                  reference.target,
-                  {reference.place, is_look ? field : ObjectId()}});
+            meet({reference.target, {reference.place, is_look ? field : ObjectId()}});
         }
     }
 
@@ -220,14 +214,15 @@ class Walk {
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.place == Place::Free) return;
+        if (before.isIndirect() && after.isIndirect() && id_of(before) == id_of(after)) {
+            return meet({id_of(before), spot});
+        }
+        // Some readers know things by their number, and some want a value to stand where it is
+        // used. Only lists may move.
         const bool is_list = spot.place == Place::Annotations || spot.place == Place::Tags;
-        // Some readers tell things apart by their number, and some want a value to stand where it
-        // is used.
-        const bool is_same = before.isIndirect() == after.isIndirect() &&
-                             (!before.isIndirect() || id_of(before) == id_of(after));
-        if (!is_same && !is_list && !before.isNull() && !after.isNull()) return differ(spot);
-        if (before.isIndirect() && after.isIndirect()) {
-            return meet({id_of(before), id_of(after), spot});
+        if ((before.isIndirect() || after.isIndirect()) && !is_list && !before.isNull() &&
+            !after.isNull()) {
+            return differ(spot);
         }
         const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
             if (!value.isIndirect()) return true;
@@ -259,16 +254,24 @@ class Walk {
             return compare_dictionaries(before.getDict(), after.getDict(), spot);
         }
         if (!before.isArray() || !after.isArray()) {
-            if (before.getTypeCode() != after.getTypeCode() ||
-                plain_text(before) != plain_text(after))
-                return differ(spot);
-            if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
-            return;
+            if (before.getTypeCode() != after.getTypeCode()) return differ(spot);
+            return compare_texts(before, after, false, spot);
         }
-        const auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
+        auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
-        for (std::size_t i = 0; i < old_items.size(); ++i)
-            compare(old_items[i], new_items[i], spot);
+        for (std::size_t i = 0; i < old_items.size(); ++i) {
+            const bool are_numbers = !old_items[i].isIndirect() && !new_items[i].isIndirect() &&
+                                     old_items[i].isNumber() && new_items[i].isNumber();
+            are_numbers ? compare_texts(old_items[i], new_items[i], true, spot)
+                        : compare(old_items[i], new_items[i], spot);
+        }
+    }
+
+    void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, bool are_measures,
+                       const Spot& spot) {
+        if (plain_text(before, are_measures) != plain_text(after, are_measures))
+            return differ(spot);
+        if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
     }
 
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
@@ -352,8 +355,28 @@ class Walk {
 
     void differ(const Spot& spot) {
         if (spot.place == Place::FieldLook && annotations_.may_fill_in(spot.field)) return;
-        info_.object_to("object " + std::to_string(pairs_[current_].before.number) +
-                        " was changed");
+        info_.object_to(name_of(current_) + " was changed");
+    }
+
+    // As people know it: by the field or the page that it belongs to.
+    std::string name_of(std::uint32_t thing) const {
+        const std::string object = "object " + std::to_string(met_[thing].id.number);
+        std::string part;
+        for (; thing != 0; thing = holders_[thing]) {
+            const auto& [id, spot] = met_[thing];
+            if (spot.place == Place::Annotation && part.empty()) {
+                const std::string field = field_name(before_.document.object(id));
+                if (!field.empty()) return "the field " + field;
+                part = "a note on ";
+            }
+            if (spot.place != Place::PageTree) continue;
+            const auto pages = orvan::pdfobj::read_pages(before_.document);
+            const auto page = std::ranges::find(
+                pages, id, [](const QPDFObjectHandle& candidate) { return id_of(candidate); });
+            if (page == pages.end()) return "the list of pages";
+            return part + "page " + std::to_string(page - pages.begin() + 1);
+        }
+        return object;
     }
 
     // Upwards from what was written anew, to be looked at as well.
@@ -365,8 +388,8 @@ class Walk {
             while (!rewritten_.empty()) {
                 const std::uint32_t used = rewritten_.back();
                 rewritten_.pop_back();
-                if (pairs_[used].spot.place == Place::PageTree) {
-                    redrawn.insert(pairs_[used].after);
+                if (met_[used].spot.place == Place::PageTree) {
+                    redrawn.insert(met_[used].id);
                     continue;
                 }
                 const auto users = std::ranges::equal_range(
@@ -386,12 +409,13 @@ class Walk {
     RevisionInfo& info_;
     AnnotationJudge annotations_;
 
-    std::unordered_map<Pair, std::uint32_t, PairHash> numbers_;
-    std::vector<Pair> pairs_;
+    std::vector<Thing> met_;
+    std::vector<std::uint32_t> holders_;  // of each, the first that refers to it
+    std::unordered_map<Thing, std::uint32_t, ThingHash> numbers_;
     std::uint32_t current_ = 0;
     // Still to be visited: links last, when everything that has a place of its own is known.
     std::vector<std::uint32_t> things_, fixed_, links_;
-    std::unordered_map<std::uint32_t, Pair> places_;  // of things, by their earlier number
+    std::map<ObjectId, Place> places_;                           // of what has one of its own
     std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
     std::vector<std::uint32_t> rewritten_;                       // what should still look the same
 };

@@ -196,18 +196,20 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     const auto own = revision_signed_at(analysis, signed_end);
     if (!own) {
         const bool at_end = signed_end >= analysis.file_size;
-        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for", {}};
+        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
     }
-    std::vector<std::string> filled;
+    LaterChanges changes{.covers_latest_revision = true};
+    auto& filled = changes.filled_fields;
     for (const RevisionInfo& later : std::span(analysis.revisions).subspan(*own + 1)) {
         const std::string objection = objection_to(later, limits);
-        if (!objection.empty()) return {false, true, objection, {}};
+        if (!objection.empty()) return {false, true, objection};
         for (const FilledField& field : later.filled_fields) {
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
+            if (!field.text.empty()) changes.shown_texts[field.name] = field.text;
         }
     }
-    return {true, false, {}, std::move(filled)};
+    return changes;
 }
 
 }  // namespace morvel

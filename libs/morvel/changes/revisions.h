@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <set>
 #include <span>
@@ -29,8 +30,9 @@ struct SignatureEnd {
 };
 
 struct FilledField {
-    std::string name;      // in full
-    bool is_seen = false;  // people see a value where the earlier signer saw none
+    std::string name;       // in full
+    bool is_seen = false;   // people see a value where the earlier signer saw none
+    std::string text = {};  // that it shows, which need not be its value; empty when unknown
 };
 
 // A page that has to be looked at: something may be seen that was not there before, or it is drawn
@@ -98,8 +100,9 @@ struct LaterChanges {
     // see find_covered_pages().
     bool covers_latest_revision = false;
     bool suspicious = false;
-    std::string objection;                   // what is suspicious, where that is known
-    std::vector<std::string> filled_fields;  // with what people see, each once
+    std::string objection = {};                           // what is suspicious, where that is known
+    std::vector<std::string> filled_fields = {};          // with what people see, each once
+    std::map<std::string, std::string> shown_texts = {};  // of these, as far as known
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

@@ -1,42 +1,16 @@
 #include "verify_document.h"
 
 #include <algorithm>
-#include <atomic>
-#include <exception>
 #include <map>
-#include <thread>
 
 #include "../changes/covered_pages.h"
 #include "../changes/revisions.h"
 #include "../core/errors.h"
+#include "base/parallel.h"
 
 namespace morvel {
 
 namespace {
-
-// Calls work(i) for every i below count, on as many threads as the machine has.
-template <typename Work>
-void in_parallel(std::size_t count, const Work& work) {
-    std::atomic<std::size_t> next = 0;
-    std::atomic<bool> failed = false;
-    std::exception_ptr failure;
-    const auto run = [&] {
-        try {
-            for (std::size_t i; (i = next++) < count;)
-                work(i);
-        } catch (...) {
-            if (!failed.exchange(true)) failure = std::current_exception();
-        }
-    };
-    {
-        const std::size_t limit = std::max(1u, std::thread::hardware_concurrency());
-        std::vector<std::jthread> helpers;
-        for (std::size_t i = 1; i < std::min(count, limit); ++i)
-            helpers.emplace_back(run);
-        run();
-    }
-    if (failure) std::rethrow_exception(failure);
-}
 
 // Every signature has the file digested anew: a small one could name itself ten thousand times.
 void refuse_endless_work(const std::vector<ExtractedSignature>& signatures, std::size_t file_size) {
@@ -142,8 +116,12 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
-    for (const std::string& field : signature.fields_filled_later)
-        signature.findings.push_back("filled in after signing: the field " + field);
+    for (const std::string& field : signature.fields_filled_later) {
+        const auto shown = changes.shown_texts.find(field);
+        signature.findings.push_back(
+            "filled in after signing: the field " + field +
+            (shown == changes.shown_texts.end() ? "" : ", which shows \"" + shown->second + "\""));
+    }
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
@@ -210,7 +188,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
 
     VerificationReport report;
     report.signatures.resize(extracted.size());
-    in_parallel(extracted.size(), [&](std::size_t i) {
+    orvan::run_parallel(extracted.size(), [&](std::size_t i, std::size_t) {
         report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
     });
 

@@ -668,4 +668,19 @@ ObjectSet put_letters_in_order(const Document& document, const Usage& usage,
     return left;
 }
 
+bool tells_order_of_use(const Document& document, const Usage& usage, const ObjectId& id) {
+    QPDFObjectHandle font = document.object(id);
+    const auto shown = usage.codes.find(id.number);
+    if (!font_file(font).isStream() || shown == usage.codes.end()) return false;
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    const bool numbers_itself =
+        !encoding.isName() || encoding.getName().starts_with("/Identity");  // or as everybody does
+    if (font.getKey("/Subtype").isNameAndEquals("/Type0") && !numbers_itself) return false;
+    std::vector<Letter> letters;
+    for (std::uint32_t code = 0; code < shown->second.size(); ++code)
+        if (shown->second[code]) letters.emplace_back().code = code;
+    constexpr std::size_t least = 3;  // fewer are in no order
+    return letters.size() >= least && are_counted(letters);
+}
+
 }  // namespace orvan::pdfobj

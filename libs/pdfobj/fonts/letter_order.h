@@ -14,6 +14,9 @@ namespace orvan::pdfobj {
 ObjectSet put_letters_in_order(const Document& document, const Usage& usage,
                                const ShownCodes& shown, const ObjectSet& fonts);
 
+// Whether a font that had to stay as it is tells in which order its letters were first used.
+bool tells_order_of_use(const Document& document, const Usage& usage, const ObjectId& font);
+
 // All fonts that share a program with one of these.
 std::set<std::uint32_t> fonts_with_programs_of(const Document& document, const ObjectSet& fonts);
 

@@ -23,14 +23,15 @@ bool has_joined_names(QPDFObjectHandle encoding) {
 
 bool is_misread(QPDFObjectHandle font) {
     if (!font.isDictionary() || !font.getKey("/Type").isNameAndEquals("/Font")) return false;
-    if (font.hasKey("/ToUnicode") || !font.hasKey("/Encoding")) return false;
+    if (font.hasKey("/ToUnicode")) return false;
     QPDFObjectHandle encoding = font.getKey("/Encoding");
     if (has_joined_names(encoding)) return true;
     constexpr unsigned symbols = 4;
     const double flags = number_of(entry_of(font.getKey("/FontDescriptor"), "/Flags")).value_or(0);
+    const double last_code = number_of(font.getKey("/LastChar")).value_or(255);
     return font.getKey("/Subtype").isNameAndEquals("/TrueType") &&
-           (static_cast<unsigned>(flags) & symbols) != 0 &&
-           encoding.isNameAndEquals("/WinAnsiEncoding");
+           (static_cast<unsigned>(flags) & symbols) != 0 && last_code > 127 &&
+           (encoding.isNull() || encoding.isNameAndEquals("/WinAnsiEncoding"));
 }
 
 std::string utf16_of(const std::u32string& text) {

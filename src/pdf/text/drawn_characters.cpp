@@ -5,7 +5,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <string>
 
+#include "base/text_order.h"
 #include "reading_direction.h"
 
 namespace orvan::pdf {
@@ -59,15 +62,34 @@ void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matr
     }
 }
 
-// PDFium turns round the letters of a ligature as well, such as lam and alef.
-void turn_ligatures_back(std::vector<DrawnCharacter>& characters) {
+// Whether Arabic has one letter that stands for these, in this order.
+bool are_joined(const std::u32string& letters) {
+    static const std::set<std::u32string> known = [] {
+        std::set<std::u32string> joined;
+        for (char32_t letter = 0xFB50; letter < 0xFF00; ++letter)
+            joined.insert(without_joining(letter));
+        return joined;
+    }();
+    return known.contains(letters);
+}
+
+// PDFium turns round the letters of a ligature as well, such as lam and alef, but not where the
+// font has one character for both. Hardly any two are joined either way.
+void order_ligatures(std::vector<DrawnCharacter>& characters, bool are_turned) {
     for (auto first = characters.begin(); first != characters.end();) {
         const auto end = std::find_if(first, characters.end(), [&](const DrawnCharacter& other) {
             return !is_right_to_left(other.code) || other.origin.x != first->origin.x ||
                    other.origin.y != first->origin.y;
         });
-        for (auto one = first, other = end; one < other && one < --other; ++one)
-            std::swap(one->code, other->code);
+        std::u32string letters;
+        for (auto one = first; one < end; ++one)
+            letters += one->code;
+        const std::u32string turned(letters.rbegin(), letters.rend());
+        const bool is_known = letters.size() > 1 && are_joined(letters) != are_joined(turned);
+        if (is_known ? are_joined(turned) : are_turned) {
+            for (auto one = first; one < end; ++one)
+                one->code = turned[static_cast<std::size_t>(one - first)];
+        }
         first = std::max(end, std::next(first));
     }
 }
@@ -86,8 +108,9 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         if (place(next) > place(one)) ++forwards;
         if (place(next) < place(one)) --forwards;
     }
-    if (forwards <= 0) return turn_ligatures_back(characters);
+    if (forwards <= 0) return order_ligatures(characters, true);
     std::ranges::reverse(characters);
+    order_ligatures(characters, false);
     // Numbers and foreign words between them.
     for (auto first = characters.begin(); first != characters.end();) {
         auto end = first;

@@ -1,5 +1,6 @@
 #include "folding.h"
 
+#include <unicode/locid.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
@@ -22,14 +23,6 @@ bool is_dash(UChar32 c) {
            c == 0xFE58 || c == 0xFE63 || c == 0xFF0D;
 }
 
-// Keyboards have the straight ones, and papers the others.
-UChar32 plain_sign(UChar32 c) {
-    if (is_dash(c)) return '-';
-    if (c == 0x2018 || c == 0x2019 || c == 0x201B || c == 0x02BC) return '\'';
-    if (c >= 0x201C && c <= 0x201F) return '"';
-    return c;
-}
-
 // Joiners and marks of direction, which some programs write into words: of no meaning for a reader.
 bool is_invisible(char32_t c) {
     return c == soft_hyphen || (c >= 0x200B && c <= 0x200F) || c == 0x2060 || c == 0xFEFF;
@@ -50,8 +43,8 @@ std::u32string fold(char32_t character, bool match_case) {
     std::u32string folded;
     for (std::int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
         const UChar32 part = decomposed.char32At(i);
-        icu::UnicodeString letters(plain_sign(part));
-        if (!match_case) letters.foldCase();  // "STRASSE" is "Straße" as well
+        icu::UnicodeString letters(is_dash(part) ? UChar32{'-'} : part);
+        if (!match_case) letters.toLower(icu::Locale::getRoot());
         for (std::int32_t k = 0; k < letters.length(); k = letters.moveIndex32(k, 1)) {
             const UChar32 letter = letters.char32At(k);
             if ((U_GET_GC_MASK(letter) & U_GC_M_MASK) == 0) folded += static_cast<char32_t>(letter);

@@ -100,6 +100,14 @@ class Following {
     std::optional<double> held_at_;  // of the next row
 };
 
+// Goes with the row that it begins beside, if any.
+void add_note(const TextPlace& note, std::size_t block, std::vector<FollowingRow>& rows) {
+    const auto beside = std::ranges::find_if(rows.rbegin(), rows.rend(), [&](const auto& row) {
+        return row.top > note.lines.front().baseline;
+    });
+    if (beside != rows.rend()) beside->blocks.push_back(block);
+}
+
 }  // namespace
 
 std::vector<double> FollowingRows::shifts(double old_end, double new_end) const {
@@ -128,6 +136,11 @@ FollowingRows rows_below(const PageTextLayout& layout, std::size_t block) {
     Following rows(layout, block);
     rows.add_rows(pieces);
     following.rows = rows.take();
+    for (std::size_t i = 0; i < layout.size(); ++i) {
+        const TextPlace& place = layout[i].place;
+        if (i != block && place.kind == TextKind::Note && place.direction == own.direction)
+            add_note(place, i, following.rows);
+    }
     return following;
 }
 

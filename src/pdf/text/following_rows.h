@@ -8,8 +8,9 @@
 namespace orvan::pdf {
 
 // What makes way on a page when one of its blocks gets longer or shorter at its end: whole rows,
-// each with all that stands side by side in it. Columns beside the block, notes, marks, header and
-// footer keep their places. Lengths are those of the block's TextPlace.
+// each with all that stands side by side in it and the notes in the margin that begin there.
+// Columns beside the block, marks, header and footer keep their places. Lengths are those of the
+// block's TextPlace.
 struct FollowingRow {
     double top = 0;                   // the upper edge of its highest letters
     double bottom = 0;                // its lowest baseline

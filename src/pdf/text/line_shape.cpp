@@ -166,6 +166,10 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
     shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !shape.begins_small &&
                             u_isupper(static_cast<UChar32>(*first)) == 0;
+    const auto letter = std::ranges::find_if(
+        text, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+    shape.first_letter_small =
+        letter != text.end() && u_isupper(static_cast<UChar32>(*letter)) == 0;
     shape.ends_with_comma = text.back() == ',';
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");

@@ -34,12 +34,13 @@ struct LineShape {
     std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
     FontFlags last_look;
-    bool is_bold = false;          // all of it
-    bool is_typewritten = false;   // so is this
-    bool has_leader = false;       // dots that lead to a page number
-    bool begins_item = false;      // "2." or "(b)" in front of the text
-    bool begins_small = false;     // with a letter that begins no sentence
-    bool begins_caseless = false;  // with one of a script that has no capital letters
+    bool is_bold = false;             // all of it
+    bool is_typewritten = false;      // so is this
+    bool has_leader = false;          // dots that lead to a page number
+    bool begins_item = false;         // "2." or "(b)" in front of the text
+    bool begins_small = false;        // with a letter that begins no sentence
+    bool begins_caseless = false;     // with one of a script that has no capital letters
+    bool first_letter_small = false;  // or caseless, behind numbers and signs: "42.000 dinara"
     bool ends_sentence = false;
     bool ends_with_comma = false;
     bool ends_with_hyphen = false;
@@ -52,9 +53,10 @@ struct LineShape {
     bool flows_into(const LineShape& next, double edge) const;
 
     // Whether the next line can only be the rest of this one's sentence. Lines of an address may be
-    // full as well; but they begin anew.
+    // full as well; but they begin anew. An amount is no sentence.
     bool is_unfinished(const LineShape& next) const {
-        return !ends_sentence && (next.begins_small || next.begins_caseless);
+        return !ends_sentence && content != LineContent::Figure &&
+               (next.begins_small || next.begins_caseless);
     }
 };
 

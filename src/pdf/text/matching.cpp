@@ -80,13 +80,6 @@ bool is_whole_word(std::u32string_view text, const FoldedText& page, const Folde
     return span.behind == span.folded_end || !is_word_character(page.codes[span.folded_end]);
 }
 
-// A ligature can match in part, but half of an "ß" is no "s".
-bool halves_letter(std::u32string_view text, const FoldedMatch& span) {
-    const auto is_one = [&](std::size_t i) { return text[i] == 0xDF || text[i] == 0x1E9E; };
-    return (span.before < span.folded_begin && is_one(span.begin)) ||
-           (span.behind > span.folded_end && is_one(span.end - 1));
-}
-
 TextMatch make_match(const TextBlock& block, const CharacterTable& table, const LineRects& lines,
                      const FoldedText& page, const FoldedMatch& span) {
     const std::u32string_view codes = page.codes;
@@ -136,8 +129,7 @@ std::vector<TextMatch> TextQuery::find_in(const TextBlock& block) const {
         const std::optional<std::size_t> end = match_at(page.codes, place, folded_);
         if (end) {
             const FoldedMatch span = span_of(page, place, *end);
-            const bool matches = !whole_word_ || is_whole_word(text, page, span);
-            if (matches && !halves_letter(text, span)) {
+            if (!whole_word_ || is_whole_word(text, page, span)) {
                 spans.push_back(span);
                 place = span.behind;
                 continue;

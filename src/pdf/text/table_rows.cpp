@@ -124,11 +124,12 @@ class ColumnRows {
             add(step);
     }
 
-    // Sentences go on through the rows of others.
+    // Sentences go on through the rows of others. Of two lines alone one is always the longest,
+    // and so as long as it could be.
     bool is_running_text() const {
         const auto going_on = std::ranges::count_if(
             begins_, [&](std::size_t line) { return goes_on(line - 1, line); });
-        return 2 * static_cast<std::size_t>(going_on) > begins_.size();
+        return going_on > 1 && 2 * static_cast<std::size_t>(going_on) > begins_.size();
     }
 
     void clear() {
@@ -145,11 +146,15 @@ class ColumnRows {
             if (lines_[line]->begins_row) row = line;
             if (is_in_table_[line]) {
                 lines_[line]->is_cell = true;
-                if (line > 0 && !is_in_table_[line - 1] && !goes_on(line - 1, line))
+                // The first of a column stands below other texts as well, once their own are told.
+                if (line == 0 || (!is_in_table_[line - 1] && !goes_on(line - 1, line)))
                     lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
-                // The last row may have as many lines as the others. Below it the page goes on.
-                const bool is_of_row = line < row + longest || goes_on(line - 1, line);
+                // The last row may have as many lines as the others. Below it the page goes on. Scripts
+                // without capital letters don't tell whether a sentence does.
+                const bool is_in_sentence =
+                    lines_[line]->shape.begins_small && goes_on(line - 1, line);
+                const bool is_of_row = line < row + longest || is_in_sentence;
                 (is_of_row ? lines_[line]->is_cell : lines_[line]->begins_row) = true;
             }
         }

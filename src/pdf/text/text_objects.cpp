@@ -191,14 +191,24 @@ Rect room_of(const DrawnCharacter& character, int direction, double size) {
     return is_there ? turned_by(direction).bounds(room) : character.box;
 }
 
-// Of those that the text holds itself. 0 when there are none.
+// Between two characters that follow each other, whichever way they run.
+double gap_between(const DrawnCharacter& before, const DrawnCharacter& next, bool is_upright) {
+    const Rect &a = before.advance, &b = next.advance;
+    return is_upright ? std::max(b.left - a.right, a.left - b.right)
+                      : std::max(b.bottom - a.top, a.bottom - b.top);
+}
+
+// Of those that the text holds itself, as wide as they are set: lines are stretched to a common
+// edge. 0 when there are none.
 double blank_of(const std::vector<DrawnCharacter>& characters, int direction) {
-    const bool is_upright = direction % 180 == 0;
+    double narrowest = 0;
     for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
-        const Rect& room = characters[i].advance;
-        if (characters[i].code == U' ') return is_upright ? room.width() : room.height();
+        if (characters[i].code != U' ') continue;
+        const double width =
+            gap_between(characters[i - 1], characters[i + 1], direction % 180 == 0);
+        if (width > 0 && (narrowest == 0 || width < narrowest)) narrowest = width;
     }
-    return 0;
+    return narrowest;
 }
 
 // Where a gap is too wide for one between words: the cells of a whole row may be one text.
@@ -211,11 +221,7 @@ std::vector<std::uint32_t> find_stops(const std::vector<DrawnCharacter>& charact
     for (std::size_t i = 0; i < characters.size(); ++i) {
         if (draws_nothing(characters[i])) continue;
         if (before) {
-            const Rect& last = before->advance;
-            const Rect& next = characters[i].advance;
-            const double gap = is_upright
-                                   ? std::max(next.left - last.right, last.left - next.right)
-                                   : std::max(next.bottom - last.top, last.bottom - next.top);
+            const double gap = gap_between(*before, characters[i], is_upright);
             if (gap > widest_gap * size) stops.push_back(static_cast<std::uint32_t>(i));
         }
         before = &characters[i];

@@ -39,6 +39,7 @@ class Places {
         }
         // Both are taken to be alike.
         const double margin = std::max(margins_.left - around.paper.left, 0.0);
+        text_left_ = margins_.left;
         margins_.right = std::max(margins_.right, around.paper.right - margin);
         margins_.left = std::min(margins_.left, around.paper.left + least_margin);
     }
@@ -154,6 +155,7 @@ class Places {
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
                      : is_full && lines[i].flows_on);
+            place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
         }
@@ -163,6 +165,17 @@ class Places {
         place.text_left =
             place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
         return column;
+    }
+
+    // A line from margin to margin had no room for the next word, whatever else the page tells.
+    bool fills_page(const TextLine& line, const LineShape& next) const {
+        const LineShape& shape = line.shape;
+        const double left = line.right_to_left ? -margins_.right : text_left_;
+        const double right = line.right_to_left ? -text_left_ : margins_.right;
+        const bool is_text = !line.is_cell && !line.holds_row && !shape.has_leader &&
+                             shape.content == LineContent::Words && !shape.ends_sentence;
+        return is_text && next.first_letter_small && !next.begins_item &&
+               std::abs(shape.left - left) < same_place && shape.flows_into(next, right);
     }
 
     // Sentences need not reach the edge of the column: their writer may have set them narrower.
@@ -318,14 +331,16 @@ class Places {
         }
     }
 
-    // Beside the text of the page and much narrower.
+    // Beside the text of the page and much narrower. Some are framed.
     void find_notes(std::vector<TextPlace>& places) const {
         Rect text;
         std::size_t count = 0;
         std::vector<Rect> extents;
         for (const Paragraph& paragraph : paragraphs_) {
             const Rect& extent = extents.emplace_back(extent_on_paper(paragraph));
-            if (!paragraph.is_running || extent.width() < 0.4 * around_.paper.width()) continue;
+            const bool is_in_cell = places[extents.size() - 1].cell.has_value();
+            if (is_in_cell || !paragraph.is_running || extent.width() < 0.4 * around_.paper.width())
+                continue;
             text = count == 0 ? extent : united(text, extent);
             count += paragraph.lines.size();
         }
@@ -333,7 +348,8 @@ class Places {
         for (std::size_t i = 0; i < places.size(); ++i) {
             TextPlace& place = places[i];
             const bool may_be_note = place.kind == TextKind::Running ||
-                                     place.kind == TextKind::Label || place.kind == TextKind::Item;
+                                     place.kind == TextKind::Label ||
+                                     place.kind == TextKind::Item || place.cell;
             if (!may_be_note) continue;
             const Rect& own = extents[i];
             const bool is_beside = own.right <= text.left || own.left >= text.right;
@@ -401,6 +417,7 @@ class Places {
     LineRoom room_;
     TextColumns columns_;
     Rect margins_;
+    double text_left_ = 0;   // where the first of its lines begins
     double usual_size_ = 0;  // of the type that most of the page is set in
 };
 

@@ -171,7 +171,8 @@ LayerCut cut_hidden_layers(const std::string& content, const LayerHolder& holder
 
 void refuse_layers(const std::string& reason) {
     throw AppError("OrvanPDF could not remove the hidden layers: " + reason +
-                   ". The document was left unchanged.");
+                       ". The document was left unchanged.",
+                   AppError::LayersNotRemoved);
 }
 
 void refuse_unreadable_layers(std::size_t page_number) {

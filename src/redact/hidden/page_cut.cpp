@@ -68,9 +68,11 @@ void PageCut::rewrite(QPDFObjectHandle page, std::size_t page_number, Cut cut) {
     } catch (const pdfobj::PdfError&) {
         // Something can't be taken away without harm to the rest.
     }
-    throw AppError("OrvanPDF could not read the contents of page " + std::to_string(page_number) +
-                   ", so it cannot prove it removed everything hidden there. The document was left "
-                   "unchanged.");
+    throw AppError(
+        "OrvanPDF could not read the contents of page " + std::to_string(page_number) +
+            ", so it cannot prove it removed everything hidden there. The document was left "
+            "unchanged.",
+        AppError::PageNotRead);
 }
 
 template <typename Change>

@@ -1,5 +1,6 @@
 #include "removal.h"
 
+#include <algorithm>
 #include <set>
 
 #include "annotation_census.h"
@@ -19,6 +20,7 @@
 #include "redact/marked_annotations.h"
 #include "redact/private_copies.h"
 #include "report.h"
+#include "unseen_words.h"
 
 namespace orvan::redact {
 
@@ -161,7 +163,21 @@ std::vector<HiddenDataFinding> find_hidden_data(pdf::Engine& engine,
                                                   pack(packed, inspect(document));
                                                   return packed;
                                               });
-    return Unpacker(report).take<std::vector<HiddenDataFinding>>();
+    auto findings = Unpacker(report).take<std::vector<HiddenDataFinding>>();
+    const bool has_crops = std::ranges::any_of(findings, [](const HiddenDataFinding& finding) {
+        return finding.category == Category::DeletedOrCroppedContent && finding.count > 0;
+    });
+    const OffPage off_page = has_crops ? OffPage::Told : OffPage::Untold;
+    if (auto unseen = find_unseen_words(engine, document_id, off_page)) {
+        const auto is_text = [](const HiddenDataFinding& finding) {
+            return finding.category == Category::HiddenText;
+        };
+        auto place = std::ranges::find_if(findings, is_text);
+        const bool is_nothing = place->count == 0;
+        if (is_nothing) place = findings.erase(place);
+        findings.insert(std::find_if_not(place, findings.end(), is_text), std::move(*unseen));
+    }
+    return findings;
 }
 
 bool remove_hidden_data(EngineDocument& document, const ChosenCategories& chosen) {

@@ -9,7 +9,7 @@ import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
 import { pageShortcuts } from './page-shortcuts';
 
 /** In the order in which they are asked. */
-export function allShortcuts(): Shortcut[] {
+function allShortcuts(): Shortcut[] {
   const ofTools = tools().map((tool) => ({
     keys: tool.keys,
     isEnabled: () => canUse(tool),

@@ -17,14 +17,14 @@ export interface CertificateInfo {
   requiresPin: boolean;
 }
 
-export interface SystemCertificate {
+interface SystemCertificate {
   certificateId: string;
   details: CertificateInfo;
   /** Its key can be used. */
   isAvailable: boolean;
 }
 
-export interface CardCertificate {
+interface CardCertificate {
   slotId: number;
   certId: string;
   tokenLabel: string;

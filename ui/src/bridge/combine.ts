@@ -2,7 +2,7 @@ import type { BookmarkNode } from './bookmarks';
 import { command } from './command';
 import type { DocumentMeta } from './documents';
 
-export interface CombineSource extends DocumentMeta {
+interface CombineSource extends DocumentMeta {
   sourceId: string;
   pageCount: number;
   sizeBytes: number;
@@ -10,7 +10,7 @@ export interface CombineSource extends DocumentMeta {
   name: string;
 }
 
-export interface FolderFile {
+interface FolderFile {
   path: string;
   name: string;
   sizeBytes: number;

@@ -20,6 +20,27 @@ export function command<Arguments extends unknown[], Answer>(
     invoke<Answer>(name, Object.fromEntries(keys.map((key, index) => [key, values[index]])));
 }
 
+type Reading = <Made>(id: string, read: (id: string) => Promise<Made>) => Promise<Made>;
+
+let reading: Reading = (id, read) => read(id);
+
+/** See drawings/annotated.ts. */
+export function readDocumentsWith(own: Reading) {
+  reading = own;
+}
+
+/** What people have drawn is not in the document itself: `read` gets the id of one that has it. */
+export const asShown: Reading = (id, read) => reading(id, read);
+
+/** For commands that make something of a document, as it is shown. Its id comes first. */
+export function readingCommand<Others extends unknown[], Answer>(
+  name: CommandName,
+  ...keys: { [Index in keyof Others]-?: string }
+) {
+  const run = command<[string, ...Others], Answer>(name, 'documentId', ...(keys as never));
+  return (id: string, ...others: Others) => asShown(id, (shown) => run(shown, ...others));
+}
+
 /** How far long work has come. */
 export interface Progress {
   done: number;

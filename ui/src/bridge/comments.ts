@@ -32,7 +32,7 @@ export interface CommentThread {
   resolved: boolean;
 }
 
-export interface CommentSummary {
+interface CommentSummary {
   /** From the first page to the last. */
   threads: CommentThread[];
 }

@@ -1,4 +1,4 @@
-import { type Progress, command } from './command';
+import { type Progress, asShown, invoke } from './command';
 
 export interface CompressRequest {
   inputPath?: string;
@@ -15,7 +15,11 @@ export interface CompressResult {
   fontsReduced: number;
 }
 
-export const compressDocument = command<
-  [request: CompressRequest, onProgress: (progress: Progress) => void],
-  CompressResult
->('compress_document', 'request', 'onProgress');
+export function compressDocument(
+  request: CompressRequest,
+  onProgress: (progress: Progress) => void,
+): Promise<CompressResult> {
+  const compress = (documentId?: string) =>
+    invoke<CompressResult>('compress_document', { request: { ...request, documentId }, onProgress });
+  return request.documentId ? asShown(request.documentId, compress) : compress();
+}

@@ -1,3 +1,4 @@
+import type { FailureCode } from '../../native-names';
 import { language } from '../language/language';
 
 /**
@@ -17,16 +18,15 @@ export const knownFailures = Object.values(modules)
   .flat()
   .sort(([a], [b]) => b.length - a.length);
 
-// Commands fail with the text for the user; these are also signs for the page.
-export const passwordRequired =
-  'This PDF is password-protected. Provide the password to compress it.';
-export const invalidPassword = 'The password is incorrect for this PDF.';
+// What the page refuses by itself, as the commands would.
 export const signedDocument =
   'This document is digitally signed. Editing it would invalidate the existing signature, so changes are blocked. Save an unsigned copy first to edit it.';
 export const forbiddenByOwner =
   'The owner of this PDF does not allow this. Unlock it with the owner password first.';
-export const openCancelled = 'The document open was canceled.';
-export const changedOnDisk = 'The file has changed on disk since it was opened.';
+
+/** Whether a command has failed for one of these reasons. */
+export const isFailure = (failure: unknown, ...codes: FailureCode[]) =>
+  codes.some((code) => code === (failure as { code?: string } | undefined)?.code);
 
 /** What stands in the way, in the user's language. */
 export function failureText(failure: unknown): string {

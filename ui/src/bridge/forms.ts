@@ -84,7 +84,7 @@ export const listFormFields = command<[documentId: string], FormListing>(
 export type FormChanged = Changed & { affectedPages: number[] };
 
 /** Of a field that is turned, or has another border than the usual one. */
-export interface FieldFrame {
+interface FieldFrame {
   page: number;
   annotIndex: number;
   /** Of the field on its page, counterclockwise. */
@@ -103,7 +103,7 @@ export type FieldPatch =
   | { kind: 'checked'; checked: boolean }
   | { kind: 'selection'; indices: readonly number[] };
 
-export interface FieldMessage {
+interface FieldMessage {
   fieldName: string;
   message: string;
 }
@@ -182,7 +182,7 @@ export const updateFormField = command<
   FormChanged
 >('update_form_field', 'documentId', 'page', 'annotIndex', 'props');
 
-export type FieldMove = Pick<FormField, 'page' | 'annotIndex' | 'rect'>;
+type FieldMove = Pick<FormField, 'page' | 'annotIndex' | 'rect'>;
 
 /** All of them or none. */
 export const batchMoveFormFields = command<[documentId: string, moves: FieldMove[]], FormChanged>(

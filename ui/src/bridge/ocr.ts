@@ -42,7 +42,7 @@ export interface Suspect {
   snippetPng: string;
 }
 
-export interface OcrResult extends ContentChanged {
+interface OcrResult extends ContentChanged {
   pages: OcrPage[];
   suspects: Suspect[];
   cancelled: boolean;

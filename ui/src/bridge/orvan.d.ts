@@ -28,7 +28,6 @@ interface OrvanBridge {
   shell: {
     openDialog(options: OpenDialogOptions): Promise<string[] | null>;
     saveDialog(options: SaveDialogOptions): Promise<string | null>;
-    openUrl(url: string): Promise<void>;
     revealInFolder(path: string): Promise<void>;
     /** Of the dialogs and questions that the window itself shows. */
     setLanguage(language: 'en' | 'sr'): Promise<void>;

@@ -1,5 +1,5 @@
 import type { PointBox, Rect } from './boxes';
-import { command } from './command';
+import { command, readingCommand } from './command';
 import type { Changed } from './documents';
 
 export interface PageCrop {
@@ -65,12 +65,12 @@ export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Cha
 );
 
 /** With `unsigned`, what signatures show on the pages is left out as well. */
-export const extractPages = command<
-  [documentId: string, indices: number[], outputPath: string, unsigned?: boolean],
+export const extractPages = readingCommand<
+  [indices: number[], outputPath: string, unsigned?: boolean],
   null
->('extract_pages', 'documentId', 'indices', 'outputPath', 'unsigned');
+>('extract_pages', 'indices', 'outputPath', 'unsigned');
 
-export const splitDocument = command<
-  [documentId: string, mode: SplitMode, outputDir: string, baseName: string],
+export const splitDocument = readingCommand<
+  [mode: SplitMode, outputDir: string, baseName: string],
   string[]
->('split_document', 'documentId', 'mode', 'outputDir', 'baseName');
+>('split_document', 'mode', 'outputDir', 'baseName');

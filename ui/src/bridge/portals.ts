@@ -7,7 +7,7 @@ export type SigningProfile = 'standard' | 'ceop' | 'apr' | 'euprava';
 /** Of the business register: whether the document is closed with the signature. */
 export type AprLock = 'notApplicable' | 'final' | 'intermediate';
 
-export interface PreflightRequest {
+interface PreflightRequest {
   documentId: string;
   certificateId: string;
   profile: SigningProfile;
@@ -26,7 +26,7 @@ export interface PreflightCheck {
   basis: 'automated' | 'userAttestation';
 }
 
-export interface Preflight {
+interface Preflight {
   /** What the signature is made with; none unless everything is in order. */
   preflightId: string | null;
   report: { aggregateStatus: 'ready' | 'blocked' | 'indeterminate'; checks: PreflightCheck[] };

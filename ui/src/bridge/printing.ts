@@ -42,12 +42,6 @@ export interface PrintSettings {
 
 export const listPrinters = command<[], Printer[]>('list_printers');
 
-/** Listing printers has failed because nothing there could list them. */
-export const isServiceDown = (failure: unknown) =>
-  /Scheduler is not running|^Could not run lpstat/.test(
-    failure instanceof Error ? failure.message : String(failure),
-  );
-
 export const openPrinterSettings = command<[printerName: string], null>(
   'open_printer_properties',
   'printerName',

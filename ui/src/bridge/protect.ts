@@ -1,4 +1,4 @@
-import { command } from './command';
+import { command, readingCommand } from './command';
 
 export interface Permissions {
   print: boolean;
@@ -9,16 +9,15 @@ export interface Permissions {
   assemble: boolean;
 }
 
-export const protectDocument = command<
+export const protectDocument = readingCommand<
   [
-    documentId: string,
     userPassword: string | null,
     ownerPassword: string | null,
     permissions: Permissions,
     outputPath: string,
   ],
   null
->('protect_document', 'documentId', 'userPassword', 'ownerPassword', 'permissions', 'outputPath');
+>('protect_document', 'userPassword', 'ownerPassword', 'permissions', 'outputPath');
 
 export const unlockDocument = command<
   [inputPath: string, password: string, outputPath: string],

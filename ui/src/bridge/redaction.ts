@@ -1,5 +1,5 @@
 import type { Rect } from './boxes';
-import { command, invoke } from './command';
+import { asShown, command, invoke, readingCommand } from './command';
 import type { ContentChanged } from './documents';
 
 /** An area that is to be blacked out and has not been yet. */
@@ -105,10 +105,7 @@ export interface HiddenFinding {
 }
 
 /** Every category is in the answer; earlier versions only where there are some. */
-export const findHiddenData = command<[documentId: string], HiddenFinding[]>(
-  'find_hidden_data',
-  'documentId',
-);
+export const findHiddenData = readingCommand<[], HiddenFinding[]>('find_hidden_data');
 
 export const removeHidden = command<
   [documentId: string, categories: readonly HiddenCategory[]],
@@ -150,10 +147,12 @@ export interface RedactSearchHit extends RedactArea {
 export interface RedactSearchResult {
   hits: RedactSearchHit[];
   pages: ('searchable' | 'imageOnly' | 'invisibleOcrOnly' | 'empty')[];
+  /** Numbers of the searchable pages that have pictures as well. */
+  withPictures: number[];
 }
 
-/** `annotatedId` is the document itself, or a copy that has the drawings in it. */
-export const redactSearch = command<
-  [documentId: string, spec: RedactSearchSpec, annotatedId: string],
-  RedactSearchResult
->('redact_search', 'documentId', 'spec', 'annotatedId');
+/** It finds the words of drawings as well. */
+export const redactSearch = (documentId: string, spec: RedactSearchSpec) =>
+  asShown(documentId, (annotatedId) =>
+    invoke<RedactSearchResult>('redact_search', { documentId, spec, annotatedId }),
+  );

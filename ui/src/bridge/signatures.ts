@@ -57,7 +57,7 @@ export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(
   'documentId',
 );
 
-export interface SignRequest {
+interface SignRequest {
   documentId: string;
   certificateId: string;
   appearance: 'visible' | 'invisible';

@@ -1,7 +1,7 @@
 import type { Rect } from './boxes';
 import { command, invoke } from './command';
 
-export interface FontFlags {
+interface FontFlags {
   bold: boolean;
   italic: boolean;
   serif: boolean;
@@ -60,14 +60,14 @@ export interface TextBlock {
 }
 
 /** An embedded font with which the page can draw as the document does. */
-export interface TextFont {
+interface TextFont {
   id: string;
   family: string;
   mimeType: string;
   dataBase64: string;
 }
 
-export interface TextLayout {
+interface TextLayout {
   page: number;
   fonts: TextFont[];
   /** In reading order. */

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { forgetPlace } from './reading-places';
 
-export interface RecentFile {
+interface RecentFile {
   path: string;
   /** Milliseconds since 1970. */
   openedAt: number;

@@ -1,5 +1,7 @@
 import { type Changed, closePdf, restoreDocument, snapshotDocument } from '../bridge/documents';
+import { readDocumentsWith } from '../bridge/command';
 import { copyWithDrawings, layDrawings } from '../bridge/drawings';
+import { documents } from '../documents/documents';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { texts } from '../language/language';
 import { type Drawing, asInputs, without } from './drawings';
@@ -9,12 +11,16 @@ const text = texts(
   { typedIsRefused: 'Ono što ste kucali još nije u dokumentu. Prvo to ispravite ili poništite.' },
 );
 
-// Drawings are no part of their document. What needs them in it uses one of these two; what takes
-// them as an argument needs neither.
+// Drawings are no part of their document. Commands that make something of what is shown find them all
+// the same, and know nothing of them.
+readDocumentsWith((id, read) => {
+  const document = documents.peek().find((one) => one.id === id);
+  return document ? withDrawings(document, read) : read(id);
+});
 
 /**
- * For commands that make files from an open document: `make` gets the id of one that has the drawings
- * in it. The document itself stays as it is, with drawings that can be changed.
+ * `make` gets the id of a document that has the drawings in it. The document itself stays as it is,
+ * with drawings that can be changed.
  */
 export async function withDrawings<Made>(
   document: OpenDocument,

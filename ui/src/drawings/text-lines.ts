@@ -48,7 +48,7 @@ export function setTextWidth({ style }: HTMLElement, width: number, size: number
   style.maxWidth = points((width - 2 * paddingOf(size)) * enlargement);
 }
 
-export interface LaidOutText {
+interface LaidOutText {
   /** Of the box, in points. */
   width: number;
   height: number;

@@ -1,7 +1,7 @@
 import { signal, useSignal } from '@preact/signals';
 import { discardTemporaryFile } from '../bridge/create';
 import * as commands from '../bridge/documents';
-import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
+import { failureText, isFailure } from '../bridge/failure-text';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
 import { rememberedPlace } from '../documents/reading-places';
@@ -86,7 +86,7 @@ async function openFile(path: string) {
   try {
     await openWithPassword({ path }, order);
   } catch (failure) {
-    if (failure === openCancelled) return;
+    if (isFailure(failure, 'Cancelled')) return;
     forgetFile(path);
     const reason = text().couldNotOpen(fileName(path), failureText(failure));
     notifyFailure(new FileFailure(reason, openingOf(path), [], true));
@@ -109,7 +109,7 @@ export async function openNewDocument(
   try {
     isOpen = (await openWithPassword({ path, newName, isFromBackground }, nextOrder())) !== undefined;
   } catch (failure) {
-    if (failure !== openCancelled) throw failure;
+    if (!isFailure(failure, 'Cancelled')) throw failure;
   } finally {
     if (!isOpen) await discardTemporaryFile(path).catch(() => {});
   }
@@ -134,9 +134,10 @@ async function openWithPassword(file: FileToOpen, order: number) {
     try {
       return await load(file, order, password);
     } catch (failure) {
-      if (failure !== passwordRequired && failure !== invalidPassword) throw failure;
+      const isWrong = isFailure(failure, 'InvalidPassword');
+      if (!isWrong && !isFailure(failure, 'PasswordRequired')) throw failure;
       lockedFiles.value = [...lockedFiles.value, file];
-      password = await askPassword(shownName(file), failure === invalidPassword);
+      password = await askPassword(shownName(file), isWrong ? failureText(failure) : undefined);
       lockedFiles.value = lockedFiles.value.filter((other) => other !== file);
       if (password === undefined) return undefined;
     }
@@ -181,15 +182,15 @@ async function load({ path, newName, isFromBackground }: FileToOpen, order: numb
   }
 }
 
-function askPassword(name: string, wasWrong: boolean) {
+function askPassword(name: string, problem?: string) {
   return showDialog<string>((close) => (
-    <PasswordDialog name={name} wasWrong={wasWrong} close={close} />
+    <PasswordDialog name={name} problem={problem} close={close} />
   ));
 }
 
-function PasswordDialog({ name, wasWrong, close }: {
+function PasswordDialog({ name, problem, close }: {
   name: string;
-  wasWrong: boolean;
+  problem?: string;
   close: (password?: string) => void;
 }) {
   const password = useSignal('');
@@ -218,9 +219,9 @@ function PasswordDialog({ name, wasWrong, close }: {
         testId={testIds.passwordField}
         onInput={(value) => (password.value = value)}
       />
-      {wasWrong && (
+      {problem && (
         <p class="failure" role="alert" data-testid={testIds.dialogError}>
-          {failureText(invalidPassword)}
+          {problem}
         </p>
       )}
     </Dialog>

@@ -1,5 +1,5 @@
 import { isDocumentSigned, missingPart } from '../bridge/documents';
-import { changedOnDisk, signedDocument } from '../bridge/failure-text';
+import { isFailure, signedDocument } from '../bridge/failure-text';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { choose } from '../widgets/confirm';
@@ -43,7 +43,8 @@ export async function saveAs(document: OpenDocument): Promise<boolean> {
   const { openedFrom } = document;
   const isCopy = await needsCopy(document);
   // Nothing can be added to it without its password being lost or its signatures broken.
-  if (isCopy && document.encrypted) throw signedDocument;
+  if (isCopy && document.encrypted)
+    throw Object.assign(new Error(signedDocument), { code: 'SignedDocumentReadOnly' });
   const name = await proposedName(document, isCopy);
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`), document);
   if (!path) return false;
@@ -61,7 +62,7 @@ async function write(document: OpenDocument, path: string, onlyIfUnchanged = fal
     try {
       return (await document.save(path, onlyIfUnchanged)) ? 'whole' : 'withoutTyped';
     } catch (failure) {
-      if (failure !== changedOnDisk) throw failure;
+      if (!isFailure(failure, 'ChangedOnDisk')) throw failure;
       return 'spared';
     }
   };

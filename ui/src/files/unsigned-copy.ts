@@ -1,6 +1,5 @@
 import { extractPages } from '../bridge/pages';
 import type { OpenDocument } from '../documents/open-document';
-import { withDrawings } from '../drawings/annotated';
 import { choosePdfToWrite } from './file-dialogs';
 import { openFiles } from './opening';
 import { text } from './texts';
@@ -12,7 +11,7 @@ export async function saveUnsignedCopy(document: OpenDocument): Promise<void> {
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`));
   if (!path) return;
   const pages = [...document.pages.value.keys()];
-  const write = () => withDrawings(document, (id) => extractPages(id, pages, path, true));
+  const write = () => extractPages(document.id, pages, path, true);
   await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
 }

@@ -1,10 +1,7 @@
-import { failureText } from '../bridge/failure-text';
+import { failureText, isFailure } from '../bridge/failure-text';
 import { DrawingsNotSaved, fileName } from '../documents/open-document';
 import { FileFailure, attempt } from '../widgets/notices';
 import { text } from './texts';
-
-/** What the commands say when the file itself is in the way, and not what should go into it. */
-const isAboutFile = /^(File error|Could not write|Could not save the annotated PDF)/;
 
 /**
  * Writes a file that the user has named. If that fails, the message says which, and offers
@@ -21,12 +18,11 @@ export async function writeNamed<Answer>(
   } catch (failure) {
     const elsewhere = { label: text().saveAs, run: () => attempt(about, writeElsewhere) };
     const isThere = failure instanceof DrawingsNotSaved;
-    const reason = isThere ? failure.message : String(failure);
     const message = isThere ? text().savedWithoutDrawings : text().couldNotSave;
     throw new FileFailure(
-      message(fileName(path), failureText(reason)),
+      message(fileName(path), failureText(failure)),
       about,
-      isAboutFile.test(reason) ? [elsewhere] : [],
+      isFailure(failure, 'FileProblem') ? [elsewhere] : [],
     );
   }
 }

@@ -3,7 +3,6 @@ import { chooseFiles, choosePdfToWrite, pictureKinds } from '../files/file-dialo
 import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
 import type { OpenDocument } from '../documents/open-document';
-import { withDrawings } from '../drawings/annotated';
 import { type PageCommand, toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import { isSigned, whyNotChanged } from '../signatures/signed';
@@ -42,7 +41,7 @@ async function extract(document: OpenDocument, selected: number[]) {
   const pages = describePages(selected).replaceAll('–', '-');
   const path = await choosePdfToWrite(document.beside(`${document.baseName} (${pages}).pdf`));
   if (!path) return;
-  const write = () => withDrawings(document, (id) => commands.extractPages(id, selected, path));
+  const write = () => commands.extractPages(document.id, selected, path);
   await writeNamed(path, write, () => extract(document, selected));
   const unsigned = isSigned(document) ? ` ${takenText().signatures(document.name)}` : '';
   notifyWritten((name) => text().extracted(selected.length, name) + unsigned, path);

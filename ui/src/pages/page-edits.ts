@@ -1,6 +1,6 @@
 import { type PagePlace, pagePlaces } from '../bridge/boxes';
 import * as commands from '../bridge/pages';
-import { failureText, passwordRequired, signedDocument } from '../bridge/failure-text';
+import { failureText, isFailure } from '../bridge/failure-text';
 import type { PageCrop } from '../bridge/pages';
 import type { Changed } from '../bridge/documents';
 import { newDrawing, put } from '../drawings/drawings';
@@ -146,8 +146,9 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
     tellLosses(path).catch(notifyFailure);
     return insertedCount;
   } catch (failure) {
-    if (failure === signedDocument) throw failure;
-    const reason = failure === passwordRequired ? text().isProtected : failureText(failure);
+    if (isFailure(failure, 'SignedDocumentReadOnly')) throw failure;
+    const isLocked = isFailure(failure, 'PasswordRequired');
+    const reason = isLocked ? text().isProtected : failureText(failure);
     throw new FileFailure(text().notInserted(fileName(path), reason), `inserting ${path}`);
   }
 }

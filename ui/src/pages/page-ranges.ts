@@ -1,5 +1,5 @@
 /** First and last page, counted from 0, both included. */
-export type PageRange = [start: number, end: number];
+type PageRange = [start: number, end: number];
 
 /**
  * Reads what people type for pages, such as "1-3, 5, 8-": numbers from 1, ranges that may be open

@@ -1,4 +1,4 @@
-export interface PickOptions {
+interface PickOptions {
   /** Ctrl: add the page or take it out. */
   toggle: boolean;
   /** Shift: everything from the page picked before. */

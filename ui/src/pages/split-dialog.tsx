@@ -4,7 +4,6 @@ import { chooseFolder } from '../files/file-dialogs';
 import { mayOverwrite, numberedFiles } from '../files/overwriting';
 import { notifyWritten } from '../files/written-files';
 import type { OpenDocument } from '../documents/open-document';
-import { withDrawings } from '../drawings/annotated';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { isSigned } from '../signatures/signed';
 import { showDialog } from '../widgets/dialog';
@@ -69,7 +68,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     if (!folder || !mode) return false;
     const name = document.baseName;
     if (!(await mayOverwrite(numberedFiles(folder, name, fileCount, 'pdf')))) return false;
-    const files = await withDrawings(document, (id) => splitDocument(id, mode, folder, name));
+    const files = await splitDocument(document.id, mode, folder, name);
     notifyWritten(() => text().done(files.length), files[0]!);
     return true;
   }

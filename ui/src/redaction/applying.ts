@@ -1,3 +1,4 @@
+import { isFailure } from '../bridge/failure-text';
 import * as commands from '../bridge/redaction';
 import type { RedactionObstacle } from '../bridge/redaction';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
@@ -45,7 +46,7 @@ export async function blackOut(document: OpenDocument) {
     // Where nobody can tell, the reason is still the one above.
     const refusing = () => commands.pagesRefusingRedaction(document.id).catch(() => []);
     const pages = placed.length > 0 ? [] : await refusing();
-    const isOfAttachment = String(failure).includes('attached to this document is protected');
+    const isOfAttachment = isFailure(failure, 'AttachmentNotSearched');
     const unsearched = isOfAttachment ? await unsearchedAttachments(document) : [];
     outcome.value = { kind: 'refused', failure, obstacles: placed, pages, unsearched };
     if (placed[0]) showPlace(document, placed[0]);

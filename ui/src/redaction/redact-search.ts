@@ -7,7 +7,6 @@ import {
   redactSearch,
 } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
-import { withDrawings } from '../drawings/annotated';
 import type { Rect } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
 
@@ -21,7 +20,7 @@ export interface FoundPlace {
   after: string;
 }
 
-export interface SearchFor {
+interface SearchFor {
   kind: 'words' | Pattern;
   /** One a line. */
   words: string;
@@ -35,6 +34,8 @@ interface Results {
   withoutText: readonly number[];
   /** Scans, of which only the words that were read rightly can be found. */
   recognized: readonly number[];
+  /** Pages with text and pictures, in which there may be words as well. */
+  withPictures: readonly number[];
 }
 
 const nothing: SearchFor = { kind: 'words', words: '', wholeWord: false, caseSensitive: false };
@@ -137,9 +138,7 @@ export class RedactSearch {
         const version = this.document.contentVersion;
         const pages = this.document.pages.peek();
         const drawings = this.document.drawings.all.peek();
-        const answer = await withDrawings(this.document, (annotated) =>
-          redactSearch(this.document.id, spec, annotated),
-        );
+        const answer = await redactSearch(this.document.id, spec);
         const isSame =
           this.document.contentVersion === version && this.document.drawings.all.peek() === drawings;
         if (!isWanted() || !isSame) continue;
@@ -147,6 +146,7 @@ export class RedactSearch {
           places: placesOf(answer.hits, pages),
           withoutText: pagesThatAre(answer.pages, 'imageOnly', 'empty'),
           recognized: pagesThatAre(answer.pages, 'invisibleOcrOnly'),
+          withPictures: answer.withPictures,
         };
         return;
       }

@@ -95,7 +95,7 @@ function Query({ search }: { search: RedactSearch }) {
 function Results({ document, search }: { document: OpenDocument; search: RedactSearch }) {
   const results = search.results.value;
   if (!results) return search.isSearching.value ? <p class="quiet">{text().searching}</p> : null;
-  const { places, withoutText, recognized } = results;
+  const { places, withoutText, recognized, withPictures } = results;
   const isTicked = ({ key }: FoundPlace) => !search.leftOut.value.has(key);
   const tick = (some: readonly FoundPlace[], isOn: boolean) =>
     search.tick(some.map(({ key }) => key), isOn);
@@ -110,6 +110,9 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
       )}
       {recognized.length > 0 && (
         <p class="redaction-scans">{text().recognized(describePages(recognized))}</p>
+      )}
+      {withPictures.length > 0 && (
+        <p class="redaction-scans">{text().withPictures(describePages(withPictures))}</p>
       )}
       {places.length === 0 ? (
         <p role="status">{text().notFound}</p>

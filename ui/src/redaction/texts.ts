@@ -53,11 +53,11 @@ export const text = texts(
     notFound: 'Not found.',
     results: 'Found places. Space ticks, arrows show the next one',
     tickAll: (count: number) => `All ${places(count)}`,
-    tickPage: (number: number) => `Places on page ${number}`,
     withoutText: (list: string) =>
       `Pages without text, or with letters that can’t be read: ${list}. Words on them may not be found.`,
     recognized: (list: string) =>
       `Scans with recognised text: ${list}. Words that were misread are not found.`,
+    withPictures: (list: string) => `Pages with pictures: ${list}. Words in pictures are not found.`,
     notSearched: 'Notes, bookmarks and properties are not searched here.',
     markPlaces: (count: number) => (count > 0 ? `Mark ${places(count)}` : 'Mark places'),
     blackOut: (count: number) => (count > 0 ? `Black out ${places(count)}…` : 'Black out…'),
@@ -131,11 +131,11 @@ export const text = texts(
     notFound: 'Nije nađeno.',
     results: 'Nađena mesta. Razmak štiklira, strelice prikazuju sledeće',
     tickAll: (count: number) => `Sva mesta (${count})`,
-    tickPage: (number: number) => `Mesta na strani ${number}`,
     withoutText: (list: string) =>
       `Strane bez teksta ili sa slovima koja ne mogu da se pročitaju: ${list}. Reči na njima možda nisu nađene.`,
     recognized: (list: string) =>
       `Skenirane strane sa prepoznatim tekstom: ${list}. Pogrešno pročitane reči se ne nalaze.`,
+    withPictures: (list: string) => `Strane sa slikama: ${list}. Reči na slikama se ne nalaze.`,
     notSearched: 'Beleške, obeleživači i svojstva se ovde ne pretražuju.',
     markPlaces: (count: number) => (count > 0 ? `Označi ${mesta(count)}` : 'Označi mesta'),
     blackOut: (count: number) => (count > 0 ? `Zacrni ${mesta(count)}…` : 'Zacrni…'),

@@ -55,8 +55,9 @@ export async function replaceEverywhere(search: Search) {
   search.hasReplaced.value = true;
   const { replaced, left, leftOn } = answer;
   if (left === 0) return notify(text().replaced(replaced));
-  const pages = describePages(leftOn);
-  warn(`${text().partlyReplaced(replaced, replaced + left, pages)} ${whyLeft(answer, results)}`);
+  const parts = [text().partlyReplaced(replaced, replaced + left)];
+  if (leftOn.length > 1) parts.push(text().leftOn(describePages(leftOn)));
+  warn([...parts, whyLeft(answer, results)].join(' '));
 }
 
 /** The reason speaks of "this page", which need not be the one that people see. */

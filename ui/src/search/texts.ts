@@ -21,8 +21,9 @@ export const text = texts(
     replace: 'Replace',
     replaceAll: 'Replace all',
     replaced: (count: number) => `${englishCount(count, 'place')} replaced.`,
-    partlyReplaced: (count: number, all: number, pages: string) =>
-      `Only ${formatNumber(count)} of ${formatNumber(all)} places were replaced. Not replaced: page ${pages}.`,
+    partlyReplaced: (count: number, all: number) =>
+      `Only ${formatNumber(count)} of ${formatNumber(all)} places were replaced.`,
+    leftOn: (pages: string) => `The others are on pages ${pages}.`,
     cannotReplace: 'The text in these places cannot be changed.',
     emptyList: 'Places where the words stand that you search for will be listed here.',
     page: (number: number) => `Page ${number}`,
@@ -48,8 +49,9 @@ export const text = texts(
     replaceAll: 'Zameni sve',
     replaced: (count: number) =>
       `${serbianCount(count, 'mesto zamenjeno', 'mesta zamenjena', 'mesta zamenjeno')}.`,
-    partlyReplaced: (count: number, all: number, pages: string) =>
-      `Od ${formatNumber(all)} mesta zamenjeno je samo ${formatNumber(count)}. Nije zamenjeno: strana ${pages}.`,
+    partlyReplaced: (count: number, all: number) =>
+      `Zamenjeno je samo ${formatNumber(count)} od ${formatNumber(all)} mesta.`,
+    leftOn: (pages: string) => `Ostala su na stranama ${pages}.`,
     cannotReplace: 'Tekst na ovim mestima ne može da se menja.',
     emptyList: 'Ovde će biti navedena mesta na kojima stoje reči koje tražite.',
     page: (number: number) => `Strana ${number}`,

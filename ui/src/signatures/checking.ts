@@ -1,4 +1,5 @@
 import { type Signal, computed, signal } from '@preact/signals';
+import { isFailure } from '../bridge/failure-text';
 import {
   type SignatureBox,
   type SignatureReport,
@@ -45,7 +46,7 @@ class SignatureCheck {
       this.#checked.value = (await validateSignatures(id)).signatures;
     } catch (failure) {
       // Fields whose signatures are empty: nothing went wrong, there is just nothing to check.
-      if (String(failure).endsWith('no signatures found in PDF')) this.#checked.value = [];
+      if (isFailure(failure, 'NoSignatures')) this.#checked.value = [];
       else this.failure.value = failure;
     }
   }

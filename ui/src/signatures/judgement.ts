@@ -48,7 +48,7 @@ export function asDrawnOn(report: SignatureReport): SignatureReport {
 
 /** What can be said against a signer's certificate, the gravest first. */
 const doubts = ['revoked', 'expired', 'notYetValid', 'unverified'] as const;
-export type Doubt = (typeof doubts)[number];
+type Doubt = (typeof doubts)[number];
 
 /** A report has no member for some of them; they stand among its findings. */
 export function doubtOf(report: SignatureReport): Doubt | undefined {

@@ -11,7 +11,7 @@ const pause = 300;
 /** What a change was to take the place of has gone before its turn came, and the change with it. */
 class Undone extends Error {}
 
-export interface StampPanel<Choices> {
+interface StampPanel<Choices> {
   /** Another object with every change in the panel. */
   choices: ReadonlySignal<Choices>;
   hasContent: () => boolean;

@@ -1,10 +1,11 @@
-import type { PageText, Pointed, Stretch } from './page-text';
+import type { PageText, Paragraph, Pointed, Stretch } from './page-text';
 import type { TextLine } from './text-line';
 
 /** What stands together and apart from the rest of its row. Its text may have several lines. */
 interface Cell {
   text: TextLine;
   lines: number;
+  paragraph: Paragraph;
   /** The program knows it for one, by drawn lines or by the amounts around it. */
   isKnown: boolean;
 }
@@ -39,7 +40,7 @@ export class PageTable {
         if (former && goesOn) {
           former.text = former.text.with(texts[0]!);
           former.lines++;
-        } else cells.push(...texts.map((text) => ({ text, lines: 1, isKnown })));
+        } else cells.push(...texts.map((text) => ({ text, lines: 1, paragraph, isKnown })));
       }
       return cells;
     });
@@ -88,8 +89,29 @@ export class PageTable {
   }
 
   #row(one: TextLine, other: TextLine) {
-    const texts = this.#inside(one, other, 'along', (text) => text.isBeside(one) || text.isBeside(other));
+    const texts = this.#inside(one, other, 'along', (text) => text.isBeside(one) || text.isBeside(other)).map(
+      (text) => (text === one || text === other ? text : this.#withItsLines(text, one, other)),
+    );
     return texts.some((text) => text.isBackwards) ? texts.reverse() : texts;
+  }
+
+  /** Lines right above and below belong to the row too, unless the ends have others there. */
+  #withItsLines(text: TextLine, one: TextLine, other: TextLine) {
+    const index = this.#cells.findIndex((cell) => cell.text === text);
+    const goesOn = (near: TextLine, next: Cell | undefined): next is Cell =>
+      next !== undefined &&
+      next.paragraph === this.#cells[index]!.paragraph &&
+      next.text.isInColumnOf(near) &&
+      next.text.isNextLine(near, farthestLine) &&
+      !this.#cells.some(
+        (cell) => cell.text.isBeside(next.text) && (cell.text.isInColumnOf(one) || cell.text.isInColumnOf(other)),
+      );
+    let whole = text;
+    for (let at = index + 1; goesOn(this.#cells[at - 1]!.text, this.#cells[at]); at++)
+      whole = whole.with(this.#cells[at]!.text);
+    for (let at = index - 1; goesOn(this.#cells[at + 1]!.text, this.#cells[at]); at--)
+      whole = this.#cells[at]!.text.with(whole);
+    return whole;
   }
 
   #column(one: TextLine, other: TextLine) {

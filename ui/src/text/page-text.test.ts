@@ -200,7 +200,7 @@ describe('the text of a page', () => {
     expect(drag(table, 'What we have sent you in the last month', 'Ink')).toContain('12\t4.50\nInk');
     expect(drag(table, '41.75', 'Please pay within a fortnight to our account')).toContain('Staples\t5');
     const paper = table.slice({ start: 0, end: Infinity }).indexOf('Paper');
-    expect(table.slice({ start: 0, end: table.next(paper, 'line', 1)! })).toMatch(/4\.50$/);
+    expect(table.slice({ start: 0, end: table.nextLine(paper, false, 1)!.place })).toMatch(/4\.50$/);
   });
 
   it.each([

@@ -170,9 +170,8 @@ export class PageText {
   }
 
   /** Where the keys lead from a place: none when that is on another page. */
-  next(place: number, by: 'letter' | 'word' | 'line', step: 1 | -1): number | undefined {
+  next(place: number, by: 'letter' | 'word', step: 1 | -1): number | undefined {
     const character = step > 0 ? place : place - 1;
-    if (by === 'line') return this.#nextLine(character, step);
     if (character < 0 || character >= this.length) return undefined;
     if (by === 'letter') return place + step;
     const { start, end } = this.wordAt(character);
@@ -182,12 +181,13 @@ export class PageText {
     return isWord ? reached : (this.next(reached, by, step) ?? reached);
   }
 
-  #nextLine(character: number, step: 1 | -1) {
+  /** The same by a line, or by a row of a table, from the edge before or behind a letter. */
+  nextLine(letter: number, isBehind: boolean, step: 1 | -1) {
     const lines = this.paragraphs.flatMap((paragraph) => paragraph.lines);
-    const next = lines[lines.findIndex(({ end }) => character < end) + step];
-    const cell = this.#tables.nextCell(character, step);
-    const box = this.#boxes[character];
-    return (cell ?? next)?.nearest(box?.x ?? 0, box?.y ?? 0).place;
+    const index = lines.findIndex(({ end }) => letter < end);
+    const next = this.#tables.nextCell(letter, step) ?? lines[index + step];
+    const edge = lines[index]?.edgeOf(letter, isBehind);
+    return edge && next?.nearest(edge.x, edge.y);
   }
 
   get #tables() {

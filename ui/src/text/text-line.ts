@@ -66,6 +66,13 @@ export class TextLine {
     return best;
   }
 
+  /** Where the caret stands before or behind a letter. */
+  edgeOf(letter: number, isBehind: boolean) {
+    const { x, y, width, height } = this.boxes[letter] ?? this.rect;
+    const isFar = isBehind === this.#directionAt(letter) > 0;
+    return this.isUpright ? { x, y: isFar ? y + height : y } : { x: isFar ? x + width : x, y };
+  }
+
   /** How much of the paragraph's length is left behind the end of the line. */
   roomIn(paragraph: Rect): number {
     const line = this.#sides(this.rect);

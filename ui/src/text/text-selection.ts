@@ -144,7 +144,7 @@ export async function wordsOf(selection: SelectedText) {
   return parts.filter((part) => part !== '').join('\n');
 }
 
-export async function copyText(selection: SelectedText) {
+async function copyText(selection: SelectedText) {
   const reason = whyForbidden(selection.document, 'copy');
   if (reason) return refuse(reason);
   const begin = Date.now();

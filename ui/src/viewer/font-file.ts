@@ -1,5 +1,5 @@
 /** In units of which the font has so many to its size; y grows upwards. */
-export interface Glyph {
+interface Glyph {
   left: number;
   bottom: number;
   right: number;

@@ -13,10 +13,10 @@ export interface Box extends Size {
 /** CSS pixels for one point at 100 %. */
 export const pixelsPerPoint = 96 / 72;
 
-export const smallestZoom = 0.1;
+const smallestZoom = 0.1;
 /** The engine draws at most 8 pixels for a point: a page stays sharp up to here. */
-export const largestZoom = 6;
-export const zoomSteps = [0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6];
+const largestZoom = 6;
+const zoomSteps = [0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6];
 
 /** Browsers lose elements that stand farther down than some 33 million pixels. */
 const tallest = 30_000_000;

@@ -6,7 +6,7 @@ import { putAt } from './layers';
 import type { PixelArea } from './picture-loader';
 import type { Viewer } from './viewer';
 
-export interface SharpPart {
+interface SharpPart {
   look: number;
   scale: number;
   area: PixelArea;

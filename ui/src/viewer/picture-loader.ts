@@ -21,7 +21,7 @@ export interface PictureRequest {
 }
 
 /** Gives the picture that a surface needs most right now, if it needs any. */
-export type PictureSource = () => PictureRequest | undefined;
+type PictureSource = () => PictureRequest | undefined;
 
 interface Source {
   next: PictureSource;

@@ -30,7 +30,7 @@ interface Anchor {
   y: number;
 }
 
-export interface ViewerTexts {
+interface ViewerTexts {
   page(number: number): string;
   waiting(): string;
   failure(): string;

@@ -1,5 +1,5 @@
 import { effect, signal } from '@preact/signals';
-import { failureText, forbiddenByOwner, signedDocument } from '../bridge/failure-text';
+import { failureText, isFailure } from '../bridge/failure-text';
 import { activeDocument, documents } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
@@ -10,7 +10,7 @@ import { BackgroundTasks } from './tasks';
 
 const text = texts({ dismiss: 'Dismiss' }, { dismiss: 'Skloni' });
 
-export interface NoticeAction {
+interface NoticeAction {
   label: string;
   run: () => unknown;
 }
@@ -91,7 +91,7 @@ function dismissNews(number: number) {
 /** Says what went wrong. It stays until it is put away, or `about` has succeeded after all. */
 export function notifyFailure(failure: unknown, about?: unknown, document = activeDocument.value) {
   // Nothing went wrong, and what is signed says so in its own line, with the way out.
-  if (failure === signedDocument || failure === forbiddenByOwner) return refuse(failureText(failure));
+  if (isFailure(failure, 'SignedDocumentReadOnly', 'ForbiddenByOwner')) return refuse(failureText(failure));
   const known = failure instanceof FileFailure ? failure : undefined;
   const notice = {
     number: ++lastNumber,

@@ -38,6 +38,10 @@ export default [
     'I slova pored oznake bi nestala ili se pomerila, pa ništa nije zacrnjeno. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
   ],
   [
+    "A font in this document numbers its letters as the text uses them, which could tell the words under the marks, and it can't be changed. So nothing was blacked out. Print the document to a new PDF, and black it out there.",
+    'Jedan font u ovom dokumentu čuva slova onim redom kojim ih tekst koristi, što bi odalo reči ispod oznaka, a ne može se izmeniti. Zato ništa nije zacrnjeno. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
+  ],
+  [
     'Drawings beside a mark would have changed as well, so nothing was blacked out. Print the document to a new PDF, and black it out there.',
     'I crteži pored oznake bi se promenili, pa ništa nije zacrnjeno. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
   ],

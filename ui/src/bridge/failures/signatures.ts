@@ -73,8 +73,8 @@ export default [
 
   // The box
   [
-    'There the signature would cover what others have signed. Choose an empty place.',
-    'Potpis bi na tom mestu prekrio ono što su drugi potpisali. Izaberite prazno mesto.',
+    'There the signature would lie on what others have signed or too close to it. Choose an empty place.',
+    'Potpis bi tu ležao na onome što su drugi potpisali ili preblizu tome. Izaberite prazno mesto.',
   ],
   [
     'CEOP signatures must be placed on the first page.',

@@ -44,6 +44,14 @@ export default [
     'Neke od ovih reči bile bi ispod crne trake ili drugog oblika, gde ih niko ne vidi, pa ništa nije izmenjeno. Napišite manje reči ili ih napišite u drugom pasusu.',
   ],
   [
+    'These words would lie on others, so nothing was changed. Write fewer words, or write them in another paragraph.',
+    'Ove reči bile bi preko drugih, pa ništa nije izmenjeno. Napišite manje reči ili ih napišite u drugom pasusu.',
+  ],
+  [
+    'This change would have mixed up the sentences around it, so it was not made. Write as many letters as there were.',
+    'Ova izmena bi ispremeštala rečenice oko sebe, pa nije sprovedena. Napišite onoliko slova koliko ih je bilo.',
+  ],
+  [
     'Something on page {} is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
     'Na strani {} nešto je označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
   ],

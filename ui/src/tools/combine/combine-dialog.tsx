@@ -4,11 +4,11 @@ import { chooseFiles, chooseFolder, choosePdfToWrite, pictureKinds } from '../..
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
 import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
+import { asShown } from '../../bridge/command';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, baseName } from '../../documents/open-document';
 import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
-import { withDrawings } from '../../drawings/annotated';
 import { type Loss, takenText } from '../../pages/taken-pages';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
@@ -99,7 +99,7 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
     if (!path) return false;
     const write = (documentId?: string) =>
       combine(sources.value, withBookmarks.value, path, documentId);
-    await (document ? withDrawings(document, write) : write());
+    await (document ? asShown(document.id, write) : write());
     rememberFile(path);
     // Whoever is busy with something else finds "Open" in the message.
     if (!isInBackground()) await openFiles([path]);

@@ -1,7 +1,7 @@
 import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
 import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
 import { closePdf } from '../../bridge/documents';
-import { failureText, passwordRequired } from '../../bridge/failure-text';
+import { failureText, isFailure } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
 import { type Loss, lossesOf } from '../../pages/taken-pages';
@@ -56,7 +56,7 @@ export async function addSource(path: string): Promise<Source> {
       isOpenDocument: false,
     };
   } catch (failure) {
-    const reason = failure === passwordRequired ? text().protected : failureText(failure);
+    const reason = isFailure(failure, 'PasswordRequired') ? text().protected : failureText(failure);
     throw text().notAdded(fileName(path), reason);
   }
 }

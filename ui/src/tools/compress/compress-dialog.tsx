@@ -3,9 +3,8 @@ import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../files/file-dialo
 import { notifyWritten } from '../../files/written-files';
 import type { Progress } from '../../bridge/command';
 import { type CompressRequest, type CompressResult, compressDocument } from '../../bridge/compress';
-import { invalidPassword, passwordRequired } from '../../bridge/failure-text';
+import { isFailure } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
-import { withDrawings } from '../../drawings/annotated';
 import { formatBytes, formatNumber } from '../../language/language';
 import { showDialog } from '../../widgets/dialog';
 import { RadioField, TextField } from '../../widgets/field';
@@ -33,19 +32,16 @@ function CompressDialog({ document, source, close }: {
     const proposed = document?.beside(name) ?? `${folderOf(source)}/${name}`;
     const outputPath = await choosePdfToWrite(proposed, document);
     if (!outputPath) return false;
-    const compress = (input: Pick<CompressRequest, 'documentId' | 'inputPath'>) =>
-      compressDocument(
+    const input = document ? { documentId: document.id } : { inputPath: source };
+    try {
+      const result = await compressDocument(
         { ...input, password: password.value, outputPath, level: level.value },
         onProgress,
       );
-    try {
-      const result = await (document
-        ? withDrawings(document, (documentId) => compress({ documentId }))
-        : compress({ inputPath: source }));
       notifyWritten((name) => describe(name, result), outputPath);
       return true;
     } catch (failure) {
-      if (failure === passwordRequired || failure === invalidPassword) password.value ??= '';
+      if (isFailure(failure, 'PasswordRequired', 'InvalidPassword')) password.value ??= '';
       throw failure;
     }
   }

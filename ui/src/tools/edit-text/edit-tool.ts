@@ -39,17 +39,25 @@ async function takeOver() {
   await editor.view.document.typed.takeOver(typedName);
   await writing;
   // What could not be written is still being typed.
-  if (current.peek() !== editor) editor.close();
+  if (current.peek() !== editor) putAway(editor);
 }
+
+/** Why its text could not be written matters to nobody any more. */
+function putAway(editor: ParagraphEditor) {
+  editor.close();
+  withdrawFailure(editor, editor.view.document);
+}
+
+/** Their text may still be on its way into the document. */
+const givenUp = new WeakSet<ParagraphEditor>();
 
 export function giveUpEditing() {
   const editor = current.peek();
   if (!editor) return;
+  givenUp.add(editor);
   editor.view.document.typed.forget(typedName);
   current.value = undefined;
-  editor.close();
-  // Why the text could not be written matters to nobody any more.
-  withdrawFailure(editor, editor.view.document);
+  putAway(editor);
   editor.view.viewer.focus();
 }
 
@@ -72,7 +80,8 @@ function follow(editor: ParagraphEditor) {
     else typed.set(typedName, '', write);
   };
   editor.element.addEventListener('keydown', (event) => {
-    if (event.key === 'Tab' && !event.ctrlKey && !event.altKey) {
+    // With Shift, the web view has no name for this key.
+    if (event.code === 'Tab' && !event.ctrlKey && !event.altKey) {
       event.preventDefault();
       return open(editor.view, (page) => paragraphBeside(page, editor.paragraph, event.shiftKey ? -1 : 1));
     }
@@ -88,6 +97,7 @@ function apply(editor: ParagraphEditor) {
     try {
       await editor.apply();
     } catch (failure) {
+      if (givenUp.has(editor)) return;
       // Nothing that was typed is lost.
       if (!current.peek()) editor.thaw();
       current.value = editor;

@@ -22,7 +22,7 @@ export interface ShapedPiece extends Piece {
   blank: number;
 }
 
-export interface ParagraphShape {
+interface ParagraphShape {
   /** How far the lines are turned clockwise, and the corner of the paragraph where they begin. */
   angle: 0 | 90 | 180 | 270;
   corner: { x: number; y: number };

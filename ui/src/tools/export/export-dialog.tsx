@@ -4,7 +4,6 @@ import { mayOverwrite, numberedFiles } from '../../files/overwriting';
 import { notifyWritten } from '../../files/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/export';
 import type { OpenDocument } from '../../documents/open-document';
-import { withDrawings } from '../../drawings/annotated';
 import { PagesField, pagesTyped } from '../../pages/pages-field';
 import { showDialog } from '../../widgets/dialog';
 import { ChoiceField, RadioField } from '../../widgets/field';
@@ -35,8 +34,13 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     const name = document.baseName;
     const names = numberedFiles(folder, name, indices.length, format.value);
     if (!(await mayOverwrite(names))) return false;
-    const files = await withDrawings(document, (id) =>
-      exportImages(id, indices, format.value, Number(dpi.value), folder, name),
+    const files = await exportImages(
+      document.id,
+      indices,
+      format.value,
+      Number(dpi.value),
+      folder,
+      name,
     );
     notifyWritten(() => text().picturesSaved(files.length), files[0]!);
     return true;
@@ -48,7 +52,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       filters: [{ name: text().textFiles, extensions: ['txt'] }],
     });
     if (!path) return false;
-    await withDrawings(document, (id) => exportText(id, path));
+    await exportText(document.id, path);
     notifyWritten(text().textSaved, path);
     return true;
   }

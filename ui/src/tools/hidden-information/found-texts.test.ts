@@ -23,6 +23,10 @@ it.each([
     'Nevidljivih delova teksta: 4 (strana 1, strana 3) — “secret (old)”.',
   ],
   [
+    '2 words that cannot be seen on 1 page (page 3) — “Ana”, “Kos”. They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.',
+    'Reči koje se ne vide: 2 (strana 3) — “Ana”, “Kos”.',
+  ],
+  [
     '1 page is cropped (page 2: 40% hidden, content confirmed outside).',
     'Ukupno 1 (strana 2: skriveno 40%, van okvira sigurno ima sadržaja).',
   ],

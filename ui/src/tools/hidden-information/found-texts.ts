@@ -31,8 +31,13 @@ const remarks: [remark: string, english: string, serbian: string][] = [
   ],
   [
     "These pages are not scans, so the text has no OCR purpose. Only render modes 3 and 7 are detected: white-on-white text, text under an opaque image, and text drawn inside an annotation's appearance stream are NOT found.",
-    'White text on white paper and text under pictures are not found.',
-    'Beo tekst na belom papiru i tekst ispod slika se ne nalaze.',
+    '',
+    '',
+  ],
+  [
+    'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. Redaction takes them out.',
+    'They have the colour of what is behind them, lie under something, are too small, or their font is missing here. Whoever searches or copies the text finds them. You can black them out.',
+    'Iste su boje kao podloga, leže ispod nečega, premale su ili ovde nema njihovog fonta. Ko pretraži ili kopira tekst, naći će ih. Možete da ih zacrnite.',
   ],
   [
     "OrvanPDF finds these but cannot remove them: the pass that destroys invisible text rewrites the page's own content stream, and a form is a separate stream other pages may share.",
@@ -133,6 +138,15 @@ const findings: [pattern: RegExp, serbian: (...groups: Groups) => string][] = [
     /^(\d+) invisible text objects? (inside a form )?on (?:1 page|several pages) \((.*?)\)(?: that (?:is|are) scanned images — this is a searchable OCR text layer)?(?: — (.*))?\.$/s,
     (count, _inForm, pages, samples) =>
       `Nevidljivih delova teksta: ${count} (${inSerbian(pages!)})${samples ? ` — ${samples}` : ''}.`,
+  ],
+  [
+    /^(\d+) words? that cannot be seen on (?:1 page|several pages) \((.*?)\) — (.*?)\.(?: (\d+) pages? (?:was|were) not searched .*)?$/s,
+    (count, pages, samples, left) =>
+      `Reči koje se ne vide: ${count} (${inSerbian(pages!)}) — ${samples}.${left ? ` Nepregledanih strana: ${left}.` : ''}`,
+  ],
+  [
+    /^(\d+) pages? (?:was|were) not searched for words that cannot be seen, as that takes too long\.$/,
+    (count) => `Da li ima reči koje se ne vide nije provereno na svim stranama: to bi predugo trajalo. Nepregledanih: ${count}.`,
   ],
   [
     /^OrvanPDF could not read a content stream on (?:1 page|several pages) \((.*?)\) whole/,

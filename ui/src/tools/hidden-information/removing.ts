@@ -1,11 +1,12 @@
+import { isFailure } from '../../bridge/failure-text';
 import { type HiddenCategory, type HiddenFinding, findHiddenData, removeHidden } from '../../bridge/redaction';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
-import { changeWithDrawings, withDrawings } from '../../drawings/annotated';
+import { changeWithDrawings } from '../../drawings/annotated';
 import { forgetWords } from '../../redaction/forget-words';
 
 /** What the document would carry if it were saved now; without a detail for what no file has yet. */
 export async function readHidden(document: OpenDocument): Promise<HiddenFinding[]> {
-  const findings = await withDrawings(document, findHiddenData);
+  const findings = await findHiddenData(document.id);
   const isInfoTyped = Object.values(document.info.peek() ?? {}).some(Boolean);
   return findings.map((finding) =>
     finding.category === 'metadata' && finding.count === 0 && isInfoTyped
@@ -16,10 +17,9 @@ export async function readHidden(document: OpenDocument): Promise<HiddenFinding[
 
 /** Whether a removal may have failed for this category: the failure tells no more than what it met. */
 export function mayRefuse(failure: unknown, category: HiddenCategory) {
-  const reason = String(failure);
-  if (reason.includes('remove the hidden layers')) return category === 'hiddenLayers';
-  const isOfContent = reason.includes('could not read the contents of page');
-  return isOfContent && (category === 'hiddenText' || category === 'deletedOrCroppedContent');
+  if (isFailure(failure, 'LayersNotRemoved')) return category === 'hiddenLayers';
+  const isOfContent = category === 'hiddenText' || category === 'deletedOrCroppedContent';
+  return isOfContent && isFailure(failure, 'PageNotRead');
 }
 
 const noInfo = { title: '', author: '', subject: '', keywords: '' };

@@ -1,6 +1,6 @@
 import { signal, useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { failureText } from '../../bridge/failure-text';
+import { failureText, isFailure } from '../../bridge/failure-text';
 import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
 import { testIds } from '../../test-ids';
 import { Button } from '../../widgets/button';
@@ -29,7 +29,7 @@ export function EngineField() {
     // Without a server there is nothing to offer; one that is out of reach says so when it matters.
     engineOffer().then(
       (answer) => (offer.value = answer),
-      (reason) => (failure.value = String(reason).endsWith(noServer) ? undefined : reason),
+      (reason) => (failure.value = isFailure(reason, 'NoServer') ? undefined : reason),
     );
   }, []);
   useEffect(() => {
@@ -99,8 +99,6 @@ export function EngineField() {
     </div>
   );
 }
-
-const noServer = 'no server is set';
 
 const isOwn = (status: EngineStatus) =>
   status.state === 'ready' && status.version !== 'system' && status.version !== 'env';

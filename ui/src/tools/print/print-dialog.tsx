@@ -4,13 +4,12 @@ import {
   type PrintSettings,
   type Printer,
   endPrinting,
-  isServiceDown,
   listPrinters,
   openPrinterSettings,
   preparePrinting,
   printDocument,
 } from '../../bridge/printing';
-import { failureText } from '../../bridge/failure-text';
+import { failureText, isFailure } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { asInputs } from '../../drawings/drawings';
 import { formatNumber } from '../../language/language';
@@ -160,7 +159,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
               />
             ) : listFailure.value !== undefined ? (
               <Failure
-                reason={isServiceDown(listFailure.value) ? text().noService : listFailure.value}
+                reason={isFailure(listFailure.value, 'NoPrintService') ? text().noService : listFailure.value}
               />
             ) : (
               <p>{printers.value ? text().noPrinter : text().looking}</p>

@@ -3,7 +3,6 @@ import { choosePdfToWrite } from '../../files/file-dialogs';
 import { notifyWritten } from '../../files/written-files';
 import { type Permissions, protectDocument } from '../../bridge/protect';
 import type { OpenDocument } from '../../documents/open-document';
-import { withDrawings } from '../../drawings/annotated';
 import { showDialog } from '../../widgets/dialog';
 import { CheckField, TextField } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -52,14 +51,12 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
     const proposed = document.beside(`${document.baseName} (${text().suffix}).pdf`);
     const path = await choosePdfToWrite(proposed, document);
     if (!path) return false;
-    await withDrawings(document, (id) =>
-      protectDocument(
-        id,
-        openPassword.value || null,
-        isRestricted.value ? ownerPassword.value : null,
-        isRestricted.value ? permissions.value : everything,
-        path,
-      ),
+    await protectDocument(
+      document.id,
+      openPassword.value || null,
+      isRestricted.value ? ownerPassword.value : null,
+      isRestricted.value ? permissions.value : everything,
+      path,
     );
     notifyWritten(text().saved, path);
     return true;

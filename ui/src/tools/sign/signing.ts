@@ -1,10 +1,10 @@
 import { signal } from '@preact/signals';
 import { unloadCertificate } from '../../bridge/certificates';
+import { asShown } from '../../bridge/command';
 import { failureText } from '../../bridge/failure-text';
 import { type SignatureMade, signPdf } from '../../bridge/signatures';
 import { documents } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
-import { withDrawings } from '../../drawings/annotated';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
 import type { Placement } from '../../signatures/asked-place';
@@ -56,7 +56,7 @@ export async function sign(
   const certificate = await choice.load();
   let made: SignatureMade;
   try {
-    made = await withDrawings(document, async (documentId) =>
+    made = await asShown(document.id, async (documentId) =>
       signPdf({
         ...(await portalPlanOf(document).prepare(documentId, certificate.id, choice, placement)),
         documentId,

@@ -1,4 +1,4 @@
-#include "block_search.h"
+#include "page_search.h"
 
 #include <unicode/uchar.h>
 
@@ -6,39 +6,19 @@
 
 #include "base/unicode.h"
 #include "pdf/text/folding.h"
+#include "pdf/text/matching.h"
 
 namespace orvan::redact {
 
 namespace {
 
 using pdf::CharacterTable;
-using Spans = std::set<Span>;
 
 constexpr char32_t soft_hyphen = 0xAD;
 // Some programs write the hyphens of their words as soft ones, which mean nothing elsewhere.
 bool has_soft_hyphens(const CharacterTable& table) {
     return std::any_of(table.begin(), table.end(),
                        [](const pdf::TextCharacter& c) { return c.code == soft_hyphen; });
-}
-
-pdf::TextBlock with_plain_hyphens(const pdf::TextBlock& block) {
-    pdf::TextBlock plain = block;
-    for (pdf::TextRun& run : plain.runs) {
-        std::string text;
-        for (const char32_t code : code_points(run.text))
-            append_utf8(text, code == soft_hyphen ? U'-' : code);
-        run.text = text;
-    }
-    return plain;
-}
-
-void find_phrases(const std::vector<std::string>& phrases, const SearchSpec& spec,
-                  const pdf::TextBlock& block, Spans& spans) {
-    for (const std::string& phrase : phrases) {
-        const pdf::TextQuery query(phrase, spec.case_sensitive, spec.whole_word);
-        for (const pdf::TextMatch& match : query.find_in(block))
-            spans.insert({match.start, match.start + match.length});
-    }
 }
 
 // The block's text as patterns are looked for in it. A number or address that is broken at the end
@@ -76,11 +56,13 @@ PassText pass_text(const CharacterTable& table, LineEnds line_ends, SoftHyphens 
     return pass;
 }
 
-void find_patterns(PatternId pattern, const CharacterTable& table, Spans& spans) {
+void find_pattern_in(const pdf::TextBlock& text, std::size_t block, PatternId pattern,
+                     std::set<FoundPhrase>& found) {
+    const CharacterTable table = pdf::build_character_table(text.runs);
     const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
         const PassText pass = pass_text(table, line_ends, soft_hyphens);
         for (const PatternMatch& match : find_pattern(pattern, pass.text))
-            spans.insert({pass.sources[match.begin], pass.sources[match.end - 1] + 1});
+            found.insert({{block, pass.sources[match.begin], pass.sources[match.end - 1] + 1}});
     };
     const bool twice = has_soft_hyphens(table);
     for (const LineEnds line_ends : {LineEnds::Blanks, LineEnds::Joined}) {
@@ -91,16 +73,15 @@ void find_patterns(PatternId pattern, const CharacterTable& table, Spans& spans)
 
 }  // namespace
 
-std::set<Span> find_in_block(const SearchSpec& spec, const pdf::TextBlock& block,
-                             const CharacterTable& table) {
-    Spans spans;
+std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page,
+                                   Blocks blocks) {
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-        find_phrases(*phrases, spec, block, spans);
-        if (has_soft_hyphens(table)) find_phrases(*phrases, spec, with_plain_hyphens(block), spans);
-    } else {
-        find_patterns(std::get<PatternId>(spec.query), table, spans);
+        return find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
     }
-    return spans;
+    std::set<FoundPhrase> found;
+    for (std::size_t block = 0; block < page.size(); ++block)
+        find_pattern_in(page[block], block, std::get<PatternId>(spec.query), found);
+    return found;
 }
 
 }  // namespace orvan::redact

@@ -1,0 +1,88 @@
+#include "overprinted_texts.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+#include "base/unicode.h"
+
+namespace orvan::edit {
+
+namespace {
+
+struct PrintedLetter {
+    NormRect box;
+    std::uint64_t text = 0;
+};
+
+// Signs may touch others: accents, underscores to write on.
+std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
+    std::vector<PrintedLetter> letters;
+    for (const pdf::TextBlock& block : page) {
+        for (std::size_t i = 0; i < block.runs.size(); ++i) {
+            const pdf::TextRun& run = block.runs[i];
+            const std::u32string text = code_points(run.text);
+            if (text.size() < run.char_boxes.size()) continue;
+            const std::size_t joint = text.size() - run.char_boxes.size();
+            for (std::size_t at = joint; at < text.size(); ++at) {
+                if (u_isalnum(static_cast<UChar32>(text[at])))
+                    letters.push_back({run.char_boxes[at - joint], block.object_ids[i]});
+            }
+        }
+    }
+    return letters;
+}
+
+bool holds_middle(const NormRect& box, const NormRect& other) {
+    const float x = other.x + other.width / 2, y = other.y + other.height / 2;
+    return x > box.x && x < box.x + box.width && y > box.y && y < box.y + box.height;
+}
+
+// How many letters of each text lie on those of others.
+std::unordered_map<std::uint64_t, std::size_t> count_overprinted(const pdf::PageTextLayout& page) {
+    std::vector<PrintedLetter> letters = printed_letters(page);
+    std::ranges::sort(letters, {}, [](const PrintedLetter& letter) { return letter.box.x; });
+    std::unordered_map<std::uint64_t, std::size_t> counts;
+    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+        const float end = letter->box.x + letter->box.width;
+        for (auto next = letter + 1; next != letters.end() && next->box.x < end; ++next) {
+            if (next->text == letter->text) continue;
+            if (!holds_middle(letter->box, next->box) && !holds_middle(next->box, letter->box))
+                continue;
+            ++counts[letter->text];
+            ++counts[next->text];
+        }
+    }
+    return counts;
+}
+
+std::size_t sum(const std::unordered_map<std::uint64_t, std::size_t>& counts) {
+    return std::accumulate(counts.begin(), counts.end(), std::size_t{0},
+                           [](std::size_t all, const auto& entry) { return all + entry.second; });
+}
+
+}  // namespace
+
+std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& before,
+                                                 const pdf::PageTextLayout& after,
+                                                 const std::vector<MadeEdit>& edits) {
+    const auto now = count_overprinted(after);
+    if (now.empty() || sum(now) <= sum(count_overprinted(before))) return {};
+    std::vector<std::size_t> found;
+    for (std::size_t i = 0; i < edits.size(); ++i) {
+        std::vector<std::uint64_t> ids = block_object_ids(*edits[i].edit);
+        const std::vector<std::uint64_t>& created = edits[i].result->created_block_ids;
+        ids.insert(ids.end(), created.begin(), created.end());
+        if (std::ranges::any_of(ids, [&](std::uint64_t id) { return now.contains(id); }))
+            found.push_back(i);
+    }
+    if (found.empty()) {  // what was moved lies on something, and nobody knows by which
+        found.resize(edits.size());
+        std::iota(found.begin(), found.end(), std::size_t{0});
+    }
+    return found;
+}
+
+}  // namespace orvan::edit

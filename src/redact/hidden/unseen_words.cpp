@@ -1,0 +1,183 @@
+#include "unseen_words.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+
+#include "base/app_error.h"
+#include "base/parallel.h"
+#include "base/unicode.h"
+#include "pdf/text/line_rects.h"
+#include "pdf/text/matching.h"
+#include "pdf/text/page_inspection.h"
+#include "redact/page_letters.h"
+#include "wording.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdf::TextRenderMode;
+
+// A page with all that it shows, and the same without its texts.
+class PagePictures {
+  public:
+    explicit PagePictures(const pdf::Page& page) {
+        constexpr double usual_scale = 1.2, longest_side = 1600;
+        const double width = pdf::FPDF_GetPageWidthF(page.get());
+        const double height = pdf::FPDF_GetPageHeightF(page.get());
+        const double scale = std::min(usual_scale, longest_side / std::max({width, height, 1.0}));
+        width_ = std::max(1, static_cast<int>(width * scale));
+        height_ = std::max(1, static_cast<int>(height * scale));
+        with_texts_ = draw(page);
+        for_each_text(page,
+                      [](pdf::FPDF_PAGEOBJECT text) { pdf::FPDFPageObj_SetIsActive(text, false); });
+        without_ = draw(page);
+    }
+
+    bool shows(const NormRect& letter) const {
+        const int right = pixel(std::ceil((letter.x + letter.width) * width_), width_);
+        const int bottom = pixel(std::ceil((letter.y + letter.height) * height_), height_);
+        for (int y = pixel(std::floor(letter.y * height_), height_); y < bottom; ++y) {
+            for (int x = pixel(std::floor(letter.x * width_), width_); x < right; ++x) {
+                const std::size_t at = std::size_t{4} * (std::size_t(y) * width_ + x);
+                for (std::size_t colour = at; colour < at + 3; ++colour) {
+                    if (std::abs(with_texts_[colour] - without_[colour]) > least_seen) return true;
+                }
+            }
+        }
+        return false;
+    }
+
+  private:
+    static constexpr int least_seen = 8;  // of 255, between two shades
+
+    static int pixel(float place, int size) {
+        return static_cast<int>(std::clamp(place, 0.0F, static_cast<float>(size)));
+    }
+
+    Bytes draw(const pdf::Page& page) const {
+        Bytes pixels(std::size_t{4} * width_ * height_, 0xFF);
+        const pdf::Bitmap bitmap(pdf::FPDFBitmap_CreateEx(width_, height_, pdf::FPDFBitmap_BGRA,
+                                                          pixels.data(), 4 * width_));
+        if (!bitmap) throw AppError("Failed to render this page.");
+        constexpr int with_annotations = 1;  // a comment may cover words as well
+        pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width_, height_, 0,
+                                   with_annotations);
+        return pixels;
+    }
+
+    int width_ = 0, height_ = 0;
+    Bytes with_texts_, without_;
+};
+
+bool is_on_page(const NormRect& letter) {
+    return letter.x + letter.width > 0 && letter.x < 1 && letter.y + letter.height > 0 &&
+           letter.y < 1;
+}
+
+std::vector<std::string> unseen_words_on(const pdf::PdfiumDocument& document, std::size_t index,
+                                         OffPage off_page) {
+    const pdf::PageTextLayout texts =
+        pdf::inspect_page_text(document, index, pdf::TextReading::AsDrawn, pdf::CharBoxes::Ink);
+    std::vector<std::string> words;
+    if (texts.empty()) return words;
+    const pdf::Page page = document.load_page(index);
+    const PagePictures pictures(page);
+    for (const pdf::TextBlock& block : texts) {
+        const pdf::CharacterTable table = pdf::build_character_table(block.runs);
+        std::string word;
+        // A bar may cover a part of it.
+        int letters = 0, unseen = 0, in_a_row = 0, longest_row = 0;
+        const auto end_word = [&] {
+            if (longest_row > 1 || (letters > 0 && unseen == letters)) words.push_back(word);
+            word.clear();
+            letters = unseen = in_a_row = longest_row = 0;
+        };
+        for (const pdf::TextCharacter& character : table) {
+            const NormRect* box = pdf::visible_box(character);
+            if (!box) {
+                end_word();
+                continue;
+            }
+            append_utf8(word, character.code);
+            const TextRenderMode mode = block.runs[character.run].render_mode;
+            const bool is_told = mode == TextRenderMode::Invisible ||
+                                 mode == TextRenderMode::Other ||
+                                 (off_page == OffPage::Told && !is_on_page(*box));
+            const bool is_unseen = !is_told && !pictures.shows(*box);
+            ++letters;
+            unseen += is_unseen;
+            in_a_row = is_unseen ? in_a_row + 1 : 0;
+            longest_row = std::max(longest_row, in_a_row);
+        }
+        end_word();
+    }
+    return words;
+}
+
+}  // namespace
+
+std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
+                                                   const std::string& document_id,
+                                                   OffPage off_page) {
+    constexpr pdf::RequestKind kind = pdf::RequestKind::FindHiddenData;
+    constexpr std::size_t pages_at_once = 8;
+    constexpr std::chrono::seconds longest_wait{20};
+    const std::size_t count = engine.request(kind, document_id, [](auto& document) {
+        return static_cast<std::size_t>(document.pdfium().page_count());
+    });
+    std::vector<std::vector<std::string>> words(count);
+    std::atomic<std::size_t> looked_at = 0;
+    const auto end_of_wait = std::chrono::steady_clock::now() + longest_wait;
+    run_parallel((count + pages_at_once - 1) / pages_at_once, [&](std::size_t part, std::size_t) {
+        if (std::chrono::steady_clock::now() > end_of_wait) return;
+        const std::size_t first = part * pages_at_once;
+        const std::size_t end = std::min(first + pages_at_once, count);
+        const Bytes answer = engine.request_apart(
+            kind, document_id, "Could not read the document.",
+            [](pdf::EngineDocument& document, std::size_t from, std::size_t to, OffPage beside) {
+                Bytes packed;
+                for (std::size_t page = from; page < to; ++page)
+                    pack(packed, unseen_words_on(document.pdfium(), page, beside));
+                return packed;
+            },
+            first, end, off_page);
+        Unpacker unpacker(answer);
+        for (std::size_t page = first; page < end; ++page)
+            words[page] = unpacker.take<std::vector<std::string>>();
+        looked_at += end - first;
+    });
+
+    std::vector<std::string> pages, samples;
+    std::size_t found = 0;
+    for (std::size_t page = 0; page < count; ++page) {
+        if (words[page].empty()) continue;
+        pages.push_back("page " + std::to_string(page + 1));
+        found += words[page].size();
+        for (const std::string& word : words[page])
+            samples.push_back(quoted(word));
+    }
+    const std::size_t left_out = count - looked_at;
+    const std::string unread =
+        left_out == 0 ? ""
+                      : counted(left_out, "page was", "pages were") +
+                            " not searched for words that cannot be seen, as that takes too long.";
+    if (found == 0) {
+        if (left_out == 0) return std::nullopt;
+        return HiddenDataFinding{HiddenDataCategory::HiddenText, 0, unread, false, false};
+    }
+    return HiddenDataFinding{
+        HiddenDataCategory::HiddenText, pages.size(),
+        counted(found, "word", "words") + " that cannot be seen on " +
+            (pages.size() == 1 ? "1 page (" : "several pages (") + sample_list(pages) + ") — " +
+            sample_list(samples) + "." + (unread.empty() ? "" : " " + unread) +
+            " They have the colour of what is behind them, lie under something, are too small, or "
+            "their font is missing here. Whoever searches or copies the text finds them. "
+            "Redaction takes them out.",
+        false};
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,262 @@
+#include "phrase_search.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+
+#include "text_neighbours.h"
+
+namespace orvan::redact {
+
+namespace {
+
+constexpr std::size_t most_steps = 20'000;  // from one place; hostile pages offer endless ways
+
+bool is_digit_sign(char32_t sign) {
+    return u_isdigit(static_cast<UChar32>(without_flags(sign))) != 0;
+}
+bool is_letter_sign(char32_t sign) {
+    return u_isUAlphabetic(static_cast<UChar32>(without_flags(sign))) != 0;
+}
+bool is_of_word(char32_t sign) {
+    const auto code = static_cast<UChar32>(without_flags(sign));
+    return sign == U'_' || is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
+}
+// Between the groups of a telephone number.
+bool parts_digits(char32_t sign) {
+    constexpr std::u32string_view signs = U" -/.()";
+    return signs.find(without_flags(sign)) != signs.npos;
+}
+
+class PhraseOnPage {
+  public:
+    // `neighbours` are those of the page, once somebody has needed them: few pages do.
+    PhraseOnPage(std::u32string_view phrase, bool whole_word, const pdf::PageTextLayout& page,
+                 const std::vector<Spelling>& texts, std::optional<TextNeighbours>& neighbours,
+                 Blocks blocks)
+        : phrase_(phrase),
+          whole_word_(whole_word),
+          page_(page),
+          texts_(texts),
+          neighbours_(neighbours),
+          blocks_(blocks) {
+        // Shorter ones are amounts and dates, which their signs tell from others.
+        constexpr int fewest_digits = 7;
+        is_long_number_ = std::ranges::count_if(phrase, is_digit_sign) >= fewest_digits;
+    }
+
+    std::set<FoundPhrase> find() {
+        std::set<FoundPhrase> found;
+        const char32_t first = phrase_.front();
+        for (std::size_t block = 0; block < texts_.size(); ++block) {
+            const std::u32string& signs = texts_[block].signs;
+            for (std::size_t i = signs.find(first); i != signs.npos; i = signs.find(first, i + 1)) {
+                if (!begins_at({block, i})) continue;
+                found.insert(found_parts());
+                if (parts_.size() == 1) i = parts_.back().end.sign;
+            }
+        }
+        return found;
+    }
+
+  private:
+    struct Span {
+        Spot begin;
+        Spot end;  // its last sign
+    };
+
+    bool begins_at(Spot spot) {
+        parts_ = {{spot, spot}};
+        tried_.clear();
+        steps_ = 0;
+        return goes_on({spot.block, spot.sign + 1}, 1, spot, false) ||
+               (is_cjk(phrase_.front()) && goes_down(spot, 1, false));
+    }
+
+    // Whether the phrase from `next` on stands at `spot`. `last` is the sign that was read before.
+    // Once letters were joined that the page has apart, or the other way round, only whole words
+    // count: "in a" is no "Ina" in "within all".
+    bool goes_on(Spot spot, std::size_t next, Spot last, bool is_joined) {
+        if (++steps_ > most_steps) return false;
+        const std::u32string& signs = texts_[spot.block].signs;
+        while (next < phrase_.size()) {
+            const char32_t sought = phrase_[next];
+            const char32_t sign = spot.sign < signs.size() ? signs[spot.sign] : line_end;
+            const bool is_same = without_flags(sought) == without_flags(sign);
+            const Spot behind{spot.block, spot.sign + 1};
+            if (sought & may_miss) {
+                if (is_same && goes_on(behind, next + 1, spot, is_joined)) return true;
+                ++next;
+            } else if (is_gap(sign)) {
+                return crosses_gap(spot, next, last, is_joined);
+            } else if (is_same) {
+                if (sign & may_miss || is_cjk(sign)) {
+                    if (goes_on(behind, next + 1, spot, is_joined)) return true;
+                    if (is_cjk(sign)) return goes_down(spot, next + 1, is_joined);
+                } else {
+                    last = spot;
+                    ++next;
+                }
+                spot = behind;
+            } else if (sign & may_miss || (sign == U'-' && ends_line(behind))) {
+                spot = behind;
+            } else if (sought == blank) {
+                is_joined =
+                    is_joined || (is_letter_sign(phrase_[next - 1]) && is_letter_sign(sign));
+                ++next;
+            } else if (is_long_number_ && parts_digits(sign)) {
+                spot = behind;
+            } else if (is_long_number_ && parts_digits(sought)) {
+                ++next;
+            } else {
+                return false;
+            }
+        }
+        return ends_at(last, is_joined);
+    }
+
+    bool goes_down(Spot spot, std::size_t next, bool is_joined) {
+        if (blocks_ == Blocks::Apart || next == phrase_.size()) return false;
+        const std::optional<Spot> below = neighbours().letter_below(spot);
+        return below && jumps_to(*below, next, spot, is_joined);
+    }
+
+    // `gap` is a sign of the page, or the end of its block.
+    bool crosses_gap(Spot gap, std::size_t next, Spot last, bool is_joined) {
+        const std::u32string& signs = texts_[gap.block].signs;
+        const bool ends_block = gap.sign >= signs.size();
+        const char32_t kind = ends_block ? line_end : signs[gap.sign];
+        const auto reads_on_at = [&](Spot spot, char32_t width) {
+            const bool is_behind = spot == Spot{gap.block, gap.sign + 1};
+            const auto reads = [&](std::size_t from, bool joins) {
+                if (!tried_.emplace(spot, from, joins).second) return false;
+                return is_behind ? goes_on(spot, from, last, joins)
+                                 : jumps_to(spot, from, last, joins);
+            };
+            if (phrase_[next] == blank && reads(next + 1, is_joined)) return true;
+            if (is_hyphenated(gap, last)) return width == line_end && reads(next, is_joined);
+            return is_of_layout(width, last, spot) && reads(next, true);
+        };
+        if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
+        if (blocks_ == Blocks::Apart) return false;
+        if (kind != blank) {
+            for (const Spot below : neighbours().lines_below(last))
+                if (reads_on_at(below, line_end)) return true;
+        }
+        if (!stands_alone(signs, last.sign) || last.block != gap.block) return false;
+        const std::optional<Spot> beside = neighbours().letter_beside(last);
+        if (beside && reads_on_at(*beside, column_gap)) return true;
+        const std::optional<Spot> below = neighbours().letter_below(last);
+        return below && reads_on_at(*below, column_gap);
+    }
+
+    bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {
+        parts_.back().end = last;
+        parts_.push_back({spot, spot});
+        if (goes_on(spot, next, last, is_joined)) return true;
+        parts_.pop_back();
+        return false;
+    }
+
+    bool is_hyphenated(Spot gap, Spot last) const {
+        if (gap.sign == 0 || gap.block != last.block || last.sign + 1 >= gap.sign) return false;
+        const std::u32string& signs = texts_[gap.block].signs;
+        return without_flags(signs[gap.sign - 1]) == U'-' && is_letter_sign(signs[last.sign]);
+    }
+
+    // Whether only the look of the page parts two signs, and a reader sees one word or number.
+    bool is_of_layout(char32_t gap, Spot last, Spot next) const {
+        const char32_t one = texts_[last.block].signs[last.sign];
+        const char32_t other = texts_[next.block].signs[next.sign];
+        if (is_cjk(one) && is_cjk(other)) return true;
+        const bool are_spaced = stands_alone(texts_[last.block].signs, last.sign) &&
+                                stands_alone(texts_[next.block].signs, next.sign);
+        if (are_spaced) return true;
+        if (gap == column_gap) return false;
+        const bool are_words = is_of_word(one) && is_of_word(other);
+        if (!are_words) return true;
+        const bool has_digit = is_digit_sign(one) || is_digit_sign(other);
+        if (gap == blank) return has_digit;
+        // A word that is broken without a hyphen had no room on a line of its own.
+        return has_digit ? is_long_number_ : begins_line(last);
+    }
+
+    bool begins_line(Spot spot) const {
+        const std::u32string& signs = texts_[spot.block].signs;
+        while (spot.sign > 0 && !is_gap(signs[spot.sign - 1]))
+            --spot.sign;
+        return spot.sign == 0 || signs[spot.sign - 1] != blank;
+    }
+
+    bool ends_line(Spot spot) const {
+        const std::u32string& signs = texts_[spot.block].signs;
+        return spot.sign >= signs.size() || signs[spot.sign] == line_end;
+    }
+
+    bool ends_at(Spot last, bool is_joined) {
+        parts_.back().end = last;
+        const std::u32string& signs = texts_[last.block].signs;
+        std::size_t next = last.sign + 1;
+        if (next < signs.size() && signs[next] & of_letter_before) return false;
+        if (!whole_word_ && !is_joined) return true;
+        const Spot first = parts_.front().begin;
+        while (next < signs.size() && signs[next] & may_miss)
+            ++next;
+        if (next < signs.size() && is_of_word(signs[next]) && !is_cjk_joint(last, is_joined))
+            return false;
+        return first.sign == 0 || !is_of_word(texts_[first.block].signs[first.sign - 1]) ||
+               is_cjk_joint(first, is_joined);
+    }
+
+    // Words stand side by side there.
+    bool is_cjk_joint(Spot spot, bool is_joined) const {
+        return is_joined && !whole_word_ && is_cjk(texts_[spot.block].signs[spot.sign]);
+    }
+
+    FoundPhrase found_parts() const {
+        FoundPhrase found;
+        for (const auto& [begin, end] : parts_) {
+            const std::vector<std::uint32_t>& sources = texts_[begin.block].sources;
+            found.push_back({begin.block, sources[begin.sign], sources[end.sign] + 1});
+        }
+        return found;
+    }
+
+    const TextNeighbours& neighbours() {
+        if (!neighbours_) neighbours_.emplace(page_, texts_);
+        return *neighbours_;
+    }
+
+    const std::u32string_view phrase_;
+    const bool whole_word_;
+    const pdf::PageTextLayout& page_;
+    const std::vector<Spelling>& texts_;
+    std::optional<TextNeighbours>& neighbours_;
+    const Blocks blocks_;
+    bool is_long_number_ = false;
+    std::vector<Span> parts_;
+    std::set<std::tuple<Spot, std::size_t, bool>> tried_;
+    std::size_t steps_ = 0;
+};
+
+}  // namespace
+
+std::set<FoundPhrase> find_phrases(const std::vector<std::string>& phrases, bool match_case,
+                                   bool whole_word, const pdf::PageTextLayout& page,
+                                   Blocks blocks) {
+    std::vector<Spelling> texts;
+    for (const pdf::TextBlock& block : page)
+        texts.push_back(spell_block(block, match_case));
+    std::optional<TextNeighbours> neighbours;
+    std::set<FoundPhrase> found;
+    for (const std::string& phrase : phrases) {
+        const std::u32string sought = spell_query(phrase, match_case);
+        if (!sought.empty())
+            found.merge(PhraseOnPage(sought, whole_word, page, texts, neighbours, blocks).find());
+    }
+    return found;
+}
+
+}  // namespace orvan::redact

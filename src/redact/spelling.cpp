@@ -1,0 +1,191 @@
+#include "spelling.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
+#include <algorithm>
+#include <array>
+#include <stdexcept>
+#include <unordered_map>
+
+#include "base/unicode.h"
+
+namespace orvan::redact {
+
+namespace {
+
+bool is_any_blank(char32_t c) {
+    return c < 0x80 ? c == U' ' || (c >= 9 && c <= 13)
+                    : u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
+}
+
+// Joiners, marks of direction, and the strokes that lengthen Arabic words.
+bool is_without_meaning(char32_t c) {
+    return (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) ||
+           (c >= 0x2060 && c <= 0x2069) || c == 0xFEFF || c == 0x640;
+}
+
+// Keyboards have few of the signs that are printed.
+char32_t typed_sign(char32_t c) {
+    constexpr std::u32string_view dashes =
+        U"\u2010\u2011\u2012\u2013\u2014\u2015\u2212\u2E3A\u2E3B\uFE58\uFE63\uFF0D";
+    constexpr std::u32string_view apostrophes =
+        U"\u00B4\u02B9\u02BB\u02BC\u2018\u2019\u201B\u2032`";
+    constexpr std::u32string_view quotes = U"\u00AB\u00BB\u201C\u201D\u201E\u201F\u2033";
+    if (dashes.find(c) != dashes.npos) return U'-';
+    if (apostrophes.find(c) != apostrophes.npos) return U'\'';
+    if (quotes.find(c) != quotes.npos) return U'"';
+    return c;
+}
+
+// Letters that are no others with an accent, as they are typed where the keyboard lacks them.
+struct TypedLetter {
+    char32_t letter;
+    std::u32string_view typed;
+    char32_t or_with = 0;
+};
+constexpr std::array<TypedLetter, 13> typed_letters{{{U'đ', U"d", U'j'},
+                                                     {U'ð', U"d", U'j'},  // it looks the same
+                                                     {U'ł', U"l"},
+                                                     {U'ø', U"o", U'e'},
+                                                     {U'æ', U"ae"},
+                                                     {U'œ', U"oe"},
+                                                     {U'ß', U"ss"},
+                                                     {U'þ', U"th"},
+                                                     {U'ħ', U"h"},
+                                                     {U'ŧ', U"t"},
+                                                     {U'ı', U"i"},
+                                                     {U'ŋ', U"n"},
+                                                     {U'ς', U"σ"}}};
+
+void spell_letter(std::u32string& signs, char32_t letter, bool match_case) {
+    constexpr char32_t diaeresis = 0x308, ring = 0x30A;
+    const auto code = static_cast<UChar32>(letter);
+    if (letter == diaeresis) {
+        signs += U'e' | may_miss;
+    } else if (letter == ring) {
+        signs += U'a' | may_miss;
+    } else if ((U_GET_GC_MASK(code) & U_GC_M_MASK) == 0) {
+        const auto small = static_cast<char32_t>(u_tolower(code));
+        const auto known = std::ranges::find(typed_letters, small, &TypedLetter::letter);
+        if (known == typed_letters.end()) {
+            signs += match_case ? letter : small;
+            return;
+        }
+        const std::size_t first = signs.size();
+        for (const char32_t sign : known->typed)
+            signs += signs.size() == first ? sign : sign | of_letter_before;
+        if (match_case && letter != small)
+            signs[first] = static_cast<char32_t>(u_toupper(static_cast<UChar32>(signs[first])));
+        if (known->or_with != 0) signs += known->or_with | may_miss;
+    }
+}
+
+std::u32string spell(char32_t character, bool match_case) {
+    if (character == U'\u00AD') return {U'-' | may_miss};
+    if (is_without_meaning(character)) return {};
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* decomposition = icu::Normalizer2::getNFKDInstance(status);
+    if (U_FAILURE(status)) throw std::runtime_error("Unicode tables could not be read");
+    const icu::UnicodeString letters = decomposition->normalize(
+        icu::UnicodeString(static_cast<UChar32>(typed_sign(character))), status);
+    std::u32string signs;
+    for (std::int32_t i = 0; i < letters.length(); i = letters.moveIndex32(i, 1))
+        spell_letter(signs, typed_sign(static_cast<char32_t>(letters.char32At(i))), match_case);
+    return signs;
+}
+
+// Documents use few different characters, but a book a million of them.
+class Speller {
+  public:
+    explicit Speller(bool match_case) : match_case_(match_case) {}
+
+    void add(Spelling& text, char32_t character, std::uint32_t source) {
+        if (character < 0x80 && character != U'`') {
+            const bool is_capital = character >= U'A' && character <= U'Z';
+            add_sign(text, is_capital && !match_case_ ? character + 32 : character, source);
+            return;
+        }
+        const auto [known, is_new] = known_.try_emplace(character);
+        if (is_new) known->second = spell(character, match_case_);
+        for (const char32_t sign : known->second)
+            add_sign(text, sign, source);
+    }
+
+    static void add_sign(Spelling& text, char32_t sign, std::uint32_t source) {
+        text.signs += sign;
+        text.sources.push_back(source);
+    }
+
+  private:
+    bool match_case_;
+    std::unordered_map<char32_t, std::u32string> known_;
+};
+
+Speller& speller(bool match_case) {
+    thread_local Speller ignoring_case(false), matching_case(true);
+    return match_case ? matching_case : ignoring_case;
+}
+
+// The wider one of two between the same words.
+char32_t wider(char32_t gap, char32_t other) {
+    for (const char32_t wide : {line_end, column_gap})
+        if (gap == wide || other == wide) return wide;
+    return blank;
+}
+
+}  // namespace
+
+bool is_gap(char32_t sign) {
+    return sign == blank || sign == line_end || sign == column_gap;
+}
+
+Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
+    Speller& letters = speller(match_case);
+    Spelling text;
+    std::uint32_t source = 0;
+    char32_t gap = 0;
+    for (const pdf::TextRun& run : block.runs) {
+        const std::u32string codes = code_points(run.text);
+        const std::size_t joined = codes.size() - std::min(run.char_boxes.size(), codes.size());
+        auto stop = run.stops.begin();
+        for (std::size_t i = 0; i < codes.size(); ++i, ++source) {
+            const bool is_behind_gap = stop != run.stops.end() && joined + *stop <= i;
+            if (is_behind_gap) {
+                gap = wider(gap, column_gap);
+                ++stop;
+            }
+            if (is_any_blank(codes[i])) {
+                gap = wider(gap, codes[i] == U'\n' ? line_end : blank);
+                continue;
+            }
+            if (gap != 0 && !text.signs.empty()) Speller::add_sign(text, gap, source);
+            gap = 0;
+            letters.add(text, codes[i], source);
+        }
+    }
+    return text;
+}
+
+std::u32string spell_query(std::string_view text, bool match_case) {
+    Spelling query;
+    bool is_behind_blank = false;
+    for (const char32_t code : code_points(text)) {
+        if (is_any_blank(code)) {
+            is_behind_blank = true;
+            continue;
+        }
+        if (is_behind_blank && !query.signs.empty()) Speller::add_sign(query, blank, 0);
+        is_behind_blank = false;
+        speller(match_case).add(query, code, 0);
+    }
+    const std::size_t first = std::min(
+        query.signs.size(),
+        static_cast<std::size_t>(
+            std::ranges::find_if_not(query.signs, [](char32_t sign) { return sign & may_miss; }) -
+            query.signs.begin()));
+    return query.signs.substr(first);
+}
+
+}  // namespace orvan::redact

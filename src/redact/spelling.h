@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdf/text/page_text_layout.h"
+
+namespace orvan::redact {
+
+// Text as somebody compares it who looks for a name: as it is read and typed, not as it is written.
+// Accents and vowel points are left out, "Straße" is "strasse", and "Đoković" is "dokovic" as well
+// as "djokovic". For words that are to be blacked out, one place too many is better than one too
+// few; where words are replaced, pdf::fold_text() is for it.
+struct Spelling {
+    std::u32string signs;
+    std::vector<std::uint32_t> sources;  // for each sign the index of the character it comes from
+};
+
+// Added to a sign that some write and others leave out, such as the "e" in "Mueller".
+inline constexpr char32_t may_miss = 0x200000;
+// Added to the further signs of one letter: half of an "ß" is no "s".
+inline constexpr char32_t of_letter_before = 0x400000;
+constexpr char32_t without_flags(char32_t sign) {
+    return sign & 0x1FFFFF;
+}
+
+// What parts the words of a page.
+inline constexpr char32_t blank = U' ', line_end = U'\n', column_gap = U'\t';
+bool is_gap(char32_t sign);
+
+Spelling spell_block(const pdf::TextBlock& block, bool match_case);
+
+// With blanks only, and none at its ends.
+std::u32string spell_query(std::string_view text, bool match_case);
+
+}  // namespace orvan::redact

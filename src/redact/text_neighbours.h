@@ -1,0 +1,78 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "pdf/text/matching.h"
+#include "spelling.h"
+
+namespace orvan::redact {
+
+// A sign of a page's text: its block's place in the layout, and its own in the block's spelling.
+struct Spot {
+    std::size_t block = 0;
+    std::size_t sign = 0;
+    auto operator<=>(const Spot&) const = default;
+};
+
+// Chinese and Japanese, which are written without blanks, and from the top down as well.
+bool is_cjk(char32_t character);
+
+// A letter with blanks on both sides.
+bool stands_alone(std::u32string_view signs, std::size_t letter);
+
+// What a reader's eye goes on to, whatever paragraphs the page was taken apart into: the next line
+// of a cell, the next box of a form with one letter in each, the next character of a column.
+class TextNeighbours {
+  public:
+    // Both have to live on.
+    TextNeighbours(const pdf::PageTextLayout& layout, const std::vector<Spelling>& texts);
+
+    // Where the lines begin that stand right below the line of `spot`.
+    std::vector<Spot> lines_below(Spot spot) const;
+
+    // A letter that stands alone, right beside this one, which does as well.
+    std::optional<Spot> letter_beside(Spot spot) const;
+
+    // The next one of a column, or the first one of the next column.
+    std::optional<Spot> letter_below(Spot spot) const;
+
+  private:
+    // As if the page were turned so that the text runs from left to right and its lines go down.
+    struct Box {
+        float left = 0, top = 0, right = 0, bottom = 0;
+        float x() const { return (left + right) / 2; }
+        float y() const { return (top + bottom) / 2; }
+        float width() const { return right - left; }
+    };
+    struct Letter {
+        Spot spot;
+        Box box;
+        float height = 0;  // of letters of this size
+        int direction = 0;
+        bool runs_left = false;
+        bool is_alone = false;
+    };
+    struct Line {
+        Spot begin;
+        std::size_t end = 0;
+        Letter place;
+    };
+
+    void find_quarters();
+    void find_height();
+    std::optional<Letter> letter_at(Spot spot) const;
+    void add_lines(std::size_t block);
+    void add_letters(std::size_t block);
+    Box turned(const NormRect& rect, int direction) const;
+
+    const pdf::PageTextLayout& layout_;
+    const std::vector<Spelling>& texts_;
+    std::vector<pdf::CharacterTable> tables_;
+    std::vector<std::pair<int, int>> quarters_;  // by direction
+    float height_ = 0;                           // of letters of one point
+    std::vector<Line> lines_;
+    std::vector<Letter> letters_;  // that stand alone, or may stand in columns
+};
+
+}  // namespace orvan::redact
