@@ -19,7 +19,7 @@ class BlockEditor {
 
     BlockChange run() {
         Typesetter typesetter(page_, block_, looks_, alignment());
-        lines_ = typesetter.set(distribute_text(block_, edit_.new_runs));
+        lines_ = typesetter.set(distribute_text(block_, edit_));
         BlockChange change = write();
         change.dots_added = typesetter.dots_added();
         return change;

@@ -71,6 +71,22 @@ void add_room(BlockLine& line, const EditedPage::Read& read) {
     line.may_break = place.may_break;
 }
 
+template <class Line>
+std::vector<double> gaps_between(const std::vector<Line>& lines) {
+    std::vector<double> gaps;
+    for (std::size_t i = 1; i < lines.size(); ++i)
+        gaps.push_back(lines[i - 1].baseline - lines[i].baseline);
+    return gaps;
+}
+
+// Of those that part lines: some stand beside each other, or in the next column.
+std::optional<double> middle_gap(std::vector<double> gaps, double size) {
+    std::erase_if(gaps, [&](double gap) { return gap <= std::max(0.5 * size, 1.0); });
+    if (gaps.empty()) return std::nullopt;
+    std::ranges::sort(gaps);
+    return gaps[gaps.size() / 2];
+}
+
 }  // namespace
 
 Edges seen_edges(const EditedPage& page, const BlockPiece& piece, const Matrix& from_page) {
@@ -174,14 +190,29 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
 }
 
 double BlockText::pitch() const {
-    std::vector<double> gaps;
-    for (std::size_t i = 1; i < lines.size(); ++i)
-        gaps.push_back(lines[i - 1].baseline - lines[i].baseline);
+    return middle_gap(gaps_between(lines), pieces[0].size).value_or(1.2 * pieces[0].size);
+}
+
+double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     const double size = pieces[0].size;
-    std::erase_if(gaps, [&](double gap) { return gap <= std::max(0.5 * size, 1.0); });
-    if (gaps.empty()) return 1.2 * size;
-    std::ranges::sort(gaps);
-    return gaps[gaps.size() / 2];
+    std::vector<double> own = gaps_between(lines);
+    std::vector<double> flowing;
+    for (std::size_t i = 0; i < own.size(); ++i) {
+        if (lines[i].flows_on) flowing.push_back(own[i]);
+    }
+    if (const auto gap = middle_gap(std::move(flowing), size)) return *gap;
+    std::vector<double> others;
+    for (const pdf::TextBlock& block : page) {
+        const std::vector<double> gaps = gaps_between(block.place.lines);
+        for (std::size_t i = 0; i < gaps.size(); ++i) {
+            const pdf::LinePlace& line = block.place.lines[i];
+            if (line.flows_on && std::abs(line.size - size) < 0.02 * size)
+                others.push_back(gaps[i]);
+        }
+    }
+    // Lines that their writer ended are no closer to each other than those of a sentence.
+    const double usual = middle_gap(std::move(others), size).value_or(1.2 * size);
+    return std::min(usual, middle_gap(std::move(own), size).value_or(usual));
 }
 
 }  // namespace orvan::edit

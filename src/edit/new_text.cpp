@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "base/text_order.h"
@@ -76,14 +77,18 @@ bool are_joined(char32_t a, char32_t b) {
 
 class Distribution {
   public:
-    Distribution(const BlockText& block, const std::vector<EditRun>& runs)
-        : block_(block), old_(block), new_(runs), is_placed_(block.pieces.size()) {
+    Distribution(const BlockText& block, const TextEdit& edit)
+        : block_(block),
+          old_(block),
+          new_(edit.new_runs),
+          replaced_(edit.replaced),
+          is_placed_(block.pieces.size()) {
         // Runs of a text that has one object only get objects of their own.
         splits_runs_ = block.pieces.size() == 1 && new_.text.find('\n') == std::u32string::npos;
     }
 
     std::vector<NewLine> run() {
-        const std::vector<std::size_t> places = match_words(old_.text, new_.text);
+        const std::vector<std::size_t> places = match_texts();
         lines_.push_back({.old_line = 0});
         for (std::size_t i = 0; i < places.size(); ++i)
             add(i, places);
@@ -92,6 +97,39 @@ class Distribution {
     }
 
   private:
+    // Where each character stood. When it is known what was replaced, only that is compared.
+    std::vector<std::size_t> match_texts() {
+        const std::u32string_view old_text = old_.text;
+        const std::u32string_view new_text = new_.text;
+        std::vector<std::size_t> places;
+        std::size_t old_end = 0;
+        const auto keep_up_to = [&](std::size_t old_place, std::size_t place) {
+            if (place < places.size() || place > new_text.size() || old_place > old_text.size() ||
+                old_text.substr(old_end, old_place - old_end) !=
+                    new_text.substr(places.size(), place - places.size())) {
+                return false;
+            }
+            for (; old_end < old_place; ++old_end)
+                places.push_back(old_end);
+            return true;
+        };
+        for (const ReplacedText& text : replaced_) {
+            if (!keep_up_to(text.old_begin, text.begin)) break;
+            for (const std::size_t place :
+                 match_words(old_text.substr(text.old_begin, text.old_end - text.old_begin),
+                             new_text.substr(text.begin, text.end - text.begin))) {
+                places.push_back(place == is_new ? is_new : text.old_begin + place);
+            }
+            old_end = text.old_end;
+        }
+        if (!replaced_.empty() && old_end == replaced_.back().old_end &&
+            keep_up_to(old_text.size(), new_text.size())) {
+            return places;
+        }
+        replaced_ = {};
+        return match_words(old_text, new_text);
+    }
+
     void add(std::size_t i, const std::vector<std::size_t>& places) {
         const std::size_t place = places[i];
         const char32_t c = new_.text[i];
@@ -163,12 +201,18 @@ class Distribution {
             std::find_if(places.begin() + static_cast<std::ptrdiff_t>(i), places.end(),
                          [](std::size_t place) { return place != is_new; });
         const std::size_t end = next == places.end() ? old_.text.size() : *next;
-        for (std::size_t gone = next_old_; gone < end; ++gone) {
+        const auto replaced = std::ranges::find_if(
+            replaced_, [&](const ReplacedText& text) { return text.begin <= i && i < text.end; });
+        const bool is_known = replaced != replaced_.end();
+        // Words may also be put in front of what stays of the replaced ones.
+        const bool is_first = is_known && next_old_ <= replaced->old_begin;
+        const std::size_t begin = is_first ? replaced->old_begin : next_old_;
+        for (std::size_t gone = begin; gone < (is_first ? replaced->old_end : end); ++gone) {
             if (old_.text[gone] <= ' ') continue;
             owner_ = old_.owners[gone];
             return;
         }
-        if (next == places.end()) return;
+        if (next == places.end() || (is_known && *next >= replaced->old_end)) return;
         const auto behind = static_cast<std::size_t>(next - places.begin());
         const bool begins_next = are_joined(new_.text[behind - 1], new_.text[behind]) &&
                                  (i == 0 || !are_joined(new_.text[i - 1], new_.text[i]));
@@ -227,6 +271,7 @@ class Distribution {
     const BlockText& block_;
     const OldText old_;
     const RequestedText new_;
+    std::span<const ReplacedText> replaced_;
     std::vector<bool> is_placed_;
     bool splits_runs_ = false;
 
@@ -239,8 +284,8 @@ class Distribution {
 
 }  // namespace
 
-std::vector<NewLine> distribute_text(const BlockText& block, const std::vector<EditRun>& runs) {
-    return Distribution(block, runs).run();
+std::vector<NewLine> distribute_text(const BlockText& block, const TextEdit& edit) {
+    return Distribution(block, edit).run();
 }
 
 }  // namespace orvan::edit

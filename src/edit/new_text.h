@@ -20,9 +20,10 @@ struct NewLine {
     std::vector<NewPiece> pieces{};
     std::optional<std::size_t> old_line;  // that it takes the place of
     bool is_touched = false;              // words came to it or went on
+    bool goes_on = false;                 // with the sentence of the line before, which is full
 };
 
 // Hands the edit's text out to the pieces of the old block.
-std::vector<NewLine> distribute_text(const BlockText& block, const std::vector<EditRun>& runs);
+std::vector<NewLine> distribute_text(const BlockText& block, const TextEdit& edit);
 
 }  // namespace orvan::edit

@@ -19,6 +19,14 @@ struct EditRun {
     std::optional<std::string> font_family;  // "serif", "mono" or another name
 };
 
+// What of a block's text was replaced, and with what: from character to character of both texts.
+struct ReplacedText {
+    std::size_t old_begin = 0;
+    std::size_t old_end = 0;
+    std::size_t begin = 0;
+    std::size_t end = 0;
+};
+
 // New text for one block of a page. Ids are those of pdf::TextBlock.
 struct TextEdit {
     std::uint64_t block_id = 0;
@@ -27,6 +35,9 @@ struct TextEdit {
     // "right" and "center" align the lines anew between the block's own edges; "leftEdge", "middle"
     // and "rightEdge" between those of its column. Others, also "left", do not.
     std::optional<std::string> alignment;
+    // In order, when somebody knows; all else is as it was. New words look like those that they
+    // replace.
+    std::vector<ReplacedText> replaced{};
 };
 
 // How true the new text is to the document, from best to worst.

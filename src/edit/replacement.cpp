@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/text/page_texts.h"
 #include "text_edits.h"
@@ -34,30 +35,36 @@ const char* reason_to_leave(const pdf::TextBlock& block) {
 }
 
 // The block's text with some places replaced; these come in order.
-class ReplacedText {
+class NewBlockText {
   public:
-    ReplacedText(const pdf::TextBlock& block, const std::string& replacement)
+    NewBlockText(const pdf::TextBlock& block, const std::string& replacement)
         : block_(block), old_(text_of(block)), replacement_(replacement) {}
 
     void replace(std::size_t start, std::size_t length, const std::string& prefix,
                  const std::string& suffix) {
         copy_to(start);
-        text_ += prefix + replacement_ + suffix;
+        const std::size_t begin = text_.size();
+        text_ += composed(code_points(prefix + replacement_ + suffix));
         copied_ = start + length;
-        if (!crosses_written_end(start) || copied_ == old_.size() || old_[copied_] == '\n') return;
-        text_ += '\n';
-        if (old_[copied_] == ' ') ++copied_;
+        if (crosses_written_end(start) && copied_ < old_.size() && old_[copied_] != '\n') {
+            text_ += '\n';
+            if (old_[copied_] == ' ') ++copied_;
+        }
+        replaced_.push_back({start, copied_, begin, text_.size()});
     }
 
-    std::string take() {
+    // States no look: all that stays keeps its own, and new words take that of their place.
+    TextEdit take_edit() {
         copy_to(old_.size());
-        return std::move(text_);
+        EditRun run;
+        run.text = utf8_of(text_);
+        return {block_.id, block_.object_ids, {std::move(run)}, std::nullopt, std::move(replaced_)};
     }
 
   private:
     void copy_to(std::size_t end) {
-        for (; copied_ < end; ++copied_)
-            append_utf8(text_, old_[copied_]);
+        text_.append(old_, copied_, end - copied_);
+        copied_ = end;
     }
 
     // Lines of an address stay lines of their own. Running text has none.
@@ -76,16 +83,10 @@ class ReplacedText {
     const pdf::TextBlock& block_;
     const std::u32string old_;
     const std::string& replacement_;
-    std::string text_;
+    std::u32string text_;
+    std::vector<ReplacedText> replaced_;
     std::size_t copied_ = 0;
 };
-
-// States no look: all that stays keeps its own, and new words take that of their place.
-TextEdit build_replacement_edit(const pdf::TextBlock& block, std::string text) {
-    EditRun run;
-    run.text = std::move(text);
-    return {block.id, block.object_ids, {std::move(run)}, std::nullopt};
-}
 
 TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
                   const std::string& replacement) {
@@ -97,9 +98,9 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
         start += code_points(block->runs[i].text).size();
     if (start + place.char_len > text_of(*block).size()) throw AppError(gone);
     if (const char* reason = reason_to_leave(*block)) throw AppError(reason);
-    ReplacedText text(*block, replacement);
+    NewBlockText text(*block, replacement);
     text.replace(start, place.char_len, place.prefix, place.suffix);
-    return build_replacement_edit(*block, text.take());
+    return text.take_edit();
 }
 
 // The edits of a page, and how many matches each replaces.
@@ -122,10 +123,10 @@ PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::T
             page.reason = reason;
             continue;
         }
-        ReplacedText text(block, replacement);
+        NewBlockText text(block, replacement);
         for (const pdf::TextMatch& match : matches)
             text.replace(match.start, match.length, match.prefix, match.suffix);
-        page.edits.push_back(build_replacement_edit(block, text.take()));
+        page.edits.push_back(text.take_edit());
         page.counts.push_back(count);
     }
     return page;

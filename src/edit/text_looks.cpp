@@ -126,7 +126,10 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
                            pdf::is_italic_font_name(name) == flags.italic &&
                            covers(*state.font, text);
         if (!suits) continue;
-        const double weight = pdf::relative_weight(*state.font, *own.codes).value_or(0);
+        const std::optional<double> known_weight = pdf::relative_weight(*state.font, *own.codes);
+        const bool is_thinner = known_weight && *known_weight < 1 / 1.25;
+        if (is_thinner && own.is_bold == flags.bold) continue;
+        const double weight = known_weight.value_or(0);
         const bool has_bold_name = pdf::is_bold_font_name(name);
         const bool is_bold = has_bold_name || weight > (own.is_bold ? 0.99 : 1.25);
         if (is_bold && !has_bold_name) {

@@ -259,6 +259,7 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index, S
         rest.old_line = next.old_line;
         next = std::move(rest);
     } else {
+        rest.goes_on = true;
         lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(index + 1), std::move(rest));
     }
     line = measure(lines[index]);
@@ -309,7 +310,9 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         SetLine line = set_line(lines, i);
         const std::vector<BlockLine>& old = block_.lines;
         const std::size_t own = line.old_line.value_or(0);
-        const double drop = own > 0 ? old[own - 1].baseline - old[own].baseline : block_.pitch();
+        const double drop = own > 0            ? old[own - 1].baseline - old[own].baseline
+                            : lines[i].goes_on ? block_.flowing_pitch(page_.reading().blocks)
+                                               : block_.pitch();
         line.baseline =
             out.empty() ? old[0].baseline : out.back().baseline - drop * growth_of(line);
         out.push_back(std::move(line));

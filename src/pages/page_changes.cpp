@@ -75,8 +75,9 @@ std::future<std::vector<RemovedPage>> begin_capture(pdf::EngineDocument& documen
 pdfobj::PageSource open_source(const SharedBytes& file) {
     try {
         return pdfobj::PageSource(file);
-    } catch (const pdfobj::PdfError&) {
-        throw AppError(AppError::InvalidPdf);
+    } catch (const pdfobj::PdfError& error) {
+        const bool is_locked = error.kind() == pdfobj::PdfError::Kind::PasswordNeeded;
+        throw AppError(is_locked ? AppError::PasswordRequired : AppError::InvalidPdf);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/page_order.h"
@@ -23,6 +24,34 @@ void make_solid(const pdfobj::Document& document, QPDFObjectHandle annotation) {
     pdfobj::set_appearance(annotation,
                            pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(),
                                                     "0.5 g 0 0 1 1 re f", 1, 1));
+}
+
+// PDFium leaves out what other viewers draw for some annotations without a look of their own. That
+// takes all of their place here, in dots as small as a part of a letter, so that paint over any of
+// it is noticed.
+void show_what_others_draw(const pdfobj::Document& document, QPDFObjectHandle annotation) {
+    static const std::set<std::string> kinds{"/Stamp",    "/Line",          "/Polygon",
+                                             "/PolyLine", "/FreeText",      "/StrikeOut",
+                                             "/Caret",    "/FileAttachment"};
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
+    const auto place = pdfobj::read_rect(annotation.getKey("/Rect"));
+    if (!subtype.isName() || !kinds.contains(subtype.getName()) || !place) return;
+    if (annotation.hasKey("/AP")) return;
+    constexpr double dot = 2, most_dots_a_side = 120;
+    const double width = std::abs(place->right - place->left);
+    const double height = std::abs(place->top - place->bottom);
+    const double step = std::max(2 * dot, std::max(width, height) / most_dots_a_side);
+    std::string dots = "0 g\n";
+    for (double y = 0; y < height; y += step) {
+        for (double x = 0; x < width; x += step) {
+            for (const double number : {x, y, step / 2, step / 2})
+                dots += pdfobj::drawn_number(number);
+            dots += "re\n";
+        }
+    }
+    pdfobj::set_appearance(annotation,
+                           pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(),
+                                                    dots + "f", width, height));
 }
 
 // PDFium gives an empty list without a look an arrow, and a box that has none for its empty state a
@@ -138,6 +167,7 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
             if (!annotation.isDictionary()) continue;
             annotation.removeKey("/NM");  // our own marks are never drawn
             leave_empty_field_blank(document, annotation);
+            show_what_others_draw(document, annotation);
             const auto look =
                 std::ranges::find(later, pdfobj::id_of(annotation), &morvel::LaterLook::annotation);
             if (look == later.end()) continue;

@@ -217,6 +217,7 @@ TEST_F(PageCommands, AnEmptyCropIsNoChange) {
 TEST_F(PageCommands, RefusalsLeaveTheDocumentAsItWas) {
     write_file(folder / "broken.pdf", to_bytes("%PDF-1.7 and nothing"));
     write_file(folder / "note.txt", to_bytes("note"));
+    output_of("qpdf", {"--encrypt", "u", "o", "256", "--", other, folder / "locked.pdf"});
     const std::string missing = folder / "missing.pdf";
     const std::string damaged = "This file appears to be damaged or is not a valid PDF.";
     const json whole = {{"x", 0}, {"y", 0}, {"width", 1}, {"height", 1}};
@@ -244,6 +245,9 @@ TEST_F(PageCommands, RefusalsLeaveTheDocumentAsItWas) {
          {{"atIndex", 0}, {"path", folder / "note.txt"}},
          "Unsupported file type. Add a PDF or image."},
         {"insert_pages_from_file", {{"atIndex", 0}, {"path", folder / "broken.pdf"}}, damaged},
+        {"insert_pages_from_file",
+         {{"atIndex", 0}, {"path", folder / "locked.pdf"}},
+         "This PDF is password-protected. Provide the password to compress it."},
         {"insert_pages_from_bytes", {{"atIndex", 0}, {"bytes", {1, 2, 3}}}, damaged},
         {"replace_pages",
          {{"start", 0}, {"count", 0}, {"path", missing}},
@@ -287,7 +291,7 @@ TEST_F(PageCommands, RefusalsLeaveTheDocumentAsItWas) {
         EXPECT_FALSE(is_dirty()) << command;
     }
     const auto files = std::filesystem::directory_iterator(folder.path());
-    EXPECT_EQ(std::distance(begin(files), end(files)), 4);
+    EXPECT_EQ(std::distance(begin(files), end(files)), 5);
     EXPECT_EQ(pages(), "0|1|2|3|4|");
 }
 

@@ -722,6 +722,52 @@ TEST_F(Replacing, OneMatch) {
     EXPECT_EQ(replace(elsewhere, "x"), gone);
 }
 
+TEST_F(Replacing, NewWordsLookLikeThoseThatTheyReplace) {
+    const struct {
+        const char* old_words;
+        const char* new_words;
+        const char* bold;
+    } cases[] = {
+        {"Helen Marlowe", "Helen Margaret Marlowe-Jenkins", "Helen Margaret Marlowe-Jenkins"},
+        {"Marlowe", "Marlowe and sons", "Helen Marlowe and sons"},
+        {"Helen", "old aunt Helen", "old aunt Helen Marlowe"},
+        {"born", "Marlowe, born", "Helen Marlowe"},
+    };
+    for (const auto& test : cases) {
+        open(
+            "BT /F1 10 Tf 50 250 Td (I, ) Tj /F2 10 Tf (Helen Marlowe) Tj /F1 10 Tf (, born in "
+            "York) Tj ET");
+        replace(find(test.old_words)[0], test.new_words);
+        std::string bold;
+        const json block = blocks()[0];
+        for (const json& run : block["runs"]) {
+            if (run["fontFlags"]["bold"]) bold += run["text"].get<std::string>();
+        }
+        EXPECT_EQ(bold, test.bold);
+    }
+}
+
+// However far apart the paragraphs are.
+TEST_F(Replacing, ANewLineStandsCloseToItsSentence) {
+    const std::string notice =
+        "BT /F1 10 Tf 50 250 Td (The caretaker, Mr Novak, has the keys to the cellar.) Tj 0 -18 Td "
+        "(With kind regards) Tj 0 -18 Td (Housing Office) Tj ET ";
+    const std::string others =
+        "BT /F1 10 Tf 50 150 Td (Please keep some water ready on that day, as none will come from) "
+        "Tj 0 -14 Td (the taps until the pipes in the cellar have been renewed.) Tj ET";
+    for (const auto& [text, lower] : {std::pair(notice, 12), std::pair(notice + others, 14)}) {
+        open(text);
+        const auto bottom_of = [&](const std::string& word) {
+            const std::string words = places();
+            return std::stoi(words.substr(words.find(',', words.find(word + "@")) + 1));
+        };
+        const int line = bottom_of("The");
+        replace(find("Mr Novak")[0], "Mrs Abramowitsch-Featherstone of Ludwigshafen");
+        EXPECT_EQ(bottom_of("cellar.") - line, lower);
+        EXPECT_EQ(bottom_of("With") - line, lower + 18);
+    }
+}
+
 // What has no room any more goes on in the next line; the last one is where it was.
 TEST_F(Replacing, AWordOverTwoLines) {
     open(

@@ -57,6 +57,8 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
              Case{"other bytes", {.front = "5\n"}},
              Case{"a repeated key", {.object = "<</A(x)/#41(y)>>"}},
              Case{"a short row", {.rows = "50 1\n@ 0 n\n"}},
+             Case{"an empty line behind the rows", {.rows = "50 1\n@ 00000 n \n\n"}, true},
+             Case{"a comment behind the rows", {.rows = "50 1\n@ 00000 n \n%x\n"}},
              Case{"a blank before a row", {.rows = "50 1\n @ 00000 n \n"}},
              Case{"a blank too many before a count", {.rows = "50  1\n@ 00000 n \n"}},
              Case{"a zero byte before its table's address", {.behind = std::string(1, '\0')}},

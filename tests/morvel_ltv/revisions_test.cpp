@@ -217,6 +217,11 @@ const Change changes[] = {
      false,
      true,
      {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>"}, {4, page_text}}}},
+    {"the form within the catalog",
+     false,
+     true,
+     {{{1, catalog_start + "/DSS 9 0 R/Metadata 14 0 R/AcroForm<</Fields[7 0 R 16 0 R 20 0 R]"
+                           "/SigFlags 3/DR<</Font 11 0 R>>>>>>"}}}},
     {"the catalog under another number", false, true, {{{40, catalog + ">>"}}, 40}},
     {"an object that nothing uses", false, true, {{{80, page_text}}}},
 };
@@ -313,6 +318,46 @@ TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
         EXPECT_FALSE(allows(new_field, true, true));
         EXPECT_FALSE(allows({{{20, empty_field + "/V(y)>>"}}}, true, true));
         EXPECT_EQ(allows({{{9, "<</Certs[13 0 R]/OCSPs[]>>"}}}, false), test.archiving);
+    }
+}
+
+// A plain signature leaves nothing open; one that certifies a form does.
+TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
+    const auto certified = [](const std::string& permission) {
+        return read_change_limits(QPDFObjectHandle::parse(
+            "<</Reference[<</TransformMethod/DocMDP/TransformParams<<" + permission + ">>>>]>>"));
+    };
+    const Update filling{{{20, empty_field + "/V(y)>>"}, {21, stream_object("BT (y) Tj ET")}}};
+    const Update replacing{{{7, text_field + "(y)>>"}}};
+    const Update comment{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+                          {30, "<</Subtype/FreeText/Rect[72 600 300 620]/AP<</N 12 0 R>>>>"}}};
+    struct Case {
+        const char* name;
+        Update update;
+        bool when_signed_later, in_forms;
+    };
+    for (const Case& test : {
+             Case{"a field filled in", filling, true, true},
+             Case{"a value replaced", replacing, false, false},
+             Case{"a comment that could pass for the document's own text", comment, false, false},
+         }) {
+        SCOPED_TRACE(test.name);
+        PdfHistory file = signed_file();
+        std::vector<SignatureEnd> signatures{{file.size()}};
+        file.update(test.update);
+        const auto allows = [&](const ChangeLimits& limits) {
+            const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+            return !changes_after(analysis, signatures[0].end_offset, limits).suspicious;
+        };
+        EXPECT_FALSE(allows({}));
+        EXPECT_FALSE(allows(certified("/P 1")));
+        EXPECT_EQ(allows(certified("/P 2")), test.in_forms);
+        EXPECT_EQ(allows(certified("")), test.in_forms);
+        EXPECT_EQ(allows(certified("/P 3")), test.in_forms);
+        // Who signs a filled form vouches for what was filled in before.
+        file.update({{{80, "<<>>"}}});
+        signatures.push_back(signature_in_30(file));
+        EXPECT_EQ(allows({}), test.when_signed_later);
     }
 }
 

@@ -58,7 +58,7 @@ TEST(ScannerService, GivesUpOnSilentScanners) {
     EXPECT_EQ(error_of([&] { service.scan("usb:1", {}, [](const std::string&) {}); }),
               "The scanner stopped responding.");
     std::promise<void> scanning;
-    scanners.on_scan = [&] { scanning.set_value(); };
+    scanners.on_unit = [&] { scanning.set_value(); };
     auto scan = std::async(
         [&] { return error_of([&] { service.scan("usb:1", {}, [](const std::string&) {}); }); });
     scanning.get_future().wait();

@@ -28,7 +28,7 @@ class ScriptedScanners : public Scanners {
     ReportDevice tell;  // of the scanner that was opened last
     PageSettings settings;
     std::string log;
-    std::function<void()> on_scan = [] {};
+    std::function<void()> on_unit = [] {};
 
   private:
     template <typename Base>
@@ -49,11 +49,11 @@ class ScriptedScanners : public Scanners {
         explicit ScriptedDevice(ScriptedScanners& scanners) : Ending(scanners, "closed ") {}
         void select_unit(Unit unit) override {
             scanners_.log += unit == Unit::Feeder ? "feeder " : "flatbed ";
+            scanners_.on_unit();
         }
         void scan(const PageSettings& settings) override {
             scanners_.settings = settings;
             scanners_.log += "scan ";
-            scanners_.on_scan();
         }
         void cancel() override { scanners_.log += "cancel "; }
     };

@@ -28,6 +28,17 @@ Look drawing(const std::string& rect, const std::string& content, const std::str
                                     resources + ">>")}}};
 }
 
+// Some viewers do not put the veil over the group within, and show it in full.
+Look group_under_veil(const std::string& rect) {
+    const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<";
+    Look look = drawing(rect, "/X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] =
+        stream_object("/Z gs /Y Do", form + "/ExtGState<</Z<</ca 0>>>>/XObject<</Y 92 0 R>>>>");
+    look.objects[92] = stream_object("/H gs " + white,
+                                     form + "/ExtGState<</H<</ca 1>>>>>>/Group<</S/Transparency>>");
+    return look;
+}
+
 // A frame filled with white that hangs below the signature's field.
 Look note_below_field() {
     return {"0 0 0 0",
@@ -84,6 +95,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   {beside_text, "/AP<</D 90 0 R>>", drawing("", name).objects}},
              Case{"a 4 of a 1", false, drawing(over_text, "BT /F1 24 Tf 46 10 Td (4) Tj ET")},
              Case{"a point", false, drawing(over_text, "BT /F1 24 Tf 60 10 Td (.) Tj ET")},
+             Case{"a comma below the line", false,
+                  drawing(over_text, "BT /F1 24 Tf 60 7 Td (,) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
@@ -102,6 +115,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                           "1]/N 1/C0[1]/C1[1]>>]>>")},
              Case{"a colour with a number too many", false,
                   drawing(over_text, "/DeviceGray cs 1 0 sc 0 0 999 999 re f")},
+             Case{"group under a veil", false, group_under_veil(over_text)},
+             Case{"group under a veil on blank paper", true, group_under_veil(beside_text)},
              Case{"odd opacity", false, drawing(over_text, white, "", "/Pattern<</T<</ca(0)>>>>")},
              Case{"width below zero", false, drawing(over_text, "1 G -99 w 0 9 m 99 9 l S")},
              Case{"script", false, drawing(beside_text, name, "/A<</S/JavaScript/JS(x)>>")},
@@ -219,8 +234,8 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         const auto first = judge(file);
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
         EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
-        const bool says_what = first.summary.find("which shows \"large\"") != std::string::npos;
-        EXPECT_EQ(says_what, std::string(test.filled).ends_with("/N 51 0 R>>")) << first.summary;
+        // By its name only: a font can make any text look like another.
+        EXPECT_TRUE(first.summary.ends_with("the field Size")) << first.summary;
     }
 }
 

@@ -115,9 +115,11 @@ bool is_drawn_by_some(QPDFObjectHandle widget) {
            (!normal.isStream() || has_room(normal.getDict().getKey("/BBox")));
 }
 
-// Shows nothing, though others may find it on the page.
+// Shows nothing, though others may find it on the page. A field without a rectangle has no place on
+// any.
 bool takes_no_room(QPDFObjectHandle annotation) {
-    return has_zero_size(annotation) && has_blank_look(annotation);
+    const bool has_place = annotation.hasKey("/Rect") || annotation.hasKey("/Kids");
+    return (has_zero_size(annotation) || !has_place) && has_blank_look(annotation);
 }
 
 // Whatever fields of other kinds do not bring themselves, viewers draw.
@@ -230,21 +232,28 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
 bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (filled_.contains(id)) return true;
     QPDFObjectHandle field = before_.object(id);
-    if (!revision_is_signed() || !field.isDictionary() || is_filled_in(field)) return false;
+    if (!field.isDictionary() || is_filled_in(field)) return false;
     const bool is_own = this->is_own(field);
     if (is_signature_field(field) && !is_own) return false;
-    if (!is_by_a_person()) {
+    if (is_by_an_authority()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
-    revision_.only_preserves = false;
-    revision_.filled_fields.push_back({field_name(field), !is_own, shown_text(after_.object(id))});
+    fill_in("the field " + field_name(field) + " was changed");
+    revision_.filled_fields.push_back({field_name(field), !is_own});
     filled_.insert(id);
     return true;
 }
 
+bool AnnotationJudge::fill_in(const std::string& what) {
+    if (is_by_an_authority()) return true;
+    revision_.only_preserves = false;
+    if (!is_by_a_person()) revision_.fill_without_signature(what);
+    return true;
+}
+
 bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle before,
-                                       QPDFObjectHandle after) const {
-    if (!revision_is_signed() || !is_field(before)) return false;
+                                       QPDFObjectHandle after) {
+    if (!is_field(before)) return false;
     const auto only_sets = [&](long long flags) {
         QPDFObjectHandle former = before.getKey(key), present = after.getKey(key);
         if (!former.isNull() && !former.isInteger()) return false;
@@ -252,13 +261,14 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
         return present.isInteger() && (present.getIntValue() & ~flags) == (set & ~flags) &&
                (set & ~present.getIntValue()) == 0;
     };
-    if (key == "/M") return true;
-    if (key == "/MK") {  // which says nothing when it is empty
+    const auto becomes_empty = [&] {  // which says nothing
         QPDFObjectHandle present = after.getKey(key);
         return before.getKey(key).isNull() && present.isDictionary() && present.getKeys().empty();
-    }
-    if (key == "/F") return only_sets(read_only | locked | locked_contents);
-    return key == "/Ff" && only_sets(1);  // read-only
+    };
+    const bool may_change = key == "/M" || (key == "/MK" && becomes_empty()) ||
+                            (key == "/F" && only_sets(read_only | locked | locked_contents)) ||
+                            (key == "/Ff" && only_sets(1));  // read-only
+    return may_change && fill_in("the field " + field_name(before) + " was changed");
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {

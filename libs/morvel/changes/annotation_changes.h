@@ -18,6 +18,9 @@ bool is_unseen_annotation(QPDFObjectHandle annotation);
 // signature fields along, and fill in fields that were there and empty: that is how a document is
 // countersigned. What the first signer saw in a field stays as it was; whether the page can still
 // be read under what is new is for others to judge. A time-stamp brings nothing that can be seen.
+//
+// Without any signature empty fields may be filled in where the document leaves that open to
+// everybody, which the record tells.
 class AnnotationJudge {
   public:
     AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& before,
@@ -34,8 +37,10 @@ class AnnotationJudge {
     bool is_own(QPDFObjectHandle annotation) const;
 
     // Whether the entry may change to what it is now, whatever that is.
-    bool may_change_entry(const std::string& key, QPDFObjectHandle before,
-                          QPDFObjectHandle after) const;
+    bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after);
+
+    // For what filling in a form takes besides the fields. Always true.
+    bool fill_in(const std::string& what);
 
     // `field` is a field or one of its widgets. For a change of its value or look.
     bool may_fill_in(orvan::pdfobj::ObjectId field);
@@ -52,6 +57,7 @@ class AnnotationJudge {
     using ObjectId = orvan::pdfobj::ObjectId;
 
     bool is_by_a_person() const { return revision_.has_signature; }
+    bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
     bool may_add(QPDFObjectHandle annotation, int depth);
     bool may_join_form(QPDFObjectHandle annotation);
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;

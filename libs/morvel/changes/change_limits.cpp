@@ -48,7 +48,8 @@ ChangeLimits read_change_limits(QPDFObjectHandle signature) {
         if (!parameters.isDictionary()) parameters = QPDFObjectHandle::newDictionary();
         if (method.isNameAndEquals("/DocMDP")) {
             QPDFObjectHandle permission = parameters.getKey("/P");
-            limits.no_changes |= permission.isInteger() && permission.getIntValue() == 1;
+            const bool is_final = permission.isInteger() && permission.getIntValue() == 1;
+            (is_final ? limits.no_changes : limits.anybody_may_fill_in) = true;
         } else if (method.isNameAndEquals("/FieldMDP")) {
             limits.locks.push_back(read_field_lock(parameters));
         }

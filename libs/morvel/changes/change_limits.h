@@ -7,7 +7,8 @@
 
 namespace morvel {
 
-// What a signer forbade for the time after the signature, beyond what is never allowed.
+// What a signer forbade for the time after the signature, beyond what is never allowed, or left
+// open to everybody.
 struct ChangeLimits {
     struct FieldLock {
         bool all_but = false;  // locks every field that is not named
@@ -16,6 +17,7 @@ struct ChangeLimits {
 
     // Certified against all changes: only validation data and time-stamps may follow.
     bool no_changes = false;
+    bool anybody_may_fill_in = false;  // without signing
     std::vector<FieldLock> locks;
 
     bool locks_field(const std::string& name) const;

@@ -81,8 +81,15 @@ class TableReader {
                                  {kind == 'n' ? Kind::Offset : Kind::Free, *place,
                                   static_cast<std::uint32_t>(*generation)}});
         at_ = skip_space(file_, at_ + 1);
-        section_.exact = section_.exact && is_exact && at_ == begin + 20;
+        section_.exact = section_.exact && is_exact && is_next_after(begin + 20);
         return true;
+    }
+
+    // Some writers leave a line empty before the trailer, which no reader minds.
+    bool is_next_after(std::size_t row_end) const {
+        const bool is_last = file_.substr(at_).starts_with("trailer");
+        const std::string_view between = file_.substr(row_end, at_ - row_end);
+        return between.empty() || (is_last && between.find_first_not_of("\r\n") == between.npos);
     }
 
     // "0000000017 00000 n" and two bytes that end the line.

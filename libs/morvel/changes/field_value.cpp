@@ -62,6 +62,36 @@ std::string without_spaces(std::string text) {
     return text;
 }
 
+// The text in its appearance, in UTF-8; empty when nobody can tell.
+std::string shown_text(QPDFObjectHandle widget) {
+    QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
+    orvan::Bytes content;
+    if (!look.isStream() ||
+        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
+        return {};
+    }
+    std::string shown;
+    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto painting =
+        orvan::pdfobj::read_painting(look.getDict(), orvan::as_text(content), fonts);
+    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
+        const auto& font = text.state->font;
+        const std::string operand = orvan::pdfobj::string_operand(text.operand);
+        for (std::string_view codes = operand; !codes.empty();) {
+            if (!font) return {};
+            const std::size_t size = std::min(font->first_code_size(codes), codes.size());
+            std::uint32_t code = 0;
+            for (const unsigned char byte : codes.substr(0, size))
+                code = code << 8 | byte;
+            if (size == 0 || font->text(code).empty()) return {};
+            for (const char32_t character : font->text(code))
+                orvan::append_utf8(shown, character);
+            codes.remove_prefix(size);
+        }
+    }
+    return shown;
+}
+
 }  // namespace
 
 QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key) {
@@ -99,35 +129,6 @@ bool is_filled_in(QPDFObjectHandle field) {
 
 bool has_value(QPDFObjectHandle field) {
     return says_something(inherited_entry(field, "/V"));
-}
-
-std::string shown_text(QPDFObjectHandle widget) {
-    QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
-    orvan::Bytes content;
-    if (!look.isStream() ||
-        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
-        return {};
-    }
-    std::string shown;
-    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting =
-        orvan::pdfobj::read_painting(look.getDict(), orvan::as_text(content), fonts);
-    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
-        const auto& font = text.state->font;
-        const std::string operand = orvan::pdfobj::string_operand(text.operand);
-        for (std::string_view codes = operand; !codes.empty();) {
-            if (!font) return {};
-            const std::size_t size = std::min(font->first_code_size(codes), codes.size());
-            std::uint32_t code = 0;
-            for (const unsigned char byte : codes.substr(0, size))
-                code = code << 8 | byte;
-            if (size == 0 || font->text(code).empty()) return {};
-            for (const char32_t character : font->text(code))
-                orvan::append_utf8(shown, character);
-            codes.remove_prefix(size);
-        }
-    }
-    return shown;
 }
 
 bool shows_its_value(QPDFObjectHandle widget) {

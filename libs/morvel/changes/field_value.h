@@ -21,10 +21,7 @@ QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key)
 
 bool has_value(QPDFObjectHandle field);
 
-// The text in the appearance of a widget, in UTF-8; empty when nobody can tell.
-std::string shown_text(QPDFObjectHandle widget);
-
-// Whether that is the value of its field.
+// Whether the text in its appearance is the value of its field.
 bool shows_its_value(QPDFObjectHandle widget);
 
 // Without an appearance, or with one that draws nothing.

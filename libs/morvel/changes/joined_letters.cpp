@@ -18,6 +18,8 @@ constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
 
 // Words of one line are read together unless they stand this much apart, in heights of a letter.
 constexpr double column_gap = 1.4;
+// A comma hangs below its line this deep, in heights of a letter.
+constexpr double tail = 0.35;
 
 // How much darker than what lies around it.
 constexpr int ink_step = 60;
@@ -174,8 +176,9 @@ bool adds_to_words(const PagePicture& before, const PagePicture& after) {
         Letters(before.image, *area, scale).pieces(), [&](const Letters::Piece& letter) {
             if (!is_letter(letter, scale)) return false;
             const int gap = static_cast<int>(std::lround(column_gap * letter.height()));
+            const int depth = static_cast<int>(std::lround(tail * letter.height()));
             return drawn.is_within(letter.left - gap, letter.top, letter.right + gap,
-                                   letter.bottom);
+                                   letter.bottom + depth);
         });
 }
 

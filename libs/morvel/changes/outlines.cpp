@@ -17,6 +17,10 @@ namespace {
 constexpr double thickest_rule = 2.5;
 constexpr double longest_gap = 6;  // in dotted and dashed lines
 
+// Across for each step along. Scanned pages are seldom quite straight, but a stroke that slants
+// more crosses something out.
+constexpr double largest_slope = 0.05;
+
 }  // namespace
 
 Colour colour_at(const Image& image, int x, int y) {
@@ -126,7 +130,9 @@ class Outlines::Lines {
             visited_[index(along, across)] = 1;
             pieces.emplace_back(along, across);
         }
-        if (pieces.back().first - start < shortest_) return;
+        const int length = pieces.back().first - start;
+        const int rise = std::abs(pieces.back().second - pieces.front().second);
+        if (length < shortest_ || rise > 1 + largest_slope * length) return;
         for (const auto& [along, middle] : pieces) {
             const int half = extents_[index(along, middle)] / 2 + 1;
             for (int i = std::max(middle - half, 0); i <= std::min(middle + half, breadth_ - 1);

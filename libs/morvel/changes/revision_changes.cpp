@@ -218,9 +218,10 @@ class Walk {
             return meet({id_of(before), spot});
         }
         // Some readers know things by their number, and some want a value to stand where it is
-        // used. Only lists may move.
-        const bool is_list = spot.place == Place::Annotations || spot.place == Place::Tags;
-        if ((before.isIndirect() || after.isIndirect()) && !is_list && !before.isNull() &&
+        // used. Only lists may move, and the form, which many writers keep in the catalog.
+        const bool may_move = spot.place == Place::Annotations || spot.place == Place::Tags ||
+                              spot.place == Place::Form;
+        if ((before.isIndirect() || after.isIndirect()) && !may_move && !before.isNull() &&
             !after.isNull()) {
             return differ(spot);
         }
@@ -338,12 +339,13 @@ class Walk {
                                QPDFObjectHandle after) {
         if (key == "/SigFlags") return true;
         if (key == "/DR") return is_extension_of(before, after);
-        if (!annotations_.revision_is_signed()) return false;
         // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
-        if (key == "/DA" || key == "/Q") return before.isNull();
+        const bool is_new_style = (key == "/DA" || key == "/Q") && before.isNull();
         // Fields that say other than they show would then show it.
-        if (key == "/NeedAppearances") return !after.isBool() || !after.getBoolValue();
-        return key == "/CO";
+        const bool draws_no_fields =
+            key == "/NeedAppearances" && !(after.isBool() && after.getBoolValue());
+        return (is_new_style || draws_no_fields || key == "/CO") &&
+               annotations_.fill_in("the form was changed");
     }
 
     void note_catalog_entry(const std::string& key, QPDFObjectHandle before,

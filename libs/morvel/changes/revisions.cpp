@@ -146,8 +146,12 @@ class ChangeReview {
     std::size_t object_count_ = 0;
 };
 
-std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits) {
+std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
+                         bool is_signed_later) {
     if (!later.changes_allowed) return later.objection;
+    if (!later.unsigned_filling.empty() && !limits.anybody_may_fill_in && !is_signed_later) {
+        return later.unsigned_filling;
+    }
     if (limits.no_changes && !later.only_preserves) {
         return "the document was certified against all changes";
     }
@@ -200,13 +204,16 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     }
     LaterChanges changes{.covers_latest_revision = true};
     auto& filled = changes.filled_fields;
-    for (const RevisionInfo& later : std::span(analysis.revisions).subspan(*own + 1)) {
-        const std::string objection = objection_to(later, limits);
+    const auto since = std::span(analysis.revisions).subspan(*own + 1);
+    auto signature_count = std::ranges::count_if(since, &RevisionInfo::has_signature);
+    for (const RevisionInfo& later : since) {
+        signature_count -= later.has_signature;
+        const bool is_signed_later = signature_count > 0;
+        const std::string objection = objection_to(later, limits, is_signed_later);
         if (!objection.empty()) return {false, true, objection};
         for (const FilledField& field : later.filled_fields) {
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
-            if (!field.text.empty()) changes.shown_texts[field.name] = field.text;
         }
     }
     return changes;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <optional>
 #include <set>
 #include <span>
@@ -30,9 +29,8 @@ struct SignatureEnd {
 };
 
 struct FilledField {
-    std::string name;       // in full
-    bool is_seen = false;   // people see a value where the earlier signer saw none
-    std::string text = {};  // that it shows, which need not be its value; empty when unknown
+    std::string name;      // in full
+    bool is_seen = false;  // people see a value where the earlier signer saw none
 };
 
 // A page that has to be looked at: something may be seen that was not there before, or it is drawn
@@ -62,6 +60,9 @@ struct RevisionInfo {
     bool is_dss_update = false;  // all that it adds to the catalog is validation data
     // Beyond that there is nothing but validation data and time-stamps.
     bool only_preserves = true;
+    // What was filled in without a signature, or else empty. Who signs later vouches for it, as for
+    // what is filled in while signing.
+    std::string unsigned_filling;
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
@@ -74,6 +75,9 @@ struct RevisionInfo {
     void object_to(const std::string& what) {
         changes_allowed = false;
         if (objection.empty()) objection = what;
+    }
+    void fill_without_signature(const std::string& what) {
+        if (unsigned_filling.empty()) unsigned_filling = what;
     }
 };
 
@@ -100,9 +104,8 @@ struct LaterChanges {
     // see find_covered_pages().
     bool covers_latest_revision = false;
     bool suspicious = false;
-    std::string objection = {};                           // what is suspicious, where that is known
-    std::vector<std::string> filled_fields = {};          // with what people see, each once
-    std::map<std::string, std::string> shown_texts = {};  // of these, as far as known
+    std::string objection = {};                   // what is suspicious, where that is known
+    std::vector<std::string> filled_fields = {};  // with what people see, each once
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

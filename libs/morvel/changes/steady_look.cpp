@@ -64,6 +64,13 @@ bool is_rare_state(QPDFObjectHandle dictionary) {
            dictionary.getKey("/D").isArray() || dictionary.getKey("/Font").isArray();
 }
 
+bool is_veil(QPDFObjectHandle dictionary) {
+    const auto lets_through = [&](const char* key) {
+        return orvan::pdfobj::number_of(dictionary.getKey(key)).value_or(1) < 1;
+    };
+    return lets_through("/ca") || lets_through("/CA");
+}
+
 // Some viewers paint with inks that others leave out.
 bool is_rare_colour_space(QPDFObjectHandle array) {
     if (array.getArrayNItems() < 2) return false;
@@ -93,8 +100,7 @@ bool is_rare_drawing(QPDFObjectHandle dictionary) {
     if (dictionary.getKey("/Subtype").isNameAndEquals("/PS")) return true;
     if (dictionary.getKey("/SMask").isDictionary()) return true;  // in pictures it is a stream
     QPDFObjectHandle blending = dictionary.getKey("/BM");
-    return !blending.isNull() && !blending.isNameAndEquals("/Normal") &&
-           !blending.isNameAndEquals("/Multiply");
+    return !blending.isNull() && !blending.isNameAndEquals("/Normal");
 }
 
 // Not all viewers clip to a box that is next to nothing.
@@ -110,6 +116,8 @@ bool reaches_uncertain_look(QPDFObjectHandle start) {
     constexpr std::size_t most_objects = 20'000;
     constexpr int most_forms = 12;  // viewers go differently deep
     int form_count = 0;
+    // Not all viewers put a veil over what is drawn as a group.
+    bool has_veil = false, has_group = false;
     std::set<orvan::pdfobj::ObjectId> seen;
     std::vector<QPDFObjectHandle> rest{start};
     for (std::size_t count = 0; !rest.empty(); ++count) {
@@ -120,6 +128,9 @@ bool reaches_uncertain_look(QPDFObjectHandle start) {
         if (count == most_objects) return true;
         const bool is_form = object.isStream() && dictionary.hasKey("/BBox");
         if (is_form && (++form_count > most_forms || !is_plain_drawing(object))) return true;
+        has_group = has_group || (is_form && form_count > 1 && dictionary.hasKey("/Group"));
+        has_veil = has_veil || (dictionary.isDictionary() && is_veil(dictionary));
+        if (has_group && has_veil) return true;
         if (dictionary.isDictionary() &&
             (is_layer(dictionary) || is_font_of_the_reader(dictionary) ||
              is_rare_drawing(dictionary) || is_rare_state(dictionary) ||

@@ -322,14 +322,16 @@ SignatureValue FieldWalk::read_signature(QPDFObjectHandle signature,
 
 // No two fields may show one signature as theirs.
 void FieldWalk::mark_shared_dictionaries() {
-    std::map<ObjectId, int> uses;
-    for (const Found& found : found_) {
-        if (found.dictionary) ++uses[*found.dictionary];
-    }
+    std::map<ObjectId, std::vector<SignatureFieldRecord*>> users;
     for (Found& found : found_) {
-        if (found.dictionary && uses[*found.dictionary] > 1) {
-            found.record.value = InvalidSignatureReason::SharedSignatureDictionary;
-        }
+        if (found.dictionary) users[*found.dictionary].push_back(&found.record);
+    }
+    for (const auto& [dictionary, records] : users) {
+        if (records.size() == 1) continue;
+        auto* signature = std::get_if<ExtractedSignature>(&records.front()->value);
+        if (signature) records.front()->shared = std::move(*signature);
+        for (SignatureFieldRecord* record : records)
+            record->value = InvalidSignatureReason::SharedSignatureDictionary;
     }
 }
 
@@ -355,7 +357,9 @@ std::vector<SignatureFieldRecord> list_signature_fields(
 std::vector<ExtractedSignature> signatures_in_order(std::vector<SignatureFieldRecord> records) {
     std::vector<ExtractedSignature> signatures;
     for (SignatureFieldRecord& record : records) {
-        if (auto* signature = std::get_if<ExtractedSignature>(&record.value)) {
+        auto* signature = std::get_if<ExtractedSignature>(&record.value);
+        if (!signature && record.shared) signature = &*record.shared;
+        if (signature) {
             const ObjectId* field = std::get_if<ObjectId>(&record.key);
             if (field) signature->field = *field;
             signatures.push_back(std::move(*signature));

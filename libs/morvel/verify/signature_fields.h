@@ -55,6 +55,9 @@ struct SignatureFieldRecord {
     // The field's object, or for one that stands directly in an array, where it was found.
     std::variant<orvan::pdfobj::ObjectId, std::string> key;
     SignatureValue value;
+    // The signature of several fields, with the first of them: it is no field's own, but stays to
+    // be checked, or another field would be enough to hide it.
+    std::optional<ExtractedSignature> shared = {};
 };
 
 // Every signature field, also those that neither the form nor a page lists. Strict, because a

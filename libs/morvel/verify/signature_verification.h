@@ -91,7 +91,7 @@ struct SignatureVerification {
     Answer covers_latest_revision = Answer::NotDetermined;
     Answer suspicious_later_changes = Answer::NotDetermined;
     std::vector<HiddenContent> hidden_content;
-    std::vector<std::string> fields_filled_later;  // by later signers, as it was allowed
+    std::vector<std::string> fields_filled_later;  // as it was allowed
 
     // Who signed: the authority, where it is a document time-stamp
     std::optional<std::string> signer_subject;

@@ -52,6 +52,15 @@ std::optional<RevisionAnalysis> analyze_later_changes(
     }
 }
 
+// What nobody can tell must not read like a yes.
+void leave_open(SignatureVerification& signature, const std::string& finding) {
+    signature.findings.push_back(finding);
+    if (signature.covers_whole_file) return;  // nothing came after it
+    if (standing_of(signature.status) == SignatureEnd::Standing::Sound) {
+        signature.status = SignatureStatus::Indeterminate;
+    }
+}
+
 // What became of the document after each of its signatures.
 class Aftermath {
   public:
@@ -81,9 +90,15 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
       analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
     if (!analysis_) return;
     std::vector<std::size_t> candidates, revisions;
-    for (const ExtractedSignature& signature : extracted) {
-        const std::uint64_t end = end_of(signature.byte_range);
-        changes_.push_back(changes_after(*analysis_, end, signature.limits));
+    bool anybody_may_fill_in = false;  // holds for those who sign later, too
+    for (std::size_t i = 0; i < extracted.size(); ++i) {
+        const std::uint64_t end = end_of(extracted[i].byte_range);
+        ChangeLimits limits = extracted[i].limits;
+        if (standing_of(signatures[i].status) == SignatureEnd::Standing::Sound) {
+            anybody_may_fill_in |= limits.anybody_may_fill_in;
+        }
+        limits.anybody_may_fill_in = anybody_may_fill_in;
+        changes_.push_back(changes_after(*analysis_, end, limits));
         const auto revision = revision_signed_at(*analysis_, end);
         if (changes_.back().suspicious || !revision) continue;
         candidates.push_back(changes_.size() - 1);
@@ -102,8 +117,8 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
 void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     if (!analysis_) {
         signature.modified_after_signing = !signature.covers_whole_file;
-        signature.findings.push_back(
-            "revision analysis failed; shadow attack detection was not available");
+        leave_open(signature,
+                   "revision analysis failed; shadow attack detection was not available");
         return;
     }
     const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
@@ -116,12 +131,8 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
-    for (const std::string& field : signature.fields_filled_later) {
-        const auto shown = changes.shown_texts.find(field);
-        signature.findings.push_back(
-            "filled in after signing: the field " + field +
-            (shown == changes.shown_texts.end() ? "" : ", which shows \"" + shown->second + "\""));
-    }
+    for (const std::string& field : signature.fields_filled_later)
+        signature.findings.push_back("filled in after signing: the field " + field);
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
@@ -131,8 +142,8 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
     if (!covered) {
         signature.covers_latest_revision = signature.suspicious_later_changes =
             Answer::NotDetermined;
-        signature.findings.push_back(
-            "whether later signatures cover what was signed could not be checked");
+        leave_open(signature,
+                   "whether later signatures cover what was signed could not be checked");
         return;
     }
     for (const CoveredPage& page : *covered) {

@@ -198,15 +198,18 @@ double gap_between(const DrawnCharacter& before, const DrawnCharacter& next, boo
                       : std::max(b.bottom - a.top, a.bottom - b.top);
 }
 
-// Of those that the text holds itself, as wide as they are set: lines are stretched to a common
-// edge. 0 when there are none.
+// Of those that the text draws itself. Where lines are stretched to a common edge, they are set
+// wider than the font has them. 0 when there are none.
 double blank_of(const std::vector<DrawnCharacter>& characters, int direction) {
+    const bool is_upright = direction % 180 == 0;
     double narrowest = 0;
     for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
-        if (characters[i].code != U' ') continue;
+        const Rect& own = characters[i].advance;
+        const double drawn = is_upright ? own.width() : own.height();
+        if (characters[i].code != U' ' || drawn <= 0) continue;
         const double width =
-            gap_between(characters[i - 1], characters[i + 1], direction % 180 == 0);
-        if (width > 0 && (narrowest == 0 || width < narrowest)) narrowest = width;
+            std::max(drawn, gap_between(characters[i - 1], characters[i + 1], is_upright));
+        if (narrowest == 0 || width < narrowest) narrowest = width;
     }
     return narrowest;
 }

@@ -146,19 +146,27 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
     tellLosses(path).catch(notifyFailure);
     return insertedCount;
   } catch (failure) {
-    if (isFailure(failure, 'SignedDocumentReadOnly')) throw failure;
-    const isLocked = isFailure(failure, 'PasswordRequired');
-    const reason = isLocked ? text().isProtected : failureText(failure);
-    throw new FileFailure(text().notInserted(fileName(path), reason), `inserting ${path}`);
+    throw notInserted(failure, path);
   }
+}
+
+function notInserted(failure: unknown, path: string) {
+  if (isFailure(failure, 'SignedDocumentReadOnly')) return failure;
+  const isLocked = isFailure(failure, 'PasswordRequired');
+  const reason = isLocked ? text().isProtected : failureText(failure);
+  return new FileFailure(text().notInserted(fileName(path), reason), `inserting ${path}`);
 }
 
 /** Replaces neighbouring pages by those of a file. */
 export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
-  await document.change(
-    () => commands.replacePages(document.id, start, count, path),
-    (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
-  );
+  try {
+    await document.change(
+      () => commands.replacePages(document.id, start, count, path),
+      (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
+    );
+  } catch (failure) {
+    throw notInserted(failure, path);
+  }
   await tellLosses(path);
 }
 

@@ -26,7 +26,7 @@ export const text = texts(
     notAdded: (name: string, reason: string) => `“${name}” was not added. ${reason}`,
     isUnprotected: (name: string) =>
       `The new file will open without a password, although “${name}” is protected.`,
-    protected: 'It is protected: open it first, or unlock it.',
+    protected: 'It is protected: combine the files from its own tab, or unlock it first.',
     nothingInFolder: 'This folder has no PDF files or pictures.',
   },
   {
@@ -54,7 +54,7 @@ export const text = texts(
     notAdded: (name: string, reason: string) => `„${name}“ nije dodat. ${reason}`,
     isUnprotected: (name: string) =>
       `Nova datoteka će se otvarati bez lozinke, iako je „${name}“ zaštićen.`,
-    protected: 'Zaštićen je: prvo ga otvorite ili otključajte.',
+    protected: 'Zaštićen je: spojite datoteke iz njegove kartice ili ga prvo otključajte.',
     nothingInFolder: 'U ovoj fascikli nema PDF datoteka ni slika.',
   },
 );
