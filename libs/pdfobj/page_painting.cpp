@@ -25,8 +25,6 @@ class Painter {
             visit(operation);
             return true;
         });
-        painting_.open_states = saved_.size();
-        painting_.leaves_state |= !saved_.empty();
         return std::move(painting_);
     }
 
@@ -62,7 +60,6 @@ class Painter {
         return operation.operands.empty() ? std::string_view() : operation.operands.back();
     }
     GraphicsState& state() {
-        painting_.leaves_state |= saved_.empty();
         snapshot_.reset();
         return state_;
     }
@@ -116,9 +113,7 @@ void Painter::save(const Operation& operation) {
         if (saved_.size() == most_states) return;
         saved_.push_back(state_);
         saved_clipping_.push_back(clipping_.size());
-    } else if (saved_.empty()) {
-        painting_.stray_restores.push_back(operation.end - 1);
-    } else {
+    } else if (!saved_.empty()) {  // viewers pass over a "Q" without "q"
         snapshot_.reset();
         state_ = std::move(saved_.back());
         saved_.pop_back();
@@ -267,7 +262,6 @@ bool Painter::build_path(const Operation& operation) {
         if (path_.empty()) path_begin_ = operation.begin;
     } else if (name == "W" || name == "W*") {
         path_clips_ = true;
-        painting_.leaves_state |= saved_.empty();
         return true;
     } else if (name != "l" && name != "c" && name != "v" && name != "y") {
         static constexpr std::array painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};

@@ -84,10 +84,6 @@ struct PagePainting {
     std::vector<PaintedShape> clips;  // paths that only cut off what follows
     std::vector<Mark> marks;
     bool is_whole = true;  // false when the content breaks off
-    // What is painted behind the content would find another state than the page began with.
-    bool leaves_state = false;
-    std::size_t open_states = 0;              // "q" without "Q"
-    std::vector<std::size_t> stray_restores;  // "Q" without "q", which viewers pass over
 };
 
 // Fonts are read once for all pages of one change.

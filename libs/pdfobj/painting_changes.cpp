@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <tuple>
 
 #include "base/numbers.h"
 #include "operand.h"
@@ -141,9 +142,42 @@ std::string skip(double distance, const GraphicsState& state) {
     return "[" + pdf_real(rounded(-distance * 1000 / unit)) + "] TJ\n";
 }
 
+std::vector<TextElement> shown_elements(const PaintedText& text, const TextChange& change) {
+    return change.elements ? *change.elements : text_elements(text.operand, *text.state->font);
+}
+
+// From where the text stands.
+std::string shown(const PaintedText& text, const TextChange& change) {
+    const Settings settings = settings_of(*text.state, change);
+    const std::size_t code_size = changed_state(*text.state, change).font->code_size();
+    return settings.set +
+           (change.elements
+                ? show_operation(*change.elements, code_size)
+                : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n")) +
+           settings.restore;
+}
+
+// Going there and back to where the line begins leaves the lines below where they are to the last
+// digit.
+std::string shown_elsewhere(const PaintedText& text, const TextChange& change, const Matrix& from) {
+    const Matrix& page = text.state->matrix;
+    const Matrix placed = from.then(page).then(change.placement).then(inverted(page));
+    const Point move = inverted(text.line).apply({placed.e, placed.f});
+    const double x = rounded(move.x);
+    const double y = rounded(move.y);
+    const bool only_moves = std::abs(placed.a - text.line.a) + std::abs(placed.b - text.line.b) +
+                                std::abs(placed.c - text.line.c) +
+                                std::abs(placed.d - text.line.d) <
+                            1e-9;
+    return (only_moves ? numbers({x, y}) + "Td\n" : matrix_text(placed) + "Tm\n") +
+           shown(text, change) +
+           (only_moves ? numbers({0 - x, 0 - y}) + "Td\n" : matrix_text(text.line) + "Tm\n");
+}
+
 }  // namespace
 
-void PaintingChanges::change_text(const PaintedText& text, const TextChange& change) {
+void PaintingChanges::change_text(const PaintedText& text, const TextChange& change,
+                                  const std::vector<NewText>& new_texts) {
     const GraphicsState& state = *text.state;
     if (text.clips) {
         throw PdfError(PdfError::Kind::Unsupported, "the letters clip what follows");
@@ -158,41 +192,37 @@ void PaintingChanges::change_text(const PaintedText& text, const TextChange& cha
     }
     if (text.name == "'" || text.name == "\"") out += "T*\n";
 
-    const GraphicsState new_state = changed_state(state, change);
-    const std::vector<TextElement> elements =
-        change.elements ? *change.elements : text_elements(text.operand, *state.font);
-    const Settings settings = settings_of(state, change);
-    const std::string shown =
-        settings.set +
-        (change.elements
-             ? show_operation(elements, new_state.font->code_size())
-             : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n")) +
-        settings.restore;
-    if (is_identity(change.placement)) {
-        out += shown;
-        if (text.is_followed) out += skip(text.advance - advance_of(elements, new_state), state);
-    } else {
-        const Matrix placed =
-            text.matrix.then(state.matrix).then(change.placement).then(inverted(state.matrix));
-        const Matrix from_line = inverted(text.line);
-        const Point move = from_line.apply({placed.e, placed.f});
-        const double x = rounded(move.x);
-        const double y = rounded(move.y);
-        const bool only_moves =
-            std::abs(placed.a - text.line.a) + std::abs(placed.b - text.line.b) +
-                std::abs(placed.c - text.line.c) + std::abs(placed.d - text.line.d) <
-            1e-9;
-        // Going there and back again leaves the lines below where they are to the last digit.
-        out += only_moves ? numbers({x, y}) + "Td\n" : matrix_text(placed) + "Tm\n";
-        out += shown;
-        out += only_moves ? numbers({0 - x, 0 - y}) + "Td\n" : matrix_text(text.line) + "Tm\n";
-        if (text.is_followed) {
-            const Point begin = from_line.apply({text.matrix.e, text.matrix.f});
-            out += skip(begin.x + text.advance, state);
+    // In text space, from where the line begins.
+    const auto begin = [&] { return inverted(text.line).apply({text.matrix.e, text.matrix.f}).x; };
+    bool is_at_line = false;  // and not where the text begins or ends
+    const auto add_beside = [&](bool is_before) {
+        for (const NewText& added : new_texts) {
+            if (added.is_before != is_before) continue;
+            out += "/Span <</" + std::string(new_text_key) + " (" + std::to_string(added.id) +
+                   ")>> BDC\n" +
+                   shown_elsewhere(text, added.change, painting_.texts[added.like].matrix) +
+                   "EMC\n";
+            is_at_line = true;
         }
+    };
+    add_beside(true);
+    if (is_identity(change.placement)) {
+        if (is_at_line) out += skip(begin(), state);
+        is_at_line = false;
+        out += shown(text, change);
+    } else {
+        out += shown_elsewhere(text, change, text.matrix);
+        is_at_line = true;
+    }
+    add_beside(false);
+    if (text.is_followed) {
+        const GraphicsState new_state = changed_state(state, change);
+        out += is_at_line ? skip(begin() + text.advance, state)
+                          : skip(text.advance - advance_of(shown_elements(text, change), new_state),
+                                 state);
     }
     replace(text.begin, text.end, std::move(out));
-    if (change.elements) drop_replacement_texts(text.mark);
+    if (change.elements || !new_texts.empty()) drop_replacement_texts(text.mark);
 }
 
 QPDFObjectHandle PaintingChanges::properties_of(const Mark& mark) const {
@@ -307,54 +337,22 @@ void PaintingChanges::draw_instead(std::size_t index, QPDFObjectHandle object) {
     replace(shape.begin, shape.end, add_resource(page_, "/XObject", object) + " Do\n");
 }
 
-std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) {
-    const GraphicsState& state = *like.state;
-    const GraphicsState new_state = changed_state(state, change);
-    std::string out = "q\n" + matrix_text(state.matrix.then(change.placement)) + "cm\n";
-    for (const std::string_view setting : state.settings)
-        out += std::string(setting) + '\n';
-    if (!change.transparency.empty()) out += change.transparency + '\n';
-    out += colour_text(state.fill_space, state.fill, "") + change.fill + '\n';
-    out += colour_text(state.stroke_space, state.stroke, "") + change.stroke + '\n';
-    if (change.line_width) {
-        out += numbers({*change.line_width}) + "w\n";
-    } else {
-        out += std::string(state.line_width) + '\n';
-    }
-    out += "BT\n";
-    const std::string_view font_name = change.font ? change.font_name : state.font_name;
-    if (!font_name.empty()) {
-        out += font_text(font_name, new_state.font_size);
-    } else if (change.font_size) {  // otherwise the settings bring the font along
-        throw PdfError(PdfError::Kind::Unsupported, "the font has no name");
-    }
-    out += numbers({state.char_spacing}) + "Tc " + numbers({state.word_spacing}) + "Tw " +
-           numbers({state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
-           std::to_string(change.render_mode.value_or(state.render_mode)) + " Tr\n";
-    out += matrix_text(like.matrix) + "Tm\n";
-    if (change.elements) out += show_operation(*change.elements, new_state.font->code_size());
-    out += "ET\nQ\n";
-    // It belongs to the same layers, the same part of the document's structure, and the same
-    // header.
-    for (int index = like.mark; index >= 0;) {
-        const Mark& mark = painting_.marks[static_cast<std::size_t>(index)];
-        index = mark.parent;
-        QPDFObjectHandle properties = properties_of(mark);
-        QPDFObjectHandle number =
-            properties.isDictionary() ? properties.getKey("/MCID") : properties;
-        std::string opening;
-        if (mark.tag == "/OC" || mark.tag == "/Artifact" || mark.tag == header_footer_mark) {
-            opening = content_.substr(mark.begin, mark.end - mark.begin);
-        } else if (!number.isInteger()) {
-            continue;
-        } else if (const auto added = structure_.add_behind(number.getIntValueAsInt())) {
-            opening = std::string(mark.tag) + " <</MCID " + std::to_string(*added) + ">> BDC";
-        } else {
-            continue;
-        }
-        out = opening + '\n' + out + "EMC\n";
-    }
-    return out;
+bool PaintingChanges::are_painted_alike(std::size_t one, std::size_t other) const {
+    const PaintedText &a = painting_.texts[one], &b = painting_.texts[other];
+    const auto mark_of = [&](const PaintedText& text) {
+        int mark = text.mark;
+        while (mark >= 0 && painting_.marks[static_cast<std::size_t>(mark)].tag == "/Span")
+            mark = painting_.marks[static_cast<std::size_t>(mark)].parent;
+        return mark;
+    };
+    const auto look_of = [](const PaintedText& text) {
+        const GraphicsState& s = *text.state;
+        const Matrix& m = s.matrix;
+        return std::tie(m.a, m.b, m.c, m.d, m.e, m.f, s.seen, s.char_spacing, s.word_spacing,
+                        s.scale, s.rise, s.render_mode, s.fill_space, s.fill, s.stroke_space,
+                        s.stroke, s.line_width, s.settings);
+    };
+    return look_of(a) == look_of(b) && mark_of(a) == mark_of(b);
 }
 
 TextChange PaintingChanges::shifted(std::size_t index, TextChange change) const {
@@ -369,18 +367,29 @@ std::string PaintingChanges::content() {
     if (!painting_.is_whole) throw PdfError(PdfError::Kind::Damaged, "the content breaks off");
     for (const auto& [index, shift] : text_shifts_)
         texts_.try_emplace(index);
-    for (const auto& [index, change] : texts_)
-        change_text(painting_.texts[index], shifted(index, change));
+    for (const auto& [index, added] : new_texts_)
+        texts_.try_emplace(index);
+    for (const auto& [index, change] : texts_) {
+        std::vector<NewText> beside;
+        if (const auto added = new_texts_.find(index); added != new_texts_.end())
+            beside = added->second;
+        for (NewText& text : beside) {
+            text.change = shifted(text.like, std::move(text.change));
+            const GraphicsState& state = *painting_.texts[text.like].state;
+            if (text.like == index) continue;
+            if (!text.change.font) {
+                text.change.font = state.font;
+                text.change.font_name = state.font_name;
+            }
+            if (!text.change.font_size) text.change.font_size = state.font_size;
+        }
+        change_text(painting_.texts[index], shifted(index, change), beside);
+    }
     for (const auto& [index, places] : shape_places_)
         move_shape(painting_.shapes[index], places);
     for (const auto& [index, place] : clip_places_)
         move_shape(painting_.clips[index], {place});
-    const bool wraps = !new_texts_.empty() && painting_.leaves_state;
-    if (wraps) {
-        for (const std::size_t begin : painting_.stray_restores)
-            replace(begin, begin + 1, "");
-    }
-    std::string out = wraps ? "q\n" : "";
+    std::string out;
     std::size_t copied = 0;
     for (const auto& [begin, replacement] : replacements_) {
         out += content_.substr(copied, begin - copied);
@@ -389,12 +398,6 @@ std::string PaintingChanges::content() {
         copied = replacement.end;
     }
     out += content_.substr(copied);
-    if (wraps) {
-        for (std::size_t i = 0; i <= painting_.open_states; ++i)
-            out += "\nQ";
-    }
-    for (const auto& [like, change] : new_texts_)
-        out += '\n' + new_text(painting_.texts[like], shifted(like, change));
     return out;
 }
 

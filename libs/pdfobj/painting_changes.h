@@ -29,6 +29,17 @@ struct TextChange {
     Matrix placement;  // where it goes on the page from its present place
 };
 
+// A text painted right beside one that is there, in the state that this one is painted in.
+struct NewText {
+    std::size_t like = 0;    // whose place and looks it has, but for the changes
+    bool is_before = false;  // that one; otherwise behind it
+    std::uint64_t id = 0;    // written down with it, in new_text_key
+    TextChange change{};
+};
+
+// Where a new text's id stands among the properties of the marked content around it.
+constexpr const char* new_text_key = "OrvanText";
+
 // Changes single objects of a page's content in their places: the text of everything else stays as
 // it is, and so does what it looks like.
 class PaintingChanges {
@@ -41,10 +52,14 @@ class PaintingChanges {
     // The latest word on a text counts.
     TextChange& text(std::size_t index) { return texts_[index]; }
 
-    // A new text, painted after everything else, like the one with this index but for the changes.
-    TextChange& add_text(std::size_t like) {
-        return new_texts_.emplace_back(like, TextChange()).second;
+    // Whoever reads the page in the order in which it is painted finds the new text beside the one
+    // with this index, in the order of these calls. When that is not the one that it is like, they
+    // have to be painted alike.
+    void add_text(std::size_t beside, NewText text) {
+        new_texts_[beside].push_back(std::move(text));
     }
+    // But for their fonts.
+    bool are_painted_alike(std::size_t one, std::size_t other) const;
 
     // On the page, besides all other changes. New texts go with the one that they are like.
     void shift_text(std::size_t index, Point by) { add(text_shifts_[index], by); }
@@ -81,9 +96,9 @@ class PaintingChanges {
     void change_path(const PaintedShape& shape,
                      const std::function<std::string(const Operation&)>& changed);
     std::string settings_in(const PaintedShape& shape) const;
-    void change_text(const PaintedText& text, const TextChange& change);
+    void change_text(const PaintedText& text, const TextChange& change,
+                     const std::vector<NewText>& new_texts);
     void drop_replacement_texts(int mark);
-    std::string new_text(const PaintedText& like, const TextChange& change);
     QPDFObjectHandle properties_of(const Mark& mark) const;
     void replace(std::size_t begin, std::size_t end, std::string text) {
         replacements_[begin] = {end, std::move(text)};
@@ -99,7 +114,7 @@ class PaintingChanges {
     const PagePainting& painting_;
     MarkedContent structure_;
     std::map<std::size_t, TextChange> texts_;
-    std::vector<std::pair<std::size_t, TextChange>> new_texts_;
+    std::map<std::size_t, std::vector<NewText>> new_texts_;  // by the one that they stand beside
     std::map<std::size_t, Point> text_shifts_;
     std::map<std::size_t, std::vector<Matrix>> shape_places_;
     std::map<std::size_t, Matrix> clip_places_;

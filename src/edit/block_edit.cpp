@@ -30,7 +30,7 @@ class BlockEditor {
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
-    void write_piece(const SetPiece& piece, double baseline, BlockChange& result);
+    void write_piece(const SetPiece& piece, double baseline, TextSide side, BlockChange& result);
 
     EditedPage& page_;
     const TextEdit& edit_;
@@ -52,7 +52,8 @@ Alignment BlockEditor::alignment() const {
             name == "right" ? block_.edges() : block_.column()};
 }
 
-void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChange& result) {
+void BlockEditor::write_piece(const SetPiece& piece, double baseline, TextSide side,
+                              BlockChange& result) {
     constexpr double least_move = 1e-3;
     const BlockPiece& old = block_.pieces[piece.piece];
     // A text's origin is where it begins on the page, also when it is read from there.
@@ -76,7 +77,7 @@ void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChang
     if (piece.in_place) {
         page_.change_text(old.text, change);
     } else {
-        result.created_ids.push_back(page_.add_text(old.text, change));
+        result.created_ids.push_back(page_.add_text(old.text, side, change));
     }
     result.fidelity = std::max(result.fidelity, piece.look.fidelity);
 }
@@ -105,9 +106,18 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
 BlockChange BlockEditor::write() {
     BlockChange result;
     std::vector<bool> is_shown(block_.pieces.size());
+    // Other programs read a page in the order in which it is painted: every new text comes behind
+    // what stands before it in the block.
+    std::optional<TextSide> side;
     for (const SetLine& line : lines_) {
         for (const SetPiece& piece : line.pieces) {
-            write_piece(piece, line.baseline, result);
+            const std::size_t own = block_.pieces[piece.piece].text;
+            if (piece.in_place) {
+                side = TextSide{own, false};
+            } else if (!side || !page_.are_painted_alike(side->text, own)) {
+                side = TextSide{own, !is_shown[piece.piece]};
+            }
+            write_piece(piece, line.baseline, *side, result);
             if (piece.in_place) is_shown[piece.piece] = true;
         }
     }

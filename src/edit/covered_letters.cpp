@@ -21,10 +21,10 @@ class TextsAmongShapes {
     TextsAmongShapes(const ReadPage& read, const TextIds& ids)
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
-        const int count = pdf::FPDFPage_CountObjects(page_.get());
-        for (int i = 0; i < count; ++i) {
-            const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page_.get(), i);
-            if (ids.contains(static_cast<std::uint64_t>(i))) {
+        int index = 0;
+        for (const std::uint64_t id : pdf::page_object_ids(page_)) {
+            const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page_.get(), index++);
+            if (ids.contains(id)) {
                 texts_.push_back(object);
             } else if (may_cover(object)) {
                 shapes_.push_back(object);

@@ -36,13 +36,13 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PageReading reading{.words = NearbyWords(document, index)};
-    reading.object_count = static_cast<std::uint64_t>(pdf::FPDFPage_CountObjects(page.get()));
-    for (std::uint64_t id = 0; id < reading.object_count; ++id) {
-        const pdf::FPDF_PAGEOBJECT object =
-            pdf::FPDFPage_GetObject(page.get(), static_cast<int>(id));
+    int place = 0;
+    for (const std::uint64_t id : pdf::page_object_ids(page)) {
+        const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page.get(), place++);
         if (pdf::FPDFPageObj_GetType(object) == pdf::FPDF_PAGEOBJ_TEXT) {
             reading.text_ids.push_back(id);
         }
+        reading.next_id = std::max(reading.next_id, id + 1);
     }
     return reading;
 }
@@ -65,7 +65,7 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
             const PageReading reading = read_objects(document.pdfium(), pages[index]);
             Bytes answer;
             pack(answer, reading.text_ids);
-            pack(answer, reading.object_count);
+            pack(answer, reading.next_id);
             if (!texts[index]) {
                 pack(answer,
                      pdf::pack_layout(pdf::inspect_page_text(document.pdfium(), pages[index])));
@@ -78,7 +78,7 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
         PageReading& reading =
             readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
-        reading.object_count = values.take<std::uint64_t>();
+        reading.next_id = values.take<std::uint64_t>();
         reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());
     }
     return readings;
@@ -177,12 +177,15 @@ void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change)
         changes_.text(copy->second) = change;
 }
 
-std::uint64_t EditedPage::add_text(std::size_t like, const pdfobj::TextChange& change) {
-    changes_.add_text(like) = change;
-    const std::uint64_t id = reading_.object_count + new_texts_++;
+std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
+                                   const pdfobj::TextChange& change) {
+    const std::uint64_t id = reading_.next_id + new_texts_++;
+    changes_.add_text(side.text, {like, side.is_before, id, change});
     const auto [begin, end] = copies_.equal_range(like);
-    for (auto copy = begin; copy != end; ++copy, ++new_texts_)
-        changes_.add_text(copy->second) = change;
+    for (auto copy = begin; copy != end; ++copy) {
+        const std::uint64_t copy_id = reading_.next_id + new_texts_++;
+        changes_.add_text(copy->second, {copy->second, side.is_before, copy_id, change});
+    }
     return id;
 }
 
@@ -207,7 +210,7 @@ Point EditedPage::way_of(const pdf::TextBlock& block) const {
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {
-    if (id >= reading_.object_count) throw AppError("That text was not found on the page.");
+    if (id >= reading_.next_id) throw AppError("That text was not found on the page.");
     const auto found = texts_.find(id);
     if (found == texts_.end()) throw AppError("That object is not editable text.");
     return found->second;

@@ -19,7 +19,7 @@ namespace orvan::edit {
 struct PageReading {
     pdf::PageTextLayout blocks{};
     std::vector<std::uint64_t> text_ids{};  // of the page's own text objects, as they are painted
-    std::uint64_t object_count = 0;
+    std::uint64_t next_id = 0;              // above those of all objects
     NearbyWords words;
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
@@ -31,6 +31,12 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
 
 // What joining the texts of a paragraph put in front of this one, and what the document shows.
 std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run);
+
+// Right before a text of the page, or right behind it.
+struct TextSide {
+    std::size_t text = 0;
+    bool is_before = false;
+};
 
 // A page whose texts are being edited: what it paints, what each text reads as, and the changes
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
@@ -59,8 +65,12 @@ class EditedPage {
     Read read(std::uint64_t id) const;
 
     void change_text(std::size_t text, const pdfobj::TextChange& change);
-    // Answers the id of a new text that is like one that is there, but for the changes.
-    std::uint64_t add_text(std::size_t like, const pdfobj::TextChange& change);
+    // Answers the id of a new text that is like one that is there, but for the changes. It is
+    // painted beside that one, or beside one that is painted alike.
+    std::uint64_t add_text(std::size_t like, TextSide side, const pdfobj::TextChange& change);
+    bool are_painted_alike(std::size_t one, std::size_t other) const {
+        return changes_.are_painted_alike(one, other);
+    }
     // Besides these changes, and adding up.
     void move_block(const pdf::TextBlock& block, Point by);
     // How far that has come so far.

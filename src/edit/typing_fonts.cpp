@@ -9,6 +9,7 @@
 #include "base/unicode.h"
 #include "edited_page.h"
 #include "pdf/object_edit.h"
+#include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -115,12 +116,13 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
         for (char32_t character = first; character <= last; ++character)
             candidates.insert(character);
     }
+    const std::vector<std::uint64_t> ids = pdf::page_object_ids(page);
     std::map<const pdfobj::FontCodes*, FontUse> uses;
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        use.handle =
-            pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), static_cast<int>(id)));
+        const auto index = static_cast<int>(std::ranges::find(ids, id) - ids.begin());
+        use.handle = pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), index));
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
             use.flags = run->font_flags;

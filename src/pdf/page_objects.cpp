@@ -1,8 +1,34 @@
 #include "page_objects.h"
 
 #include <algorithm>
+#include <charconv>
+#include <unordered_set>
+
+#include "pdfobj/painting_changes.h"
 
 namespace orvan::pdf {
+
+namespace {
+
+// That a text got when an edit added it.
+std::optional<std::uint64_t> written_id(FPDF_PAGEOBJECT object) {
+    if (FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_TEXT) return std::nullopt;
+    for (int i = FPDFPageObj_CountMarks(object); i-- > 0;) {
+        char digits[9];  // more make no id that an edit gives
+        unsigned long size = 0;
+        const bool has_id = FPDFPageObjMark_GetParamBlobValue(
+            FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)), pdfobj::new_text_key,
+            reinterpret_cast<unsigned char*>(digits), sizeof digits, &size);
+        if (!has_id) continue;
+        std::uint64_t id = 0;
+        if (size > sizeof digits || std::from_chars(digits, digits + size, id).ec != std::errc())
+            return std::nullopt;
+        return id;
+    }
+    return std::nullopt;
+}
+
+}  // namespace
 
 std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object) {
     const int type = FPDFPageObj_GetType(object);
@@ -22,6 +48,23 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {
     FS_MATRIX m;
     if (!FPDFPageObj_GetMatrix(object, &m)) return std::nullopt;
     return Matrix{m.a, m.b, m.c, m.d, m.e, m.f};
+}
+
+std::vector<std::uint64_t> page_object_ids(const Page& page) {
+    std::vector<std::optional<std::uint64_t>> written;
+    std::unordered_set<std::uint64_t> taken;
+    for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
+        written.push_back(written_id(FPDFPage_GetObject(page.get(), i)));
+        if (written.back() && !taken.insert(*written.back()).second) written.back().reset();
+    }
+    std::vector<std::uint64_t> ids;
+    std::uint64_t next = 0;
+    for (const std::optional<std::uint64_t>& id : written) {
+        while (!id && taken.contains(next))
+            ++next;
+        ids.push_back(id ? *id : next++);
+    }
+    return ids;
 }
 
 }  // namespace orvan::pdf

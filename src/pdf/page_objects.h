@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "base/geometry.h"
 #include "pdfium_owners.h"
@@ -13,5 +15,10 @@ namespace orvan::pdf {
 std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object);
 
 std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object);
+
+// By which edits name the page's objects, in the order in which these are painted. They are
+// numbered in this order, but a text that an edit has added in between keeps the number that it got
+// then: so no edit changes the id of what was there before.
+std::vector<std::uint64_t> page_object_ids(const Page& page);
 
 }  // namespace orvan::pdf

@@ -331,6 +331,35 @@ TEST_F(TextEdits, LongLinesGoOnBelow) {
     EXPECT_NE(words.find(" Next@50,130 "), std::string::npos) << words;
 }
 
+// As others copy, search and read aloud what is on the page.
+TEST_F(TextEdits, OtherProgramsReadTheWordsInTheirOrder) {
+    open(
+        "BT /F1 14 Tf 50 250 Td (The tenant pays the rent for the whole house on the) Tj "
+        "0 -16 Td (first day of the month, and the landlord keeps all of it) Tj "
+        "0 -16 Td (in good repair.) Tj 0 -60 Td (Next) Tj 0 -100 Td (Page 1) Tj ET");
+    const json before = blocks();
+    ASSERT_EQ(before.size(), 3);
+    const auto write = [&](const json& block, const char* text) {
+        const json edit = {{"blockId", block["id"]},
+                           {"objectIds", block["objectIds"]},
+                           {"newRuns", {{{"text", text}}}}};
+        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    };
+    const auto read = [&] {
+        std::string text = output_of("pdftotext", {"-raw", saved(), "-"});
+        std::ranges::replace(text, '\n', ' ');
+        return text;
+    };
+    const std::string longer =
+        "The tenant and everybody who lives there pays the rent for the whole house on the first "
+        "day of the month, and the landlord keeps all of it in good repair.";
+    write(before[0], longer.c_str());
+    EXPECT_EQ(read(), longer + " Next Page 1 \f");
+    // Whoever read the page before still names the other texts rightly.
+    write(before[1], "Last");
+    EXPECT_EQ(read(), longer + " Last Page 1 \f");
+}
+
 TEST_F(TextEdits, FormFieldsFollowTheirLabels) {
     open("BT /F1 14 Tf 50 250 Td (Hello) Tj 0 -50 Td (Fill in) Tj 0 -50 Td (Name) Tj ET",
          "/Annots[5 0 R]");
@@ -799,10 +828,10 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
         const char* word;
     } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
                  {"al-", "ternative", "all the alternatives", " alternative@"},
-                 {"well-", "known", "well-known things", " well-@"},
-                 {"well-", "known", "nothing", " well-@"},
-                 {"A-", "flat", "Aflat", " A-@"},
-                 {"by-and-", "by", "nothing", " by-and-@"}};
+                 {"well-", "known", "well-known things", " well-known@50,87"},
+                 {"well-", "known", "nothing", " well-known@50,87"},
+                 {"A-", "flat", "Aflat", " A-flat@50,87"},
+                 {"by-and-", "by", "nothing", " by-and-by@50,87"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
              test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");

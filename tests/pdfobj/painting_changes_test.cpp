@@ -125,34 +125,33 @@ TEST_F(PaintingChangesTest, FramesGrowWithTheSameLines) {
     EXPECT_EQ(result(), "q 1 9 3 8 re S Q ");
 }
 
-TEST_F(PaintingChangesTest, NewTextsFindThePageAsItBegan) {
-    const std::string text =
-        "q 1 0 0 1 0 0 cm BT /F1 10 Tf 0 Tc 0 Tw 100 Tz 0 Ts 0 Tr "
-        "1 0 0 1 0 0 Tm [<61>] TJ ET Q ";
-    paint("Q q BT /F1 10 Tf (x) Tj ET");  // as some programs leave it
-    changes_->add_text(0).elements = letters("a");
-    EXPECT_EQ(result(), "q q BT /F1 10 Tf (x) Tj ET Q Q " + text);
-
-    paint("q BT /F1 10 Tf (x) Tj ET Q");
-    changes_->add_text(0).elements = letters("a");
-    EXPECT_EQ(result(), "q BT /F1 10 Tf (x) Tj ET Q " + text);
-
-    paint("/G1 gs BT (x) Tj ET");  // where the font comes from there
-    changes_->add_text(0).elements = letters("a");
-    EXPECT_NE(result().find("/G1 gs BT 0 Tc "), std::string::npos) << result();
-}
-
-TEST_F(PaintingChangesTest, NewTextsStayInTheDocumentsStructure) {
-    paint("/OC /L BDC /P <</MCID 0>> BDC BT /F1 10 Tf (x) Tj ET EMC EMC");
-    changes_->text(0).elements = letters("a");
-    changes_->add_text(0).elements = letters("a");
-    changes_->add_text(0).elements = letters("b");
-    const std::string changed = result();
-    EXPECT_NE(changed.find("EMC EMC Q /OC /L BDC /P <</MCID 1>> BDC q "), std::string::npos)
-        << changed;
-    EXPECT_EQ(document_->object({4, 0}).unparseResolved(),
-              "<< /K [ 0 << /MCID 1 /Pg 3 0 R /Type /MCR >> "
-              "<< /MCID 2 /Pg 3 0 R /Type /MCR >> ] /S /P >>");
+// Who copies, searches or hears the page gets its texts in the order in which they are painted.
+TEST_F(PaintingChangesTest, NewTextsArePaintedBesideThoseThatTheyAreLike) {
+    const struct {
+        const char* what;
+        std::string content;
+        std::string changed;  // with "a" before its first text and "b" on the line below, behind it
+    } cases[] = {
+        {"what comes next has a place of its own", "BT /F1 10 Tf 5 5 Td (x) Tj 0 -30 Td (y) Tj ET",
+         "BT /F1 10 Tf 5 5 Td "
+         "/Span <</OrvanText (7)>> BDC 0 0 Td [<61>] TJ 0 0 Td EMC (x) Tj "
+         "/Span <</OrvanText (8)>> BDC 0 -12 Td [<62>] TJ 0 12 Td EMC 0 -30 Td (y) Tj ET "},
+        {"what comes next begins where the text ended, in the same part of the structure",
+         "q 2 0 0 2 0 0 cm /P <</MCID 0>> BDC BT /F1 10 Tf (x) Tj (y) Tj ET EMC Q",
+         "q 2 0 0 2 0 0 cm /P <</MCID 0>> BDC BT /F1 10 Tf "
+         "/Span <</OrvanText (7)>> BDC 0 0 Td [<61>] TJ 0 0 Td EMC (x) Tj "
+         "/Span <</OrvanText (8)>> BDC 0 -6 Td [<62>] TJ 0 6 Td EMC [-500] TJ (y) Tj ET EMC Q "},
+    };
+    for (const auto& [what, content, changed] : cases) {
+        paint(content);
+        NewText before{.is_before = true, .id = 7}, behind{.id = 8};
+        before.change.elements = letters("a");
+        behind.change.elements = letters("b");
+        behind.change.placement = {1, 0, 0, 1, 0, -12};
+        changes_->add_text(0, before);
+        changes_->add_text(0, behind);
+        EXPECT_EQ(result(), changed) << what;
+    }
 }
 
 TEST_F(PaintingChangesTest, RemovingKeepsTheClip) {

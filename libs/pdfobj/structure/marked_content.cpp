@@ -6,12 +6,6 @@ namespace orvan::pdfobj {
 
 namespace {
 
-// An element lists numbers as they are, or in a dictionary that also names the page.
-bool holds(QPDFObjectHandle item, int number) {
-    if (item.isDictionary()) item = item.getKey("/MCID");
-    return item.isInteger() && item.getIntValue() == number;
-}
-
 // Attributes tell what an element looks like, but can also sum up a table or hold anything at all.
 QPDFObjectHandle without_words(QPDFObjectHandle attributes) {
     if (attributes.isArray()) {
@@ -37,7 +31,7 @@ QPDFObjectHandle without_words(QPDFObjectHandle attributes) {
 }  // namespace
 
 MarkedContent::MarkedContent(const Document& document, QPDFObjectHandle page)
-    : page_(page), elements_(QPDFObjectHandle::newNull()) {
+    : elements_(QPDFObjectHandle::newNull()) {
     QPDFObjectHandle root = document.catalog().getKey("/StructTreeRoot");
     QPDFObjectHandle key = page.getKey("/StructParents");
     if (!root.isDictionary() || !key.isInteger()) return;
@@ -51,33 +45,6 @@ QPDFObjectHandle MarkedContent::element_of(int number) {
         return QPDFObjectHandle::newNull();
     }
     return elements_.getArrayItem(number);
-}
-
-std::optional<int> MarkedContent::add_behind(int number) {
-    QPDFObjectHandle element = element_of(number);
-    if (!element.isDictionary()) return std::nullopt;
-    const int added = elements_.getArrayNItems();
-    elements_.appendItem(element);
-
-    QPDFObjectHandle reference =
-        QPDFObjectHandle::newDictionary({{"/Type", QPDFObjectHandle::newName("/MCR")},
-                                         {"/Pg", page_},
-                                         {"/MCID", QPDFObjectHandle::newInteger(added)}});
-    QPDFObjectHandle content = element.getKey("/K");
-    if (!content.isArray()) content = QPDFObjectHandle::newArray({content});
-    int place = 0;
-    // Behind those that were added before.
-    int& last = last_behind_.try_emplace(number, number).first->second;
-    while (place < content.getArrayNItems() && !holds(content.getArrayItem(place), last))
-        ++place;
-    last = added;
-    if (place < content.getArrayNItems()) {
-        content.insertItem(place + 1, reference);
-    } else {
-        content.appendItem(reference);
-    }
-    element.replaceKey("/K", content);
-    return added;
 }
 
 void MarkedContent::drop_replacement_text(int number) {

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <map>
-#include <optional>
-
 #include "../document.h"
 
 namespace orvan::pdfobj {
@@ -17,10 +14,6 @@ class MarkedContent {
   public:
     MarkedContent(const Document& document, QPDFObjectHandle page);
 
-    // A number for new content that belongs behind the one with this number. None when that is part
-    // of no element.
-    std::optional<int> add_behind(int number);
-
     // The content's letters have changed: what its element says in place of them is no longer true.
     void drop_replacement_text(int number);
 
@@ -31,9 +24,7 @@ class MarkedContent {
   private:
     QPDFObjectHandle element_of(int number);
 
-    QPDFObjectHandle page_;
-    QPDFObjectHandle elements_;       // by number; no array when the page has no structure
-    std::map<int, int> last_behind_;  // each number
+    QPDFObjectHandle elements_;  // by number; no array when the page has no structure
 };
 
 // The same for an element of the document's structure and those above it.

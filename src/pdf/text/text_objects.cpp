@@ -24,9 +24,9 @@ constexpr int deepest_form = 16;
 class ObjectList {
   public:
     explicit ObjectList(const Page& page) {
-        const int count = FPDFPage_CountObjects(page.get());
-        for (int i = 0; i < count; ++i)
-            add(FPDFPage_GetObject(page.get(), i), static_cast<std::uint64_t>(i), {}, {}, 0);
+        int index = 0;
+        for (const std::uint64_t id : page_object_ids(page))
+            add(FPDFPage_GetObject(page.get(), index++), id, {}, {}, 0);
     }
 
     // Before PDFium reads the page.
