@@ -100,7 +100,7 @@ bool are_apart(const PlacedText& before, const PlacedText& text) {
 }
 
 LineContent content_of(std::u32string_view text) {
-    std::size_t digits = 0, letters = 0, signs = 0, dashes = 0;
+    std::size_t digits = 0, letters = 0, signs = 0, amounts = 0;
     for (const char32_t c : text) {
         const auto code = static_cast<UChar32>(c);
         if (u_isdigit(code)) {
@@ -111,12 +111,14 @@ LineContent content_of(std::u32string_view text) {
             ++letters;
         } else if (!is_blank(c)) {
             ++signs;
-            dashes += u_charType(code) == U_DASH_PUNCTUATION;
+            // A dash for none, or a currency whose amounts stand beside it.
+            const auto type = u_charType(code);
+            amounts += type == U_DASH_PUNCTUATION || type == U_CURRENCY_SYMBOL;
         }
     }
     if (digits > 0) return letters <= digits ? LineContent::Figure : LineContent::Words;
     if (letters > 0 || signs == 0) return LineContent::Words;
-    return dashes == signs ? LineContent::Figure : LineContent::Mark;
+    return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,

@@ -244,9 +244,9 @@ class Places {
         }
         if (ends.empty()) return false;
         const float size = place.lines.front().size;
-        if (ends.size() == 1)
-            return column && column->has_even_edge(size) &&
-                   place.column_right - ends[0] < 0.12F * size;
+        const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
+        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full)) return true;
+        if (ends.size() == 1) return false;
         const auto middle = ends.begin() + std::ssize(ends) / 2;
         std::ranges::nth_element(ends, middle);
         const float edge = *middle;
