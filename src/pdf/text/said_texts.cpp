@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/unicode.h"
+#include "paragraphs.h"
 #include "pdfobj/text_string.h"
 #include "word_matching.h"
 
