@@ -51,7 +51,7 @@ class PhraseOnPage {
         std::set<FoundPhrase> found;
         const char32_t first = phrase_.front();
         for (std::size_t block = 0; block < texts_.size(); ++block) {
-            const std::u32string& signs = texts_[block].signs;
+            const std::u32string& signs = texts_[block].codes;
             for (std::size_t i = signs.find(first); i != signs.npos; i = signs.find(first, i + 1)) {
                 if (!begins_at({block, i})) continue;
                 found.insert(found_parts());
@@ -80,7 +80,7 @@ class PhraseOnPage {
     // count: "in a" is no "Ina" in "within all".
     bool goes_on(Spot spot, std::size_t next, Spot last, bool is_joined) {
         if (++steps_ > most_steps) return false;
-        const std::u32string& signs = texts_[spot.block].signs;
+        const std::u32string& signs = texts_[spot.block].codes;
         while (next < phrase_.size()) {
             const char32_t sought = phrase_[next];
             const char32_t sign = spot.sign < signs.size() ? signs[spot.sign] : line_end;
@@ -125,7 +125,7 @@ class PhraseOnPage {
 
     // `gap` is a sign of the page, or the end of its block.
     bool crosses_gap(Spot gap, std::size_t next, Spot last, bool is_joined) {
-        const std::u32string& signs = texts_[gap.block].signs;
+        const std::u32string& signs = texts_[gap.block].codes;
         const bool ends_block = gap.sign >= signs.size();
         const char32_t kind = ends_block ? line_end : signs[gap.sign];
         const auto reads_on_at = [&](Spot spot, char32_t width) {
@@ -162,17 +162,17 @@ class PhraseOnPage {
 
     bool is_hyphenated(Spot gap, Spot last) const {
         if (gap.sign == 0 || gap.block != last.block || last.sign + 1 >= gap.sign) return false;
-        const std::u32string& signs = texts_[gap.block].signs;
+        const std::u32string& signs = texts_[gap.block].codes;
         return without_flags(signs[gap.sign - 1]) == U'-' && is_letter_sign(signs[last.sign]);
     }
 
     // Whether only the look of the page parts two signs, and a reader sees one word or number.
     bool is_of_layout(char32_t gap, Spot last, Spot next) const {
-        const char32_t one = texts_[last.block].signs[last.sign];
-        const char32_t other = texts_[next.block].signs[next.sign];
+        const char32_t one = texts_[last.block].codes[last.sign];
+        const char32_t other = texts_[next.block].codes[next.sign];
         if (is_cjk(one) && is_cjk(other)) return true;
-        const bool are_spaced = stands_alone(texts_[last.block].signs, last.sign) &&
-                                stands_alone(texts_[next.block].signs, next.sign);
+        const bool are_spaced = stands_alone(texts_[last.block].codes, last.sign) &&
+                                stands_alone(texts_[next.block].codes, next.sign);
         if (are_spaced) return true;
         if (gap == column_gap) return false;
         const bool are_words = is_of_word(one) && is_of_word(other);
@@ -184,20 +184,20 @@ class PhraseOnPage {
     }
 
     bool begins_line(Spot spot) const {
-        const std::u32string& signs = texts_[spot.block].signs;
+        const std::u32string& signs = texts_[spot.block].codes;
         while (spot.sign > 0 && !is_gap(signs[spot.sign - 1]))
             --spot.sign;
         return spot.sign == 0 || signs[spot.sign - 1] != blank;
     }
 
     bool ends_line(Spot spot) const {
-        const std::u32string& signs = texts_[spot.block].signs;
+        const std::u32string& signs = texts_[spot.block].codes;
         return spot.sign >= signs.size() || signs[spot.sign] == line_end;
     }
 
     bool ends_at(Spot last, bool is_joined) {
         parts_.back().end = last;
-        const std::u32string& signs = texts_[last.block].signs;
+        const std::u32string& signs = texts_[last.block].codes;
         std::size_t next = last.sign + 1;
         if (next < signs.size() && signs[next] & of_letter_before) return false;
         if (!whole_word_ && !is_joined) return true;
@@ -206,13 +206,13 @@ class PhraseOnPage {
             ++next;
         if (next < signs.size() && is_of_word(signs[next]) && !is_cjk_joint(last, is_joined))
             return false;
-        return first.sign == 0 || !is_of_word(texts_[first.block].signs[first.sign - 1]) ||
+        return first.sign == 0 || !is_of_word(texts_[first.block].codes[first.sign - 1]) ||
                is_cjk_joint(first, is_joined);
     }
 
     // Words stand side by side there.
     bool is_cjk_joint(Spot spot, bool is_joined) const {
-        return is_joined && !whole_word_ && is_cjk(texts_[spot.block].signs[spot.sign]);
+        return is_joined && !whole_word_ && is_cjk(texts_[spot.block].codes[spot.sign]);
     }
 
     FoundPhrase found_parts() const {

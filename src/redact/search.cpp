@@ -150,7 +150,7 @@ bool is_body(const pdf::TextBlock& block) {
 bool ends_in_a_phrase(const pdf::TextBlock& block, const SearchSpec& spec) {
     const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query);
     if (!phrases) return false;
-    const std::u32string text = spell_block(block, spec.case_sensitive).signs;
+    const std::u32string text = spell_block(block, spec.case_sensitive).codes;
     const auto gap = std::find_if(text.rbegin(), text.rend(), is_gap);
     const std::u32string word = std::u32string(gap.base(), text.end()) + blank;
     return std::ranges::any_of(*phrases, [&](const std::string& phrase) {

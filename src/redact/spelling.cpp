@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <array>
 #include <stdexcept>
-#include <unordered_map>
 
 #include "base/unicode.h"
 
@@ -96,36 +95,13 @@ std::u32string spell(char32_t character, bool match_case) {
     return signs;
 }
 
-// Documents use few different characters, but a book a million of them.
-class Speller {
-  public:
-    explicit Speller(bool match_case) : match_case_(match_case) {}
+// An apostrophe, too, and the only sign of ASCII that is typed for another one.
+constexpr char32_t backtick = U'`';
 
-    void add(Spelling& text, char32_t character, std::uint32_t source) {
-        if (character < 0x80 && character != U'`') {
-            const bool is_capital = character >= U'A' && character <= U'Z';
-            add_sign(text, is_capital && !match_case_ ? character + 32 : character, source);
-            return;
-        }
-        const auto [known, is_new] = known_.try_emplace(character);
-        if (is_new) known->second = spell(character, match_case_);
-        for (const char32_t sign : known->second)
-            add_sign(text, sign, source);
-    }
-
-    static void add_sign(Spelling& text, char32_t sign, std::uint32_t source) {
-        text.signs += sign;
-        text.sources.push_back(source);
-    }
-
-  private:
-    bool match_case_;
-    std::unordered_map<char32_t, std::u32string> known_;
-};
-
-Speller& speller(bool match_case) {
-    thread_local Speller ignoring_case(false), matching_case(true);
-    return match_case ? matching_case : ignoring_case;
+void add_letter(Spelling& text, char32_t character, bool match_case, std::uint32_t source) {
+    thread_local pdf::Folder ignoring_case(spell, false), matching_case(spell, true);
+    pdf::Folder& speller = match_case ? matching_case : ignoring_case;
+    speller.append(text, character == backtick ? U'\'' : character, source);
 }
 
 // The wider one of two between the same words.
@@ -142,7 +118,6 @@ bool is_gap(char32_t sign) {
 }
 
 Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
-    Speller& letters = speller(match_case);
     Spelling text;
     std::uint32_t source = 0;
     char32_t gap = 0;
@@ -160,9 +135,9 @@ Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
                 gap = wider(gap, codes[i] == U'\n' ? line_end : blank);
                 continue;
             }
-            if (gap != 0 && !text.signs.empty()) Speller::add_sign(text, gap, source);
+            if (gap != 0 && !text.codes.empty()) text.add(gap, source);
             gap = 0;
-            letters.add(text, codes[i], source);
+            add_letter(text, codes[i], match_case, source);
         }
     }
     return text;
@@ -176,16 +151,16 @@ std::u32string spell_query(std::string_view text, bool match_case) {
             is_behind_blank = true;
             continue;
         }
-        if (is_behind_blank && !query.signs.empty()) Speller::add_sign(query, blank, 0);
+        if (is_behind_blank && !query.codes.empty()) query.add(blank, 0);
         is_behind_blank = false;
-        speller(match_case).add(query, code, 0);
+        add_letter(query, code, match_case, 0);
     }
     const std::size_t first = std::min(
-        query.signs.size(),
+        query.codes.size(),
         static_cast<std::size_t>(
-            std::ranges::find_if_not(query.signs, [](char32_t sign) { return sign & may_miss; }) -
-            query.signs.begin()));
-    return query.signs.substr(first);
+            std::ranges::find_if_not(query.codes, [](char32_t sign) { return sign & may_miss; }) -
+            query.codes.begin()));
+    return query.codes.substr(first);
 }
 
 }  // namespace orvan::redact

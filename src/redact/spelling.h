@@ -1,10 +1,9 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
+#include "pdf/text/folding.h"
 #include "pdf/text/page_text_layout.h"
 
 namespace orvan::redact {
@@ -13,10 +12,7 @@ namespace orvan::redact {
 // Accents and vowel points are left out, "Straße" is "strasse", and "Đoković" is "dokovic" as well
 // as "djokovic". For words that are to be blacked out, one place too many is better than one too
 // few; where words are replaced, pdf::fold_text() is for it.
-struct Spelling {
-    std::u32string signs;
-    std::vector<std::uint32_t> sources;  // for each sign the index of the character it comes from
-};
+using Spelling = pdf::FoldedText;
 
 // Added to a sign that some write and others leave out, such as the "e" in "Mueller".
 inline constexpr char32_t may_miss = 0x200000;

@@ -120,7 +120,7 @@ std::optional<TextNeighbours::Letter> TextNeighbours::letter_at(Spot spot) const
 }
 
 void TextNeighbours::add_lines(std::size_t block) {
-    const std::u32string& signs = texts_[block].signs;
+    const std::u32string& signs = texts_[block].codes;
     bool begins = true;
     for (std::size_t i = 0; i < signs.size(); ++i) {
         if (signs[i] == line_end || signs[i] == column_gap) {
@@ -146,7 +146,7 @@ void TextNeighbours::add_lines(std::size_t block) {
 }
 
 void TextNeighbours::add_letters(std::size_t block) {
-    const std::u32string& signs = texts_[block].signs;
+    const std::u32string& signs = texts_[block].codes;
     for (std::size_t i = 0; i < signs.size(); ++i) {
         if (is_gap(signs[i])) continue;
         const bool is_alone = stands_alone(signs, i);
@@ -220,7 +220,7 @@ std::optional<Spot> TextNeighbours::letter_below(Spot spot) const {
         const bool is_in_column = std::abs(left) < width / 2;
         if (is_in_column && down > height / 3 && down < 2 * height) {
             if (!below || other.box.y() < below->box.y()) below = &other;
-        } else if (!is_in_column && left > 0 && is_cjk(texts_[spot.block].signs[spot.sign])) {
+        } else if (!is_in_column && left > 0 && is_cjk(texts_[spot.block].codes[spot.sign])) {
             const bool is_nearer = !next_column ||
                                    other.box.x() > next_column->box.x() + width / 2 ||
                                    (other.box.x() > next_column->box.x() - width / 2 &&

@@ -6,7 +6,6 @@
 #include <unicode/unistr.h>
 
 #include <stdexcept>
-#include <unordered_map>
 
 namespace orvan::pdf {
 
@@ -53,35 +52,8 @@ std::u32string fold(char32_t character, bool match_case) {
     return folded;
 }
 
-// Documents use few different characters, but a book a million of them.
-class Folder {
-  public:
-    explicit Folder(bool match_case) : match_case_(match_case) {}
-
-    void append(FoldedText& text, char32_t character, std::uint32_t source) {
-        if (character < 0x80) {
-            const bool is_capital = character >= U'A' && character <= U'Z';
-            add(text, is_capital && !match_case_ ? character + 32 : character, source);
-            return;
-        }
-        const auto [known, is_new] = known_.try_emplace(character);
-        if (is_new) known->second = fold(character, match_case_);
-        for (const char32_t code : known->second)
-            add(text, code, source);
-    }
-
-    static void add(FoldedText& text, char32_t code, std::uint32_t source) {
-        text.codes += code;
-        text.sources.push_back(source);
-    }
-
-  private:
-    bool match_case_;
-    std::unordered_map<char32_t, std::u32string> known_;
-};
-
 Folder& folder(bool match_case) {
-    thread_local Folder ignoring_case(false), matching_case(true);
+    thread_local Folder ignoring_case(fold, false), matching_case(fold, true);
     return match_case ? matching_case : ignoring_case;
 }
 
@@ -107,6 +79,18 @@ bool is_at_line_end(std::u32string_view text, std::size_t i) {
 
 }  // namespace
 
+void Folder::append(FoldedText& text, char32_t character, std::uint32_t source) {
+    if (character < 0x80) {
+        const bool is_capital = character >= U'A' && character <= U'Z';
+        text.add(is_capital && !match_case_ ? character + 32 : character, source);
+        return;
+    }
+    const auto [known, is_new] = known_.try_emplace(character);
+    if (is_new) known->second = fold_(character, match_case_);
+    for (const char32_t code : known->second)
+        text.add(code, source);
+}
+
 FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
     Folder& letters = folder(match_case);
     FoldedText folded;
@@ -120,10 +104,10 @@ FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
                 ++next;
             const bool is_spacing = i > 0 && next < text.size() && is_without_blanks(text[i - 1]) &&
                                     is_without_blanks(text[next]);
-            if (!is_spacing) Folder::add(folded, U' ', source);
+            if (!is_spacing) folded.add(U' ', source);
             i = next - 1;
         } else if (lines == Lines::OfAPage && is_at_line_end(text, i)) {
-            Folder::add(folded, line_end_hyphen, source);
+            folded.add(line_end_hyphen, source);
         } else if (!is_invisible(text[i])) {
             letters.append(folded, text[i], source);
         }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace orvan::pdf {
@@ -12,6 +13,27 @@ namespace orvan::pdf {
 struct FoldedText {
     std::u32string codes;
     std::vector<std::uint32_t> sources;  // for each code the index of the character it comes from
+
+    void add(char32_t code, std::uint32_t source) {
+        codes += code;
+        sources.push_back(source);
+    }
+};
+
+// Remembers how characters are folded: documents use few different ones, but a book a million of
+// them.
+class Folder {
+  public:
+    using Fold = std::u32string (*)(char32_t character, bool match_case);
+
+    Folder(Fold fold, bool match_case) : fold_(fold), match_case_(match_case) {}
+
+    void append(FoldedText& text, char32_t character, std::uint32_t source);
+
+  private:
+    Fold fold_;  // for what is not in ASCII
+    bool match_case_;
+    std::unordered_map<char32_t, std::u32string> known_;
 };
 
 // In a folded text: a hyphen at the end of a line, behind which a word may go on. A blank follows.
