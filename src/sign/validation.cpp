@@ -35,12 +35,19 @@ Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     return checked;
 }
 
+// What nobody can tell is not called intact.
+bool has_unknown_changes(const SignatureVerification& verification) {
+    return !verification.covers_whole_file &&
+           verification.suspicious_later_changes == Answer::NotDetermined;
+}
+
 std::string_view validity_of(const SignatureVerification& verification) {
     switch (verification.cms_check.kind) {
         case morvel::CmsOutcome::Kind::Indeterminate:
             return "unknown";
         case morvel::CmsOutcome::Kind::Valid:
-            return verification.message_digest_matches ? "valid" : "invalidDigest";
+            if (!verification.message_digest_matches) return "invalidDigest";
+            return has_unknown_changes(verification) ? "unknown" : "valid";
         default:
             return "invalidDigest";
     }
@@ -121,6 +128,11 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
     json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
+void write_place(JsonWriter& json, const morvel::HiddenContent& content) {
+    json.begin_object().key("page").value(content.page);
+    json.key("fieldName").value(content.field_name).end_object();
+}
+
 }  // namespace
 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
@@ -195,12 +207,9 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
     json.key("fieldsFilledLater").list(verification.fields_filled_later);
-    json.key("coveredLater").begin_array();
-    for (const morvel::HiddenContent& hidden : verification.hidden_content) {
-        json.begin_object().key("page").value(hidden.page);
-        json.key("fieldName").value(hidden.field_name).end_object();
-    }
-    json.end_array();
+    json.key("pagesCommentedLater").list(verification.pages_commented_later);
+    json.key("coveredLater").list(verification.hidden_content, write_place);
+    json.key("touchedLater").list(verification.content_touched_later, write_place);
     json.end_object();
 }
 

@@ -6,9 +6,15 @@ const listOf = (last: string) => (names: readonly string[]) =>
 const qualification = (texts: Record<string, string>) => (key: string) =>
   texts[key.slice(key.lastIndexOf('.') + 1)] ?? texts.indeterminate!;
 
-/** Of so many signers, where one is in doubt. */
-const certificate = (names: number) => (names > 1 ? 'A certificate' : 'The certificate');
-const sertifikat = (names: number) => (names > 1 ? 'Jedan sertifikat' : 'Sertifikat');
+interface LaterPages {
+  commented: string[];
+  touched: string[];
+}
+
+/** Tells whom it concerns where it is not all signers. */
+const doubt =
+  (last: string, one: string, several: string) => (names: readonly string[], isOfAll: boolean) =>
+    `${names.length > 1 ? several : one}${isOfAll ? '' : ` (${listOf(last)(names)})`}.`;
 
 export const text = texts(
   {
@@ -25,9 +31,28 @@ export const text = texts(
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
     theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
+    lookAt: ({ commented, touched }: LaterPages) =>
+      [
+        commented.length && `Comments were added on page ${listOf('and')(commented)}.`,
+        touched.length &&
+          `On page ${listOf('and')(touched)}, something new touches what was there: a line, faint print or words.`,
+      ]
+        .filter(Boolean)
+        .join(' '),
+    signedBy: (names: string) => `Signed by ${names}.`,
+    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
+      const stand = names.length > 1 ? 'signatures stand' : 'signature stands';
+      const place = pages.length > 0 ? `, whose ${stand} on page ${listOf('and')(pages)}` : '';
+      return `Later also signed by ${listOf('and')(names)}${place}.`;
+    },
+    otherwiseUnchanged: 'Otherwise unchanged.',
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
+      commented: (names: string) =>
+        names
+          ? `Comments were added after it was signed by ${names}.`
+          : 'Comments were added after it was signed.',
       filled: (names: string) =>
         names
           ? `Fields were filled in after it was signed by ${names}.`
@@ -44,11 +69,10 @@ export const text = texts(
           : 'Not what was signed: the document was altered or damaged.',
     },
     doubts: {
-      revoked: (names: number) => `${certificate(names)} has been revoked.`,
-      expired: (names: number) => `${certificate(names)} had expired before.`,
-      notYetValid: (names: number) => `${certificate(names)} was not valid yet.`,
-      unverified: (names: number): string =>
-        names > 1 ? 'The names are not verified.' : 'The name is not verified.',
+      revoked: doubt('and', 'The certificate has been revoked', 'The certificates have been revoked'),
+      expired: doubt('and', 'The certificate had expired before', 'The certificates had expired before'),
+      notYetValid: doubt('and', 'The certificate was not valid yet', 'The certificates were not valid yet'),
+      unverified: doubt('and', 'The name is not verified', 'The names are not verified'),
     },
 
     // The list
@@ -62,6 +86,7 @@ export const text = texts(
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
+      commented: 'Comments were added after this signature',
       filled: 'Fields were filled in after this signature',
       unclear: 'Cannot be checked completely',
       changed: 'Changed after signing',
@@ -77,6 +102,7 @@ export const text = texts(
     },
     why: 'Why',
     filledLater: 'Filled in later',
+    alsoLater: 'Also later',
     obstacles: {
       certificateIsMissing: 'The signer’s certificate is missing',
       methodIsUnknown: 'It was made with a method that is out of date, or unknown here',
@@ -132,11 +158,30 @@ export const text = texts(
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
     theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
+    lookAt: ({ commented, touched }: LaterPages) =>
+      [
+        commented.length && `Dodati su komentari na strani ${listOf('i')(commented)}.`,
+        touched.length &&
+          `Na strani ${listOf('i')(touched)} nešto novo dodiruje ono što je tu bilo: liniju, bled otisak ili reči.`,
+      ]
+        .filter(Boolean)
+        .join(' '),
+    signedBy: (names: string) => `Potpis: ${names}.`,
+    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
+      const label = names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis';
+      const place = pages.length > 0 ? `, na strani ${listOf('i')(pages)}` : '';
+      return `${label}: ${listOf('i')(names)}${place}.`;
+    },
+    otherwiseUnchanged: 'Ostalo nije menjano.',
     summaries: {
       unchanged: (names: string) =>
         names
           ? `Nije menjano od potpisivanja. Potpis: ${names}.`
           : 'Nije menjano od potpisivanja.',
+      commented: (names: string) =>
+        names
+          ? `Komentari su dodati posle potpisivanja. Potpis: ${names}.`
+          : 'Komentari su dodati posle potpisivanja.',
       filled: (names: string) =>
         names
           ? `Polja su popunjena posle potpisivanja. Potpis: ${names}.`
@@ -155,10 +200,10 @@ export const text = texts(
           : 'Izmenjeno ili oštećeno od potpisivanja.',
     },
     doubts: {
-      revoked: (names: number) => `${sertifikat(names)} je opozvan.`,
-      expired: (names: number) => `${sertifikat(names)} je pre toga istekao.`,
-      notYetValid: (names: number) => `${sertifikat(names)} tada još nije važio.`,
-      unverified: (names: number): string => (names > 1 ? 'Imena nisu potvrđena.' : 'Ime nije potvrđeno.'),
+      revoked: doubt('i', 'Sertifikat je opozvan', 'Sertifikati su opozvani'),
+      expired: doubt('i', 'Sertifikat je pre toga istekao', 'Sertifikati su pre toga istekli'),
+      notYetValid: doubt('i', 'Sertifikat tada još nije važio', 'Sertifikati tada još nisu važili'),
+      unverified: doubt('i', 'Ime nije potvrđeno', 'Imena nisu potvrđena'),
     },
 
     none: 'Ovaj dokument još niko nije potpisao.',
@@ -171,6 +216,7 @@ export const text = texts(
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
+      commented: 'Komentari su dodati posle ovog potpisa',
       filled: 'Polja su popunjena posle ovog potpisa',
       unclear: 'Ne može potpuno da se proveri',
       changed: 'Izmenjeno posle potpisivanja',
@@ -186,6 +232,7 @@ export const text = texts(
     },
     why: 'Zašto',
     filledLater: 'Popunjeno kasnije',
+    alsoLater: 'Još kasnije',
     obstacles: {
       certificateIsMissing: 'Nedostaje sertifikat potpisnika',
       methodIsUnknown: 'Napravljen je postupkom koji je zastareo ili ovde nije poznat',
