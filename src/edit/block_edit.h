@@ -1,9 +1,6 @@
 #pragma once
 
-#include <unordered_set>
-
 #include "marked_words.h"
-#include "text_looks.h"
 
 namespace orvan::edit {
 

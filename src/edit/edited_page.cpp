@@ -15,7 +15,6 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
-#include "text_extent.h"
 
 namespace orvan::edit {
 
@@ -45,6 +44,16 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
         reading.next_id = std::max(reading.next_id, id + 1);
     }
     return reading;
+}
+
+Point origin_of(const pdfobj::PaintedText& text) {
+    return text.matrix.then(text.state->matrix).apply({0, text.state->rise});
+}
+
+// Of the type, in points.
+double size_of(const pdfobj::PaintedText& text) {
+    const Matrix m = text.matrix.then(text.state->matrix);
+    return std::abs(text.state->font_size) * std::sqrt(std::abs(m.a * m.d - m.b * m.c));
 }
 
 }  // namespace
@@ -159,13 +168,12 @@ void EditedPage::find_copies() {
     }
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
         if (is_read(i)) continue;
-        const TextExtent copy = measure_text(painting_.texts[i], {});
         const auto [begin, end] = read_texts.equal_range(painting_.texts[i].operand);
         for (auto text = begin; text != end; ++text) {
-            const TextExtent other = measure_text(painting_.texts[text->second], {});
-            const double distance =
-                std::hypot(copy.start - other.start, copy.baseline - other.baseline);
-            if (distance < 0.15 * copy.size) add_copy(text->second, i);
+            const pdfobj::PaintedText& other = painting_.texts[text->second];
+            const Point a = origin_of(painting_.texts[i]), b = origin_of(other);
+            const double distance = std::hypot(a.x - b.x, a.y - b.y);
+            if (distance < 0.15 * size_of(other)) add_copy(text->second, i);
         }
     }
 }

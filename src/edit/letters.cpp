@@ -1,5 +1,7 @@
 #include "letters.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -8,7 +10,7 @@
 #include <utility>
 
 #include "base/text_order.h"
-#include "word_matching.h"
+#include "pdf/text/word_matching.h"
 
 namespace orvan::edit {
 
@@ -60,12 +62,6 @@ std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
 // Closer letters belong to one word.
 bool is_word_gap(const TextElement& element) {
     return !element.is_letter && element.gap < -150;
-}
-
-bool is_blank(const TextElement& element, const pdfobj::FontCodes& font) {
-    if (!element.is_letter) return is_word_gap(element);
-    const std::u32string& text = font.text(element.code);
-    return text.size() == 1 && is_blank(text[0]);
 }
 
 // The letter that a text begins with, and how many characters it stands for.
@@ -144,28 +140,6 @@ std::vector<TextElement> with_gaps_of(std::span<const TextElement> gone,
     return placed;
 }
 
-// One text may draw a whole row of a table, with wide gaps between its cells. These give way, so
-// that the next cell stays where it is.
-void take_from_column_gap(std::vector<TextElement>& letters, double& longer,
-                          const pdfobj::GraphicsState& state) {
-    constexpr double column_gap = 1;   // in ems: no blank between words is as wide
-    constexpr double least_gap = 0.5;  // that has to stay
-    const double em = state.font_size * state.scale;
-    if (em == 0 || longer == 0) return;
-    double gap = 0;  // some programs fill it with blanks
-    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
-        if (!letter->is_letter || is_blank(*letter, *state.font)) {
-            gap += advance_of(*letter, state) / em;
-            continue;
-        }
-        const double width = std::exchange(gap, 0);
-        if (width <= column_gap) continue;
-        if (width - longer / em < least_gap) return;
-        letters.insert(letter, {.gap = std::exchange(longer, 0) / em * 1000});
-        return;
-    }
-}
-
 // In any order.
 bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     std::ranges::sort(a, {}, &DrawnLetter::character);
@@ -210,12 +184,11 @@ std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
 // Where the letters of a text are among the elements that show it.
 class LetterPlaces {
   public:
-    LetterPlaces(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
-                 std::u32string_view text)
-        : count_(elements.size()), places_(text.size()) {
-        const std::vector<DrawnLetter> read = letters_of(text);
+    LetterPlaces(const ShownText& text, const pdfobj::FontCodes& font)
+        : count_(text.letters.size()), places_(text.text.size()) {
+        const std::vector<DrawnLetter> read = letters_of(text.text);
         if (!font.is_known()) return;
-        const std::vector<DrawnLetter> shown = find_letters(elements, font, text, read);
+        const std::vector<DrawnLetter> shown = find_letters(text.letters, font, text.text, read);
         is_known_ = !shown.empty();
         for (std::size_t i = 0; i < shown.size(); ++i) {
             std::optional<Place>& place = places_[read[i].place];
@@ -230,6 +203,12 @@ class LetterPlaces {
     bool is_within_letter(std::size_t at) const {
         return at > 0 && at < places_.size() && places_[at - 1] && places_[at] &&
                places_[at - 1]->last >= places_[at]->first;
+    }
+
+    // The element that a character begins with; the last of all for a blank.
+    std::size_t element_of(std::size_t character) const {
+        const bool has_place = character < places_.size() && places_[character];
+        return has_place ? places_[character]->first : count_;
     }
 
     // The elements of a part of the text. The blanks at its ends belong to it, and so does what
@@ -269,7 +248,89 @@ class LetterPlaces {
     bool is_known_ = false;
 };
 
+// The cells of a row that one text draws, as they get new letters. Numbers keep their right edge
+// and words their left one, and the gaps between the cells give way.
+class Cells {
+  public:
+    Cells(const ShownText& old, const pdfobj::FontCodes& font) : old_(old), places_(old, font) {}
+
+    // Notes those that begin among these old letters, which are kept from this place on or go.
+    void begin_in(ElementRange letters, std::size_t place, bool are_kept) {
+        for (std::size_t i = 0; i < old_.stops.size(); ++i) {
+            const std::size_t begin = places_.element_of(old_.stops[i]);
+            if (begin < letters.begin || begin >= letters.end) continue;
+            const std::size_t next = i + 1 < old_.stops.size() ? old_.stops[i + 1] : npos;
+            Cell cell{place + (are_kept ? begin - letters.begin : 0), 0,
+                      is_number(std::u32string_view(old_.text).substr(old_.stops[i],
+                                                                      next - old_.stops[i]))};
+            // What was put right in front of it belongs to it.
+            if (begin == letters.begin && joined_) {
+                cell.begin = joined_->begin;
+                cell.growth = joined_->growth;
+                cells_.back().growth -= joined_->growth;
+            }
+            cells_.push_back(cell);
+        }
+        joined_.reset();
+    }
+
+    void grow(std::size_t place, double by, bool joins_next) {
+        cells_.back().growth += by;
+        if (joins_next) joined_ = Cell{place, by};
+    }
+
+    void keep_places(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) const {
+        for (std::size_t i = cells_.size(); i-- > 1;) {
+            const Cell& before = cells_[i - 1];
+            narrow_gap(letters, cells_[i].begin,
+                       (before.is_number ? 0 : before.growth) +
+                           (cells_[i].is_number ? cells_[i].growth : 0),
+                       state);
+        }
+    }
+
+  private:
+    struct Cell {
+        std::size_t begin = 0;  // among the new letters
+        double growth = 0;      // in text space
+        bool is_number = false;
+    };
+    static constexpr std::size_t npos = std::u32string_view::npos;
+
+    static bool is_number(std::u32string_view text) {
+        return std::ranges::none_of(text,
+                                    [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)); });
+    }
+
+    // The one in front of this place, unless hardly anything would be left of it.
+    static void narrow_gap(std::vector<TextElement>& letters, std::size_t place, double by,
+                           const pdfobj::GraphicsState& state) {
+        constexpr double least_gap = 0.5;  // ems
+        const double em = state.font_size * state.scale;
+        if (em == 0 || by == 0) return;
+        double gap = 0;  // some programs fill it with blanks
+        for (std::size_t i = place; i-- > 0;) {
+            if (letters[i].is_letter && !edit::is_blank(letters[i], *state.font)) break;
+            gap += advance_of(letters[i], state);
+        }
+        if ((gap - by) / em < least_gap) return;
+        letters.insert(letters.begin() + static_cast<std::ptrdiff_t>(place),
+                       {.gap = by / em * 1000});
+    }
+
+    const ShownText& old_;
+    const LetterPlaces places_;
+    std::vector<Cell> cells_{1};
+    std::optional<Cell> joined_{};  // new letters that the next ones follow without a blank
+};
+
 }  // namespace
+
+bool is_blank(const TextElement& element, const pdfobj::FontCodes& font) {
+    if (!element.is_letter) return is_word_gap(element);
+    const std::u32string& text = font.text(element.code);
+    return text.size() == 1 && is_blank(text[0]);
+}
 
 std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
     const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
@@ -307,54 +368,10 @@ bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
     return true;
 }
 
-std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
-                                    const pdfobj::FontCodes& font) {
-    std::vector<std::size_t> ends;
-    bool in_blank = false;
-    for (std::size_t i = 0; i < letters.size(); ++i) {
-        if (is_blank(letters[i], font)) {
-            in_blank = true;
-        } else if (letters[i].is_letter && std::exchange(in_blank, false)) {
-            ends.push_back(i);
-        }
-    }
-    if (in_blank) ends.push_back(letters.size());
-    return ends;
-}
-
 double natural_blank(const pdfobj::FontCodes& font) {
     const std::optional<std::uint32_t> code = font.code_of(U" ");
     const double width = code ? font.width(*code) : 0;
     return width > 0.1 && width < 0.7 ? width : usual_blank;
-}
-
-void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
-                 double width) {
-    constexpr double unseen = 0.01;
-    constexpr double widest = 1.2;  // beyond that it is an indent, or room for something else
-    const double em = state.font_size * state.scale;
-    if (em == 0) return;
-    std::vector<TextElement> even;
-    for (std::size_t i = 0; i < letters.size();) {
-        // Gaps before and behind the blank belong to it.
-        std::size_t end = i;
-        bool has_blank = false;
-        while (end < letters.size() &&
-               (!letters[end].is_letter || is_blank(letters[end], *state.font))) {
-            has_blank |= is_blank(letters[end], *state.font);
-            ++end;
-        }
-        double length = 0;
-        for (; i < end; ++i) {
-            length += advance_of(letters[i], state);
-            even.push_back(letters[i]);
-        }
-        const double lacking = width - length / em;
-        if (has_blank && std::abs(lacking) > unseen && length / em < widest)
-            even.push_back({.gap = -lacking * 1000});
-        if (i < letters.size()) even.push_back(letters[i++]);
-    }
-    letters = std::move(even);
 }
 
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) {
@@ -388,17 +405,17 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
     return elements;
 }
 
-std::vector<TextPart> divide_text(const std::vector<TextElement>& old_letters,
-                                  std::u32string_view old_text, std::u32string_view new_text,
+std::vector<TextPart> divide_text(const ShownText& old, std::u32string_view new_text,
                                   const pdfobj::FontCodes& font) {
-    const LetterPlaces letters(old_letters, font, old_text);
+    const std::u32string_view old_text = old.text;
+    const LetterPlaces letters(old, font);
     if (!letters.is_known() || new_text.empty()) return {{0, new_text.size(), std::nullopt}};
 
     // Lines are set again and again in parts of what they were.
     std::vector<std::size_t> places(new_text.size());
     const std::size_t whole = old_text.find(new_text);
     if (whole == old_text.npos) {
-        places = match_words(old_text, new_text);
+        places = pdf::match_words(old_text, new_text);
     } else {
         std::iota(places.begin(), places.end(), whole);
     }
@@ -410,9 +427,9 @@ std::vector<TextPart> divide_text(const std::vector<TextElement>& old_letters,
     };
     for (std::size_t begin = 0, end = 0; begin < places.size(); begin = end) {
         end = begin + 1;
-        const bool is_kept = places[begin] != is_new;
+        const bool is_kept = places[begin] != pdf::is_new;
         while (end < places.size() &&
-               (is_kept ? places[end] == places[end - 1] + 1 : places[end] == is_new)) {
+               (is_kept ? places[end] == places[end - 1] + 1 : places[end] == pdf::is_new)) {
             ++end;
         }
         std::size_t first = begin;
@@ -441,45 +458,46 @@ bool can_write(const std::vector<TextPart>& parts, std::u32string_view text,
     });
 }
 
-std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_letters,
-                                         std::u32string_view old_text, std::u32string_view new_text,
+std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
-    if (new_text == old_text) return old_letters;
-    if (show_numbers_from_right(old_letters, *state.font, old_text)) {
-        return rewrite_letters(old_letters, words_turned_round(old_text),
+    if (new_text == old.text) return old.letters;
+    if (show_numbers_from_right(old.letters, *state.font, old.text)) {
+        return rewrite_letters({old.letters, words_turned_round(old.text)},
                                words_turned_round(new_text), state, false);
     }
-    const double blank = blank_among(old_letters);
-    const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
+    const double blank = blank_among(old.letters);
+    const std::vector<TextPart> parts = divide_text(old, new_text, *state.font);
     std::vector<TextElement> elements;
-    double longer = 0;    // than what stood there, up to the next column
+    Cells cells(old, *state.font);
     std::size_t end = 0;  // of the old letters that have been looked at
     for (std::size_t i = 0; i < parts.size(); ++i) {
         const TextPart& part = parts[i];
-        std::vector<TextElement> letters;
         if (part.kept) {
-            const auto begin = old_letters.begin();
-            letters.assign(begin + static_cast<std::ptrdiff_t>(part.kept->begin),
-                           begin + static_cast<std::ptrdiff_t>(part.kept->end));
+            cells.begin_in(*part.kept, elements.size(), true);
+            const auto begin = old.letters.begin();
+            elements.insert(elements.end(), begin + static_cast<std::ptrdiff_t>(part.kept->begin),
+                            begin + static_cast<std::ptrdiff_t>(part.kept->end));
             end = part.kept->end;
-            take_from_column_gap(letters, longer, state);
-        } else {
-            const std::size_t next =
-                i + 1 < parts.size() ? parts[i + 1].kept->begin : old_letters.size();
-            const std::u32string_view text = new_text.substr(part.begin, part.end - part.begin);
-            // A part of a number runs to the right, signs at its ends included.
-            const bool turns_round = parts.size() == 1 || visual_order(text) != text;
-            letters = write_letters(text, state, blank, right_to_left && turns_round);
-            if (parts.size() > 1) add_gaps_like(old_letters, letters);
-            if (next > end)
-                letters = with_gaps_of(std::span(old_letters).subspan(end, next - end),
-                                       std::move(letters), *state.font);
-            longer += advance_of(letters, state);
-            for (std::size_t gone = end; gone < next; ++gone)
-                longer -= advance_of(old_letters[gone], state);
+            continue;
         }
+        const std::size_t next =
+            i + 1 < parts.size() ? parts[i + 1].kept->begin : old.letters.size();
+        const std::span gone = std::span(old.letters).subspan(end, std::max(next, end) - end);
+        const std::u32string_view text = new_text.substr(part.begin, part.end - part.begin);
+        // A part of a number runs to the right, signs at its ends included.
+        const bool turns_round = parts.size() == 1 || visual_order(text) != text;
+        std::vector<TextElement> letters =
+            write_letters(text, state, blank, right_to_left && turns_round);
+        if (parts.size() > 1) add_gaps_like(old.letters, letters);
+        if (!gone.empty()) letters = with_gaps_of(gone, std::move(letters), *state.font);
+        double growth = advance_of(letters, state);
+        for (const TextElement& element : gone)
+            growth -= advance_of(element, state);
+        cells.begin_in({end, next}, elements.size(), false);
+        cells.grow(elements.size(), growth, !is_blank(text.back()));
         elements.insert(elements.end(), letters.begin(), letters.end());
     }
+    cells.keep_places(elements, state);
     return elements;
 }
 

@@ -6,13 +6,16 @@
 
 #include "annotation_quads.h"
 #include "pdf/text/paragraphs.h"
+#include "pdf/text/word_matching.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
-#include "word_matching.h"
 
 namespace orvan::edit {
 
 namespace {
+
+using pdf::is_new;
+using pdf::match_words;
 
 struct Letter {
     std::size_t line = 0;
@@ -69,7 +72,7 @@ struct PlacedText {
 
 class Marks {
   public:
-    Marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines)
+    Marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines)
         : page_(page), block_(block), size_(block.pieces[0].size) {
         read_old();
         read_new(lines);
@@ -128,27 +131,22 @@ class Marks {
     void read_old() {
         for (const BlockPiece& piece : block_.pieces) {
             if (!piece.joint.empty()) old_.add_blank();
-            const pdfobj::PaintedText& text = page_.painting().texts[piece.text];
-            old_.add(piece.letters, pdfobj::text_elements(text.operand, *text.state->font),
-                     *text.state, piece.line, piece.start, piece.end, piece.unit);
+            old_.add(piece.shown.text, piece.shown.letters, *piece.state, piece.line, piece.start,
+                     piece.end, piece.unit);
         }
         for (const BlockLine& line : block_.lines)
             old_.baselines.push_back(line.baseline);
     }
 
-    void read_new(const std::vector<SetLine>& lines) {
+    void read_new(const std::vector<NewLine>& lines) {
         for (std::size_t i = 0; i < lines.size(); ++i) {
             new_.baselines.push_back(lines[i].baseline);
             new_.add_blank();
-            for (const SetPiece& piece : lines[i].pieces) {
+            for (const NewPiece& piece : lines[i].pieces) {
                 const BlockPiece& old = block_.pieces[piece.piece];
-                const pdfobj::PaintedText& text = page_.painting().texts[old.text];
-                const pdfobj::GraphicsState state = changed_state(text, piece.look);
                 if (piece.gap > 0.1 * old.size) new_.add_blank();
-                new_.add(piece.text,
-                         piece.letters ? *piece.letters
-                                       : pdfobj::text_elements(text.operand, *text.state->font),
-                         state, i, piece.start, piece.start + piece.width, old.unit);
+                new_.add(piece.text, piece.letters, piece.state, i, piece.start,
+                         piece.start + piece.width, old.unit);
             }
         }
     }
@@ -341,7 +339,7 @@ class Marks {
 
 }  // namespace
 
-BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines) {
+BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines) {
     return Marks(page, block, lines).move();
 }
 

@@ -74,12 +74,12 @@ std::string TextLooks::opacity(std::uint8_t alpha, bool fills, bool strokes) con
 // As the text is set, whatever its font.
 double TextLooks::slant_of(const BlockPiece& piece) const {
     const pdfobj::PaintedText& text = page_.painting().texts[piece.text];
-    const Matrix m = text.matrix.then(text.state->matrix).then(block_.from_page);
+    const Matrix m = text.matrix.then(piece.state->matrix).then(block_.from_page);
     return m.d != 0 ? m.c / m.d : 0;
 }
 
 TextLooks::Font TextLooks::font_of(const BlockPiece& piece) const {
-    const pdfobj::GraphicsState& state = *page_.painting().texts[piece.text].state;
+    const pdfobj::GraphicsState& state = *piece.state;
     const std::string& name = state.font->name();
     // What the flags say beyond the name comes from the font's description, or from its matrix.
     const pdf::FontFlags flags = piece.run ? piece.run->font_flags : pdf::FontFlags();
@@ -162,7 +162,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
                                        const pdf::FontFlags& flags) {
     const std::u32string_view text = piece.text;
     // Vertical text, and codes of several lengths: nobody can tell where its letters stand.
-    if (!font_of(old).codes->is_known() && text != old.letters) throw AppError(fixed_font);
+    if (!font_of(old).codes->is_known() && text != old.shown.text) throw AppError(fixed_font);
     if (const auto& family = piece.run->font_family) {
         const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
                                      : *family == "serif" ? FallbackClass::Serif
@@ -198,15 +198,15 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     throw AppError(letter_without_font(*own.codes, other ? other->codes.get() : nullptr, text));
 }
 
-TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
+TextLook TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
     const EditRun& run = *piece.run;
-    const pdfobj::GraphicsState& state = *page_.painting().texts[old.text].state;
+    const pdfobj::GraphicsState& state = *old.state;
     const pdf::FontFlags had = old.run ? old.run->font_flags : pdf::FontFlags();
     const pdf::FontFlags wanted = run.font_flags.value_or(had);
     const Font own = font_of(old);
     const Font font = choose_font(old, piece, wanted);
 
-    Look look;
+    TextLook look;
     look.fidelity = font.fidelity;
     pdfobj::TextChange& change = look.change;
     if (font.codes != own.codes) {
@@ -257,9 +257,9 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
     return look;
 }
 
-TextLooks::Look TextLooks::choose_blank(const BlockPiece& piece) {
-    Look look;
-    const pdfobj::FontCodes& own = *page_.painting().texts[piece.text].state->font;
+TextLook TextLooks::choose_blank(const BlockPiece& piece) {
+    TextLook look;
+    const pdfobj::FontCodes& own = *piece.state->font;
     if (own.is_known() && own.code_of(U" ")) return look;
     if (const auto font = fallback(FallbackClass::Sans, U" ")) {
         look.change.font = font->codes;

@@ -10,17 +10,11 @@ class TextLooks {
     TextLooks(EditedPage& page, EditFonts& fonts, const BlockText& block)
         : page_(page), fonts_(fonts), block_(block) {}
 
-    struct Look {
-        pdfobj::TextChange change;  // without letters
-        Fidelity fidelity = Fidelity::Exact;
-        double slant = 0;     // of upright letters, to the right: the tangent
-        bool is_new = false;  // differs from the piece's own
-    };
     // For a text in place of the old piece, or behind it.
-    Look choose(const BlockPiece& old, const NewPiece& piece);
+    TextLook choose(const BlockPiece& old, const NewPiece& piece);
 
     // For a piece that is to show nothing any more.
-    Look choose_blank(const BlockPiece& piece);
+    TextLook choose_blank(const BlockPiece& piece);
 
   private:
     struct Font {

@@ -10,7 +10,7 @@ namespace {
 
 NewLine line_of(const std::u32string& text) {
     NewLine line;
-    line.pieces.push_back({.in_place = true, .text = text});
+    line.pieces.push_back({.text = text});
     return line;
 }
 
