@@ -39,7 +39,6 @@ class BlockEditor {
     std::vector<const NewPiece*> find_heirs() const;
     void write_piece(const NewPiece& piece, double baseline, bool in_place, TextSide side,
                      BlockChange& result);
-    void blank_out(const BlockPiece& piece);
 
     EditedPage& page_;
     const TextEdit& edit_;
@@ -111,15 +110,6 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     result.fidelity = std::max(result.fidelity, piece.look.fidelity);
 }
 
-// Its object stays on the page, so that all ids go on being true.
-void BlockEditor::blank_out(const BlockPiece& piece) {
-    pdfobj::TextChange change = looks_.choose_blank(piece).change;
-    pdfobj::GraphicsState state = *piece.state;
-    if (change.font) state.font = change.font;
-    change.elements = write_letters(U" ", state, usual_blank, false);
-    page_.change_text(piece.text, change);
-}
-
 // Around the text's own line.
 Matrix BlockEditor::slanted(const BlockPiece& piece, double slant) const {
     const double baseline = block_.lines[piece.line].baseline;
@@ -162,7 +152,9 @@ BlockChange BlockEditor::write() {
         }
     }
     for (std::size_t i = 0; i < block_.pieces.size(); ++i) {
-        if (!heirs[i] && block_.pieces[i].run) blank_out(block_.pieces[i]);
+        // It stays on the page, so that all ids go on being true.
+        if (!heirs[i] && block_.pieces[i].run)
+            page_.change_text(block_.pieces[i].text, looks_.blank(block_.pieces[i]));
     }
     add_rewritten_ids(result);
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;

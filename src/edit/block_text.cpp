@@ -6,7 +6,7 @@
 
 #include "base/app_error.h"
 #include "edit_fonts.h"
-#include "moved_annotations.h"
+#include "pdfobj/structure/annotation_places.h"
 
 namespace orvan::edit {
 
@@ -95,6 +95,18 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     if (gaps.empty()) return std::nullopt;
     std::ranges::sort(gaps);
     return gaps[gaps.size() / 2];
+}
+
+// Whether people fill in a form there.
+bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
+    const auto is_field_inside = [&](pdfobj::PlacedAnnotation annotation) {
+        const Rect field = from_page.bounds(annotation.place);
+        const Point middle{(field.left + field.right) / 2, (field.bottom + field.top) / 2};
+        return annotation.object.getKey("/Subtype").isNameAndEquals("/Widget") &&
+               middle.x > cell.left && middle.x < cell.right && middle.y > cell.bottom &&
+               middle.y < cell.top;
+    };
+    return std::ranges::any_of(pdfobj::placed_annotations(page), is_field_inside);
 }
 
 // A text beside its line belongs to the type that the line is set in.

@@ -4,11 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "annotation_quads.h"
-#include "pdf/text/paragraphs.h"
 #include "pdf/text/word_matching.h"
-#include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/annotation_places.h"
 
 namespace orvan::edit {
 
@@ -77,10 +74,6 @@ class Marks {
         read_old();
         read_new(lines);
         places_ = match_words(new_.text, old_.text);  // of old letters in the new text
-        became_.assign(new_.text.size(), is_new);
-        for (std::size_t i = 0; i < places_.size(); ++i) {
-            if (places_[i] != is_new) became_[places_[i]] = i;
-        }
     }
 
     BlockMarks move() {
@@ -214,42 +207,25 @@ class Marks {
         return fits ? range : std::nullopt;
     }
 
-    // Where the words went, with what is new in their place.
+    // Where the words went, with what is new in their place: all between what stayed around them.
     std::optional<Range> new_words(const Range& words) const {
-        std::optional<Range> range;
-        for (std::size_t i = words.first; i <= words.last; ++i) {
+        std::size_t begin = 0;
+        std::size_t end = new_.text.size();
+        for (std::size_t i = words.first + 1; i-- > 0;) {
             if (places_[i] == is_new) continue;
-            if (!range) range = Range{places_[i], places_[i]};
-            range->last = std::max(range->last, places_[i]);
+            begin = i == words.first ? places_[i] : places_[i] + 1;
+            break;
         }
-        const auto replaces = [&](std::size_t place) { return became_[place] == is_new; };
-        if (range) {
-            if (places_[words.first] == is_new) {
-                while (range->first > 0 && replaces(range->first - 1))
-                    --range->first;
-            }
-            if (places_[words.last] == is_new) {
-                while (range->last + 1 < new_.text.size() && replaces(range->last + 1))
-                    ++range->last;
-            }
-        } else {
-            // All of them went: what stands behind the words before them?
-            std::size_t begin = 0;
-            for (std::size_t i = 0; i < words.first; ++i) {
-                if (places_[i] != is_new) begin = std::max(begin, places_[i] + 1);
-            }
-            std::size_t end = begin;
-            while (end < new_.text.size() && replaces(end))
-                ++end;
-            if (begin == end) return std::nullopt;
-            range = Range{begin, end - 1};
+        for (std::size_t i = words.last; i < places_.size(); ++i) {
+            if (places_[i] == is_new) continue;
+            end = i == words.last ? places_[i] + 1 : places_[i];
+            break;
         }
-        while (range->first < range->last && new_.text[range->first] == ' ')
-            ++range->first;
-        while (range->last > range->first && new_.text[range->last] == ' ')
-            --range->last;
-        if (new_.text[range->first] == ' ') return std::nullopt;
-        return range;
+        while (begin < end && new_.text[begin] == ' ')
+            ++begin;
+        while (end > begin && new_.text[end - 1] == ' ')
+            --end;
+        return begin < end ? std::optional(Range{begin, end - 1}) : std::nullopt;
     }
 
     // One place for each line that the words stand on now.
@@ -288,26 +264,23 @@ class Marks {
     }
 
     std::unordered_set<int> move_annotations() {
+        static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
+                                          "/Squiggly"};
         std::unordered_set<int> own;
-        QPDFObjectHandle annotations = page_.page().getKey("/Annots");
-        for (int i = 0; annotations.isArray() && i < annotations.getArrayNItems(); ++i) {
-            QPDFObjectHandle annotation = annotations.getArrayItem(i);
-            if (annotation.isDictionary() && move_annotation(annotation)) own.insert(i);
+        for (pdfobj::PlacedAnnotation& annotation : pdfobj::placed_annotations(page_.page())) {
+            QPDFObjectHandle kind = annotation.object.getKey("/Subtype");
+            const bool may_mark_words =
+                kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end();
+            if (may_mark_words && move_annotation(annotation.object, annotation.place))
+                own.insert(annotation.position);
         }
         return own;
     }
 
     // False when it marks none of the block's words.
-    bool move_annotation(QPDFObjectHandle annotation) {
-        static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
-                                          "/Squiggly"};
-        QPDFObjectHandle kind = annotation.getKey("/Subtype");
-        const auto stored = pdfobj::read_rect(annotation.getKey("/Rect"));
-        if (!stored || !kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end())
-            return false;
-        std::vector<Rect> quads = quads_of(annotation);
+    bool move_annotation(QPDFObjectHandle annotation, const Rect& frame) {
+        std::vector<Rect> quads = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
         const bool has_quads = !quads.empty();
-        const Rect frame = stored->normalised();
         if (!has_quads) quads.push_back(frame);
         std::vector<Rect> moved;
         bool is_same = true;
@@ -323,7 +296,7 @@ class Marks {
         }
         // A mark on words that are gone stays where they were: it may hold somebody's comment.
         if (is_same || moved.empty()) return is_own;
-        set_area(annotation, moved, has_quads || moved.size() > 1);
+        pdfobj::set_areas(annotation, moved, has_quads || moved.size() > 1);
         annotation.removeKey("/AP");  // viewers draw it along the new points
         return true;
     }
@@ -334,7 +307,6 @@ class Marks {
     PlacedText old_;
     PlacedText new_;
     std::vector<std::size_t> places_;
-    std::vector<std::size_t> became_;
 };
 
 }  // namespace
