@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "edited_page.h"
-#include "letters.h"
 #include "pdf/text/page_model.h"
 #include "records.h"
+#include "rewriting.h"
 
 namespace orvan::edit {
 

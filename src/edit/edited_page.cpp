@@ -34,7 +34,7 @@ std::string whole_content(QPDFObjectHandle page) {
 PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    PageReading reading{.words = NearbyWords(document, index)};
+    PageReading reading{.words = pdf::NearbyWords(document, index)};
     int place = 0;
     for (const std::uint64_t id : pdf::page_object_ids(page)) {
         const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page.get(), place++);
@@ -85,7 +85,7 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
     for (std::size_t i = 0; i < pages.size(); ++i) {
         Unpacker values(packed[i]);
         PageReading& reading =
-            readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
+            readings.emplace_back(PageReading{.words = pdf::NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
         reading.next_id = values.take<std::uint64_t>();
         reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());

@@ -100,7 +100,7 @@ NewLine cut_line(NewLine& line, const LineEnd& end) {
     return rest;
 }
 
-void join_lines(NewLine& line, NewLine next, NearbyWords& words) {
+void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
     if (!line.pieces.empty() && !next.pieces.empty()) {
         std::u32string& end = line.pieces.back().text;
         NewPiece& first = next.pieces.front();

@@ -32,37 +32,22 @@ struct PlacedText {
         letters.push_back(letters.back());
     }
 
-    void add(std::u32string_view piece, const std::vector<pdfobj::TextElement>& elements,
-             const pdfobj::GraphicsState& state, std::size_t line, double start, double end,
-             double unit) {
-        std::vector<Letter> places;
-        double x = start;
-        for (const pdfobj::TextElement& element : elements) {
-            const double width = pdfobj::advance_of(element, state) * unit;
-            if (element.is_letter) {
-                const std::u32string& shown = state.font->text(element.code);
-                const auto count = static_cast<std::size_t>(
-                    std::ranges::count_if(shown, [](char32_t c) { return c > ' ' && c != 0xA0; }));
-                const double part = width / static_cast<double>(std::max<std::size_t>(count, 1));
-                for (std::size_t i = 0; i < count; ++i)
-                    places.push_back({line, x + part * static_cast<double>(i),
-                                      x + part * static_cast<double>(i + 1)});
-            }
-            x += width;
+    void add(const ShownText& shown, const pdfobj::GraphicsState& state, std::size_t line,
+             double start, double end, double unit) {
+        std::vector<double> widths = widths_of(shown, state);
+        if (widths.empty()) {
+            const auto count = static_cast<double>(shown.text.size());
+            widths.assign(shown.text.size(), (end - start) / count / unit);
         }
-        const auto is_seen = [](char32_t c) { return c > ' ' && c != 0xA0; };
-        const bool is_known = std::ssize(places) == std::ranges::count_if(piece, is_seen);
-        const double step =
-            (end - start) / static_cast<double>(std::max<std::size_t>(piece.size(), 1));
-        std::size_t next = 0;
-        for (std::size_t i = 0; i < piece.size(); ++i) {
-            if (!is_seen(piece[i])) {
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            const double next = start + widths[i] * unit;
+            if (is_blank(shown.text[i])) {
                 add_blank();
-                continue;
+            } else {
+                text += shown.text[i];
+                letters.push_back({line, start, next});
             }
-            text += piece[i];
-            const double place = start + step * static_cast<double>(i);
-            letters.push_back(is_known ? places[next++] : Letter{line, place, place + step});
+            start = next;
         }
     }
 };
@@ -124,8 +109,7 @@ class Marks {
     void read_old() {
         for (const BlockPiece& piece : block_.pieces) {
             if (!piece.joint.empty()) old_.add_blank();
-            old_.add(piece.shown.text, piece.shown.letters, *piece.state, piece.line, piece.start,
-                     piece.end, piece.unit);
+            old_.add(piece.shown, *piece.state, piece.line, piece.start, piece.end, piece.unit);
         }
         for (const BlockLine& line : block_.lines)
             old_.baselines.push_back(line.baseline);
@@ -138,7 +122,7 @@ class Marks {
             for (const NewPiece& piece : lines[i].pieces) {
                 const BlockPiece& old = block_.pieces[piece.piece];
                 if (piece.gap > 0.1 * old.size) new_.add_blank();
-                new_.add(piece.text, piece.letters, piece.state, i, piece.start,
+                new_.add({piece.letters, piece.text}, piece.state, i, piece.start,
                          piece.start + piece.width, old.unit);
             }
         }

@@ -35,14 +35,14 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const std::u32string text = piece.text;
     piece.fits_font = text == old.shown.text || covers(font, text);
     if (piece.fits_font) return {std::move(piece)};
-    const std::vector<TextPart> known = divide_text(old.shown, text, font);
-    piece.fits_font = can_write(known, text, font);
+    const std::vector<std::size_t> kept = find_kept(old.shown, text, font);
+    piece.fits_font = can_write(kept, text, font, 0, text.size());
     // Words that run to the left take all of it: the parts of a number would stand in their order.
     const bool turns_round = right_to_left_ || visual_order(text) != text;
     if (piece.fits_font || turns_round || piece.run->font_family) return {std::move(piece)};
 
     const auto fits = [&](std::size_t begin, std::size_t end) {
-        return can_write(known, text, font, begin, end);
+        return can_write(kept, text, font, begin, end);
     };
     std::vector<NewPiece> parts;
     for (const FontPart& part : divide_by_font(text, fits)) {
