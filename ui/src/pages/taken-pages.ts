@@ -1,7 +1,5 @@
-import { addCombineSource } from '../bridge/combine';
-import { type MissingPart, closePdf, isDocumentSigned, missingPart } from '../bridge/documents';
+import type { Loss } from '../bridge/documents';
 import { fileName } from '../documents/open-document';
-import { endsIn, pictureKinds } from '../files/file-dialogs';
 import { texts } from '../language/language';
 import { notifyFailure, warn } from '../widgets/notices';
 
@@ -26,19 +24,8 @@ export const takenText = texts(
   },
 );
 
-export type Loss = MissingPart | 'signatures';
-
-/** Of a file that the engine has open. */
-export async function lossesOf(id: string): Promise<Loss[]> {
-  const [missing, isSigned] = await Promise.all([missingPart(id), isDocumentSigned(id)]);
-  return [...(missing ? [missing] : []), ...(isSigned ? ['signatures' as const] : [])];
-}
-
 /** After the pages of this file have come into a document. */
-export async function tellLosses(path: string) {
-  if (endsIn(path, pictureKinds)) return;
-  const { sourceId } = await addCombineSource(path);
-  const losses = await lossesOf(sourceId).finally(() => closePdf(sourceId));
+export function tellLosses(path: string, losses: readonly Loss[]) {
   for (const loss of losses)
     (loss === 'signatures' ? warn : notifyFailure)(takenText()[loss](fileName(path)));
 }

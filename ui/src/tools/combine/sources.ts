@@ -1,10 +1,9 @@
 import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
 import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
-import { closePdf } from '../../bridge/documents';
+import { type Loss, closePdf } from '../../bridge/documents';
 import { failureText, isFailure } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
-import { type Loss, lossesOf } from '../../pages/taken-pages';
 import { text } from './texts';
 
 /** A file in the list, or the open document. */
@@ -40,10 +39,9 @@ export function sourceOfDocument(document: OpenDocument): Source {
 /** Adds the file to the engine's sources. Throws a text that names it when that fails. */
 export async function addSource(path: string): Promise<Source> {
   try {
-    const { sourceId, name, pageCount, sizeBytes, pageSizes } = await addCombineSource(path);
+    const { sourceId, name, pageCount, sizeBytes, pageSizes, losses } = await addCombineSource(path);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
     const folder = folderOf(path);
-    const losses = await lossesOf(sourceId);
     return {
       id: sourceId,
       name,
