@@ -84,8 +84,8 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
     std::vector<PageReading> readings;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         Unpacker values(packed[i]);
-        PageReading& reading =
-            readings.emplace_back(PageReading{.words = pdf::NearbyWords(document.pdfium(), pages[i])});
+        PageReading& reading = readings.emplace_back(
+            PageReading{.words = pdf::NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
         reading.next_id = values.take<std::uint64_t>();
         reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());

@@ -36,14 +36,9 @@ HeldDrawing read_held_drawing(const nlohmann::json& value) {
 }
 
 void write_places(JsonWriter& json, const std::vector<HeldDrawing>& drawings) {
-    json.begin_array();
-    for (const HeldDrawing& drawing : drawings) {
-        json.begin_array();
-        for (const NormRect& place : drawing.places)
-            write_norm_rect(json, place);
-        json.end_array();
-    }
-    json.end_array();
+    json.list(drawings, [](JsonWriter& list, const HeldDrawing& drawing) {
+        list.list(drawing.places, write_norm_rect);
+    });
 }
 
 LaidDrawings::LaidDrawings(const std::vector<QPDFObjectHandle>& pages,

@@ -74,13 +74,11 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
         const std::vector<fonts::LetterOutline> letters =
             can_write ? pdf::letter_outlines(use.handle, *codes, candidates)
                       : std::vector<fonts::LetterOutline>();
-        json.begin_object().key("objects").begin_array();
-        for (const std::uint64_t id : use.objects)
-            json.value(id);
         std::string characters;
         for (const fonts::LetterOutline& letter : letters)
             append_utf8(characters, letter.character);
-        json.end_array().key("letters").value(characters);
+        json.begin_object().key("objects").list(use.objects);
+        json.key("letters").value(characters);
         json.key("standIn").value(stand_in_name(codes, use.flags));
         json.key("program").value(base64_encode(fonts::make_font(letters))).end_object();
     }
