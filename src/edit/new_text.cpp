@@ -88,7 +88,8 @@ class Distribution {
         const std::u32string_view old_text = old_text_, text = text_;
         std::size_t old_end = 0;
         const auto keep_up_to = [&](std::size_t old_place, std::size_t place) {
-            if (place < places_.size() || place > text.size() || old_place > old_text.size() ||
+            if (old_place < old_end || old_place > old_text.size() || place < places_.size() ||
+                place > text.size() ||
                 old_text.substr(old_end, old_place - old_end) !=
                     text.substr(places_.size(), place - places_.size()))
                 return false;
@@ -121,7 +122,7 @@ class Distribution {
             if (places_[i] != is_new) {
                 owner = old_owners_[places_[i]];
                 old_end = places_[i] + 1;
-            } else if (i == 0 || places_[i - 1] != is_new) {
+            } else if (i == 0 || places_[i - 1] != is_new || begins_part(i)) {
                 owner = owner_of_new_words(i, old_end, owner);
             }
             owners_[i] = owner;
@@ -136,6 +137,10 @@ class Distribution {
             for (std::size_t i = begin; i < end; ++i)
                 owners_[i] = home_of(owners_[i]);
         }
+    }
+
+    bool begins_part(std::size_t i) const {
+        return std::ranges::find(replaced_, i, &ReplacedText::begin) != replaced_.end();
     }
 
     // New words take the place of those that went; otherwise they belong to the text before them,
