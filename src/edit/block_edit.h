@@ -1,5 +1,6 @@
 #pragma once
 
+#include "edit_fonts.h"
 #include "marked_words.h"
 
 namespace orvan::edit {

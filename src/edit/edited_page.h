@@ -6,7 +6,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "edit_fonts.h"
 #include "pdf/engine_document.h"
 #include "pdf/text/nearby_words.h"
 #include "pdf/text/page_text_layout.h"

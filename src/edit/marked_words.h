@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "typesetting.h"
+#include "new_text.h"
 
 namespace orvan::edit {
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "edit_fonts.h"
 #include "new_text.h"
 
 namespace orvan::edit {
