@@ -39,6 +39,8 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
             if (is_behind_gap && is_wide_gap(*texts[i - 1], *texts[i]))
                 ++wide_gaps_[std::lround(place.left)];
             if (texts[i]->content == LineContent::Words) continue;
+            if (texts[i]->content == LineContent::Mark)
+                add(marks_, place.left, place, row, 2, i + 1 == texts.size());
             // The text beside an amount may take some lines.
             add(lefts, place.left, place, row, 4, is_behind_gap);
             add(rights, place.right, place, row, 4, is_behind_gap);
@@ -102,6 +104,17 @@ bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
                            return std::abs(column.edge - place) <= same_place &&
                                   next.bounds.top <= column.top + same_place &&
                                   next.bounds.bottom >= column.bottom - same_place;
+                       });
+}
+
+bool ColumnGaps::is_between_sides(const PlacedText& text) const {
+    const long key = std::lround(text.bounds.left);
+    return text.content == LineContent::Mark &&
+           std::any_of(marks_.lower_bound(key - 1), marks_.upper_bound(key + 1),
+                       [&](const auto& near) {
+                           const Column& column = near.second;
+                           return std::abs(column.edge - text.bounds.left) <= same_place &&
+                                  column.rows >= fewest_amounts && column.gaps >= 2;
                        });
 }
 

@@ -17,6 +17,10 @@ class ColumnGaps {
     // Whether one text of a row ends a column, and the next one begins another.
     bool part(const PlacedText& before, const PlacedText& next) const;
 
+    // Whether the text is a sign between two sides of a page, such as ")" or "§" in legal papers:
+    // unlike the marks of items it often has nothing behind it.
+    bool is_between_sides(const PlacedText& text) const;
+
     // Whether the next text is an amount in a column of such, or a word above or below them.
     bool begin_amounts(const PlacedText& before, const PlacedText& next) const;
 
@@ -40,6 +44,7 @@ class ColumnGaps {
 
     std::map<long, int> wide_gaps_;
     Columns begins_;
+    Columns marks_;  // gaps: where nothing stands behind them
     std::vector<Column> amounts_;
 };
 

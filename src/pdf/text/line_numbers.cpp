@@ -27,18 +27,14 @@ struct Number {
     int value = 0;
 };
 
-// The longest run of numbers that grow evenly, at even distances.
-std::vector<Number> longest_count(const std::vector<Number>& numbers,
-                                  const std::vector<PlacedText>& texts) {
+// The longest run of numbers that grow evenly.
+std::vector<Number> longest_count(const std::vector<Number>& numbers) {
     std::vector<Number> longest;
     for (std::size_t first = 0; first + 1 < numbers.size();) {
-        const auto place = [&](std::size_t i) { return texts[numbers[i].text].bounds.bottom; };
         const int step = numbers[first + 1].value - numbers[first].value;
-        const double distance = place(first) - place(first + 1);
         std::size_t end = first + 1;
         while (end < numbers.size() && step > 0 &&
-               numbers[end].value - numbers[end - 1].value == step &&
-               std::abs(place(end - 1) - place(end) - distance) < 0.1 * distance)
+               numbers[end].value - numbers[end - 1].value == step)
             ++end;
         if (end - first > longest.size())
             longest.assign(numbers.begin() + static_cast<std::ptrdiff_t>(first),
@@ -108,7 +104,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         }
         std::ranges::stable_sort(outer, std::greater(),
                                  [&](const Number& n) { return texts[n.text].bounds.bottom; });
-        std::vector<Number> count = longest_count(outer, texts);
+        std::vector<Number> count = longest_count(outer);
         if (count.size() <= best.size()) continue;
         best = std::move(count);
         are_left = is_left;

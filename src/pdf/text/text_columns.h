@@ -13,14 +13,15 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
-    std::vector<double> ends{};  // of the lines that went on
+    bool is_of_table = false;
+    std::vector<double> ends{};  // of the lines that went on, and of all in a table
 
     // Whether several lines end exactly at its edge.
     bool has_even_edge(double size) const;
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
-// long as it could be.
+// long as it could be. Cells of a table that begin below each other reach as far as the longest.
 class TextColumns {
   public:
     explicit TextColumns(const std::vector<Paragraph>& paragraphs);

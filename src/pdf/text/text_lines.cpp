@@ -49,6 +49,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
     const auto is_new_column = [&](const PlacedText& text) {
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
         if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
+        if (gaps.is_between_sides(*last)) return true;
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&

@@ -131,8 +131,7 @@ class Places {
         const std::vector<TextLine>& lines = paragraph.lines;
         const TextColumn own = extent_of(paragraph);
         const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
-        const TextColumn* column =
-            place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
+        const TextColumn* column = place.cell ? nullptr : columns_.around(paragraph);
         double right = column ? std::min<double>(column->right, room) : room;
         if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
         // An edge that others tell says more than a few lines alone, but not more than many.
@@ -144,8 +143,10 @@ class Places {
         // Only a wider column can have broken the lines of a heading.
         const bool is_written =
             is_heading(paragraph) && !(column && column->right > own.right + same_place);
-        // Where something stands before the end of the column, the sentence has to tell.
-        const bool is_edge = !column || room > column->right - same_place;
+        // Where something stands before the end of the column, the sentence has to tell, and so it has
+        // where the longest cell alone tells of it.
+        const bool is_edge =
+            !column || (!column->is_of_table && room > column->right - same_place);
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& line = lines[i].shape;
             const LineShape& next = lines[i + 1].shape;
@@ -161,9 +162,11 @@ class Places {
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
-        place.column_right = static_cast<float>(std::max(right, own.right));
-        place.text_left =
-            place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
+        // Cells of one line may grow into all the room there is.
+        const bool is_open = column && column->is_of_table && lines.size() == 1;
+        place.column_right = static_cast<float>(is_open ? room : std::max(right, own.right));
+        place.text_left = place.lines.size() > 1 ? place.lines[1].left
+                                                 : static_cast<float>(lines[0].shape.text_left);
         return column;
     }
 
@@ -232,7 +235,7 @@ class Places {
             flows || (is_short && (is_like_running_text ||
                                    (place.lines.front().may_break && last.ends_sentence &&
                                     first.width() > 3 * first.first_word)));
-        if (first.begins_item && is_sentence) return TextKind::Item;
+        if ((first.begins_item || first.begins_bullet) && is_sentence) return TextKind::Item;
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
@@ -279,10 +282,12 @@ class Places {
         if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
             ++centre;
         right += own.left > middle && std::abs(own.right - margins_.right) < same_place;
-        if (place.column_left < own.left - own.size) {
-            const double middles = place.column_left + place.column_right - own.left - own.right;
-            right += std::abs(place.column_right - own.right) < same_place;
-            centre += std::abs(middles) < 4 * same_place;
+        // A drawn cell has some room between its lines and its text.
+        const double before = own.left - (place.cell ? place.cell->left : place.column_left);
+        const double behind = (place.cell ? place.cell->right : place.column_right) - own.right;
+        if (before > own.size) {
+            right += place.cell ? behind < before - own.size : std::abs(behind) < same_place;
+            centre += std::abs(before - behind) < 4 * same_place;
         }
         // Whether to look at the next line as well. Figures are often as wide as those near by,
         // and only one further up or down their column tells.
@@ -296,9 +301,9 @@ class Places {
             const bool ends = std::abs(line.right - own.right) < same_place;
             const double middles = line.left + line.right - own.left - own.right;
             const bool is_around = !begins && !ends && std::abs(middles) < 2 * same_place;
-            const bool has_point = !begins && !ends && line.point && own.point &&
+            const bool has_point = !ends && line.point && own.point &&
                                    std::abs(*line.point - *own.point) < same_place;
-            left += begins && !ends;
+            left += begins && !ends && !has_point;
             right += ends && !begins;
             centre += is_around;
             point += has_point;
@@ -311,7 +316,11 @@ class Places {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
-        if (right > left && right >= centre) return TextAnchor::Right;
+        // Digits are as wide as each other: a column of them may tell nothing.
+        const bool is_mere_figure = place.kind == TextKind::Cell &&
+                                    own.content == LineContent::Figure &&
+                                    left + right + centre + point == 0;
+        if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
         return centre > left && centre > right ? TextAnchor::Centre : TextAnchor::Left;
     }
 
@@ -366,13 +375,10 @@ class Places {
         return extent;
     }
 
-    // Where an item of one line would go on: as others like it do, or below the text behind its
-    // mark.
-    void find_item_texts(std::vector<TextPlace>& places) const {
-        for (std::size_t i = 0; i < places.size(); ++i) {
-            TextPlace& place = places[i];
-            if (place.kind != TextKind::Item || place.lines.size() > 1) continue;
-            place.text_left = static_cast<float>(paragraphs_[i].lines.front().shape.text_left);
+    // An item of one line would go on as others like it do.
+    static void find_item_texts(std::vector<TextPlace>& places) {
+        for (TextPlace& place : places) {
+            if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
             for (const TextPlace& other : places) {
                 const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
                                      std::abs(other.lines[0].left - place.lines[0].left) < 1;
