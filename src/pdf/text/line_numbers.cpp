@@ -81,16 +81,9 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         if (const auto value = number_in(texts[i])) numbers.push_back({i, *value});
     }
     if (numbers.size() < fewest) return {};
-    const auto left = [](const PlacedText& text) { return text.bounds.left; };
-    const auto right = [](const PlacedText& text) { return text.bounds.right; };
-    const double first = left(*std::ranges::min_element(texts, {}, left));
-    const double last = right(*std::ranges::max_element(texts, {}, right));
-    const double top = std::ranges::max_element(texts, {}, [](const PlacedText& t) {
-                           return t.bounds.top;
-                       })->bounds.top;
-    const double bottom = std::ranges::min_element(texts, {}, [](const PlacedText& t) {
-                              return t.bounds.bottom;
-                          })->bounds.bottom;
+    Rect all = texts.front().bounds;
+    for (const PlacedText& text : texts)
+        all = united(all, text.bounds);
     // In the margin on either side.
     const double size = std::abs(texts[numbers[0].text].run.size);
     std::vector<Number> best;
@@ -99,7 +92,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         std::vector<Number> outer;
         for (const Number& number : numbers) {
             const Rect& place = texts[number.text].bounds;
-            if (is_left ? place.left < first + 2 * size : place.right > last - 2 * size)
+            if (is_left ? place.left < all.left + 2 * size : place.right > all.right - 2 * size)
                 outer.push_back(number);
         }
         std::ranges::stable_sort(outer, std::greater(),
@@ -112,15 +105,13 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     if (best.size() < fewest) return {};
     const double height =
         texts[best.front().text].bounds.top - texts[best.back().text].bounds.bottom;
-    if (height < least_part * (top - bottom)) return {};
-    if (!are_of_lines(best, are_left, texts)) return {};
-    std::vector<PlacedText> taken;
+    if (height < least_part * all.height() || !are_of_lines(best, are_left, texts)) return {};
+    std::vector<PlacedText> taken, rest;
     std::vector<bool> is_taken(texts.size());
     for (const Number& number : best) {
         is_taken[number.text] = true;
         taken.push_back(std::move(texts[number.text]));
     }
-    std::vector<PlacedText> rest;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (!is_taken[i]) rest.push_back(std::move(texts[i]));
     }

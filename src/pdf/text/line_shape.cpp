@@ -60,10 +60,9 @@ bool is_bullet(char32_t character) {
 // Some fonts have nothing but signs, and word processors take the "o" of a typewriter for a circle.
 bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
     const std::u32string text = code_points(trimmed(run.text));
-    return !text.empty() && (is_bullet(text.front()) ||
-                             (text.size() < 3 && is_symbol_font_name(run.font_name)) ||
-                             (text == U"o" && !is_typewritten &&
-                              is_typewriter_font_name(run.font_name)));
+    return !text.empty() &&
+           (is_bullet(text.front()) || (text.size() < 3 && is_symbol_font_name(run.font_name)) ||
+            (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
 }
 
 }  // namespace

@@ -35,10 +35,10 @@ struct LineShape {
     FontFlags first_look;
     FontFlags last_look;
     bool is_one_word = false;
-    bool is_bold = false;             // all of it
-    bool is_typewritten = false;      // so is this
-    bool has_leader = false;          // dots that lead to a page number
-    bool begins_item = false;         // "2." or "(b)" in front of the text
+    bool is_bold = false;         // all of it
+    bool is_typewritten = false;  // so is this
+    bool has_leader = false;      // dots that lead to a page number
+    bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_bullet = false;
     bool begins_small = false;        // with a letter that begins no sentence
     bool begins_caseless = false;     // with one of a script that has no capital letters

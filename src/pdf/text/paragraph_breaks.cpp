@@ -214,6 +214,13 @@ void add_joints(TextLine& line, bool is_first) {
 
 }  // namespace
 
+Rect Paragraph::band() const {
+    Rect around = lines.front().band;
+    for (const TextLine& line : lines)
+        around = united(around, line.band);
+    return around;
+}
+
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     std::vector<Reading> readings;
     UsualDistances distances;

@@ -3,7 +3,6 @@
 #include <iterator>
 
 #include "paragraphs.h"
-#include "table_rows.h"
 
 namespace orvan::pdf {
 

@@ -1,11 +1,11 @@
-#include "table_rows.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <optional>
 #include <set>
 #include <unordered_map>
+
+#include "paragraphs.h"
 
 namespace orvan::pdf {
 
@@ -158,8 +158,8 @@ class ColumnRows {
                 if (line == 0 || (!is_in_table_[line - 1] && !goes_on(line - 1, line)))
                     lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
-                // The last row may have as many lines as the others. Below it the page goes on. Scripts
-                // without capital letters don't tell whether a sentence does.
+                // The last row may have as many lines as the others. Below it the page goes on.
+                // Scripts without capital letters don't tell whether a sentence does.
                 const bool is_in_sentence =
                     lines_[line]->shape.begins_small && goes_on(line - 1, line);
                 const bool is_of_row = line < row + longest || is_in_sentence;

@@ -5,8 +5,6 @@
 #include <map>
 #include <numbers>
 
-#include "line_room.h"
-#include "page_edges.h"
 #include "text_columns.h"
 
 namespace orvan::pdf {
@@ -49,7 +47,7 @@ class Places {
         for (const Paragraph& paragraph : paragraphs_)
             places.push_back(tell(paragraph));
         find_anchors(places);
-        mark_page_edges(paragraphs_, around_, places);
+        mark_page_edges(paragraphs_, around_, usual_size_, places);
         find_cells_beside(places);
         find_notes(places);
         find_item_texts(places);
@@ -143,10 +141,9 @@ class Places {
         // Only a wider column can have broken the lines of a heading.
         const bool is_written =
             is_heading(paragraph) && !(column && column->right > own.right + same_place);
-        // Where something stands before the end of the column, the sentence has to tell, and so it has
-        // where the longest cell alone tells of it.
-        const bool is_edge =
-            !column || (!column->is_of_table && room > column->right - same_place);
+        // Where something stands before the end of the column, the sentence has to tell, and so it
+        // has where the longest cell alone tells of it.
+        const bool is_edge = !column || (!column->is_of_table && room > column->right - same_place);
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& line = lines[i].shape;
             const LineShape& next = lines[i + 1].shape;
@@ -155,7 +152,8 @@ class Places {
                 (is_known
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
-                     : is_full && lines[i].flows_on);
+                     : is_full && lines[i].flows_on &&
+                           (place.anchor == TextAnchor::Left || paragraph.is_running));
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
@@ -197,8 +195,7 @@ class Places {
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.
     bool is_heading(const Paragraph& paragraph) const {
         const std::vector<TextLine>& lines = paragraph.lines;
-        const bool is_text = paragraph.is_running && lines.back().shape.ends_sentence;
-        return !is_text && std::ranges::all_of(lines, [&](const TextLine& line) {
+        return !paragraph.is_running && std::ranges::all_of(lines, [&](const TextLine& line) {
             return line.shape.size > 1.15 * usual_size_;
         });
     }
@@ -248,7 +245,8 @@ class Places {
         if (ends.empty()) return false;
         const float size = place.lines.front().size;
         const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
-        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full)) return true;
+        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full))
+            return true;
         if (ends.size() == 1) return false;
         const auto middle = ends.begin() + std::ssize(ends) / 2;
         std::ranges::nth_element(ends, middle);
@@ -301,8 +299,8 @@ class Places {
             const bool ends = std::abs(line.right - own.right) < same_place;
             const double middles = line.left + line.right - own.left - own.right;
             const bool is_around = !begins && !ends && std::abs(middles) < 2 * same_place;
-            const bool has_point = !ends && line.point && own.point &&
-                                   std::abs(*line.point - *own.point) < same_place;
+            const bool has_point =
+                !ends && line.point && own.point && std::abs(*line.point - *own.point) < same_place;
             left += begins && !ends && !has_point;
             right += ends && !begins;
             centre += is_around;
@@ -346,7 +344,7 @@ class Places {
         std::size_t count = 0;
         std::vector<Rect> extents;
         for (const Paragraph& paragraph : paragraphs_) {
-            const Rect& extent = extents.emplace_back(extent_on_paper(paragraph));
+            const Rect& extent = extents.emplace_back(paragraph.band());
             const bool is_in_cell = places[extents.size() - 1].cell.has_value();
             if (is_in_cell || !paragraph.is_running || extent.width() < 0.4 * around_.paper.width())
                 continue;
@@ -366,13 +364,6 @@ class Places {
                 own.width() < 0.4 * text.width())
                 place.kind = TextKind::Note;
         }
-    }
-
-    static Rect extent_on_paper(const Paragraph& paragraph) {
-        Rect extent = paragraph.lines.front().band;
-        for (const TextLine& line : paragraph.lines)
-            extent = united(extent, line.band);
-        return extent;
     }
 
     // An item of one line would go on as others like it do.
