@@ -11,6 +11,7 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "marked_letters.h"
+#include "pdf/redaction_marks.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/matching.h"
 #include "pdf/text/word_matching.h"
@@ -314,14 +315,11 @@ bool is_picture_under(const Rect& mark, const pdfobj::PaintedShape& shape,
 
 }  // namespace
 
-std::vector<PageMark> read_marks(const pdfobj::Document& document) {
+std::vector<PageMark> known_marks(pdf::EngineDocument& document) {
     std::vector<PageMark> marks;
-    try {
-        for (const pdfobj::RedactionMark& mark : pdfobj::read_redaction_marks(document))
-            marks.push_back({.mark = mark, .moved = mark.rect, .places = {mark.rect}});
-    } catch (const AppError&) {
-        marks.clear();
-    }
+    for (const pdfobj::RedactionMark& mark :
+         pdf::known_redaction_marks(document).value_or(std::vector<pdfobj::RedactionMark>()))
+        marks.push_back({.mark = mark, .moved = mark.rect, .places = {mark.rect}});
     return marks;
 }
 
