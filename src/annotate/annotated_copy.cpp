@@ -132,6 +132,7 @@ SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_
 
 SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,
                            const std::vector<AnnotationInput>& drawings) {
+    if (drawings.empty()) return pdf::engine_plain_copy(engine, document_id);
     Original original = plain_original(engine, pdf::RequestKind::ReadDocument, document_id);
     original.is_signed = false;  // written anew: what was deleted is nobody's business
     return add_to(engine, document_id, original, drawings).file;

@@ -128,6 +128,11 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
     json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
+void write_place(JsonWriter& json, const morvel::HiddenContent& content) {
+    json.begin_object().key("page").value(content.page);
+    json.key("fieldName").value(content.field_name).end_object();
+}
+
 }  // namespace
 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
@@ -203,14 +208,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
     json.key("fieldsFilledLater").list(verification.fields_filled_later);
     json.key("pagesCommentedLater").list(verification.pages_commented_later);
-    for (const auto& [key, contents] :
-         {std::pair("coveredLater", &verification.hidden_content),
-          std::pair("touchedLater", &verification.content_touched_later)}) {
-        json.key(key).list(*contents, [](JsonWriter& writer, const morvel::HiddenContent& content) {
-            writer.begin_object().key("page").value(content.page);
-            writer.key("fieldName").value(content.field_name).end_object();
-        });
-    }
+    json.key("coveredLater").list(verification.hidden_content, write_place);
+    json.key("touchedLater").list(verification.content_touched_later, write_place);
     json.end_object();
 }
 

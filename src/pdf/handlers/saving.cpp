@@ -117,6 +117,10 @@ SharedBytes engine_snapshot_document(Engine& engine, const std::string& document
                           });
 }
 
+SharedBytes engine_plain_copy(Engine& engine, const std::string& document_id) {
+    return sound_and_whole(engine, engine_snapshot_document(engine, document_id));
+}
+
 std::vector<PageSize> engine_restore_document(Engine& engine, const std::string& document_id,
                                               SharedBytes snapshot) {
     return engine.request(RequestKind::RestoreDocumentFromBytes, document_id,

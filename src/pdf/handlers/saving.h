@@ -25,6 +25,9 @@ SharedBytes save_document_to(Engine& engine, const std::string& document_id,
 // The document's present state for undo, in the clear.
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id);
 
+// The same for others: whole, and without what was deleted from the document.
+SharedBytes engine_plain_copy(Engine& engine, const std::string& document_id);
+
 std::vector<PageSize> engine_restore_document(Engine& engine, const std::string& document_id,
                                               SharedBytes snapshot);
 
