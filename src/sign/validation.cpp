@@ -180,17 +180,24 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     for (const std::string& field : verification.fields_filled_later)
         json.value(field);
     json.end_array();
-    json.key("pagesCommentedLater").begin_array();
-    for (const std::size_t page : verification.pages_commented_later)
-        json.value(page);
+    json.key("coveredLater").begin_array();
+    for (const morvel::HiddenContent& hidden : verification.hidden_content) {
+        json.begin_object().key("page").value(hidden.page);
+        json.key("fieldName").value(hidden.field_name).end_object();
+    }
     json.end_array();
-    for (const auto& [key, contents] :
-         {std::pair("coveredLater", &verification.hidden_content),
-          std::pair("touchedLater", &verification.content_touched_later)}) {
+    using Kind = morvel::LaterAddition::Kind;
+    json.key("pagesCommentedLater").begin_array();
+    for (const morvel::LaterAddition& addition : verification.later_additions)
+        if (addition.kind == Kind::Comment) json.value(addition.page);
+    json.end_array();
+    for (const auto& [key, kind] :
+         {std::pair("laterSignatures", Kind::Signature), std::pair("touchedLater", Kind::Touch)}) {
         json.key(key).begin_array();
-        for (const morvel::HiddenContent& content : *contents) {
-            json.begin_object().key("page").value(content.page);
-            json.key("fieldName").value(content.field_name).end_object();
+        for (const morvel::LaterAddition& addition : verification.later_additions) {
+            if (addition.kind != kind) continue;
+            json.begin_object().key("page").value(addition.page);
+            json.key("fieldName").value(addition.field_name).end_object();
         }
         json.end_array();
     }
