@@ -958,6 +958,20 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     expected.replace(0, 2, "112");
     replace(find("12")[0], "112");
     EXPECT_EQ(places(), expected);
+    // Numbers stand below each other by their right edges.
+    replace(find("5436173")[0], "15436173");
+    EXPECT_EQ(places(), "112@50,52 Harbour@87,52 15436173@232,52 ");
+}
+
+// As in forms and tables of contents.
+TEST_F(Replacing, DotsGiveWayToWordsAndTheNumberBehindThemStays) {
+    open("BT /F1 12 Tf 50 250 Td (Wages and tips . . . . . . . . . . . . . . . 7) Tj ET");
+    const std::string before = places();
+    const std::string number = before.substr(before.rfind("7@"));
+    replace(find("tips")[0], "all the tips");
+    EXPECT_TRUE(places().ends_with(number)) << places();
+    replace(find("all the tips")[0], "x");
+    EXPECT_TRUE(places().ends_with(number)) << places();
 }
 
 // Only what has the rest of its line to itself goes on below.
