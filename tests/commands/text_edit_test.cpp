@@ -951,6 +951,14 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     EXPECT_EQ(places(), "37.96@50,52 ");
 }
 
+// Some spreadsheets draw every sign through a clip of its own.
+TEST_F(Replacing, AnAmountGrowsAwayFromASignWithoutRoom) {
+    open("BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
+         "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
+    replace(find("2.85")[0], "12.85");
+    EXPECT_EQ(places(), "12.85@144,52 -@177,52 ");
+}
+
 // Some programs draw the row of a table as one text with wide gaps.
 TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
