@@ -46,6 +46,29 @@ std::string_view validity_of(const SignatureVerification& verification) {
     }
 }
 
+std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
+    switch (obstacle) {
+        case morvel::CmsOutcome::Obstacle::NoCertificate:
+            return "certificateIsMissing";
+        case morvel::CmsOutcome::Obstacle::UnknownAlgorithm:
+            return "methodIsUnknown";
+        default:
+            return std::nullopt;
+    }
+}
+
+// What the signer's certificate was, by the signature's own account, when it was used.
+std::optional<std::string_view> flaw_of(const morvel::ChainStatus& chain) {
+    switch (chain.kind) {
+        case morvel::ChainStatus::Kind::Expired:
+            return "expired";
+        case morvel::ChainStatus::Kind::NotYetValid:
+            return "notYetValid";
+        default:
+            return std::nullopt;
+    }
+}
+
 std::optional<std::string_view> text_of(morvel::PadesLevel level) {
     switch (level) {
         case morvel::PadesLevel::BaselineB:
@@ -160,6 +183,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .value(verification.byte_range_intact && validity == "valid" &&
                !verification.modified_after_signing);
     json.key("coversWholeDocument").value(covers_whole_document);
+    json.key("obstacle").value(text_of(verification.cms_check.obstacle));
+    json.key("certificateFlaw").value(flaw_of(verification.chain_status));
     json.key("message").value(verification.summary);
     json.key("subFilter").value(inspected.subfilter);
     json.key("padesLevel").value(text_of(verification.pades_level));
@@ -169,10 +194,7 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
-    json.key("fieldsFilledLater").begin_array();
-    for (const std::string& field : verification.fields_filled_later)
-        json.value(field);
-    json.end_array();
+    json.key("fieldsFilledLater").list(verification.fields_filled_later);
     json.key("coveredLater").begin_array();
     for (const morvel::HiddenContent& hidden : verification.hidden_content) {
         json.begin_object().key("page").value(hidden.page);

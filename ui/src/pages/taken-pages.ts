@@ -1,12 +1,11 @@
 import { listBookmarks } from '../bridge/bookmarks';
-import { addCombineSource, combineDocuments } from '../bridge/combine';
+import { combineDocuments } from '../bridge/combine';
 import { asShown } from '../bridge/command';
 import { discardTemporaryFile } from '../bridge/create';
-import { type MissingPart, closePdf, isDocumentSigned, missingPart } from '../bridge/documents';
+import { type Loss, isDocumentSigned, missingPart } from '../bridge/documents';
 import { failureText, isFailure } from '../bridge/failure-text';
 import { documents } from '../documents/documents';
-import { fileName } from '../documents/open-document';
-import { endsIn, pictureKinds } from '../files/file-dialogs';
+import { type OpenDocument, fileName } from '../documents/open-document';
 import { texts } from '../language/language';
 import { notifyFailure, warn } from '../widgets/notices';
 
@@ -44,15 +43,14 @@ const text = texts(
 export const whyNotTaken = (failure: unknown) =>
   isFailure(failure, 'PasswordRequired') ? text().isLocked : failureText(failure);
 
-export type Loss = MissingPart | 'protection' | 'signatures';
-
 /** Nothing is wrong with the file then. */
 export const isHarmless = (loss: Loss) => loss === 'protection' || loss === 'signatures';
 
-/** Of a file that the engine has open. */
-async function lossesOf(id: string): Promise<Loss[]> {
+async function lossesOf({ id, encrypted }: OpenDocument): Promise<Loss[]> {
   const [missing, isSigned] = await Promise.all([missingPart(id), isDocumentSigned(id)]);
-  return [...(missing ? [missing] : []), ...(isSigned ? ['signatures' as const] : [])];
+  const losses: Loss[] = encrypted ? ['protection'] : [];
+  if (missing) losses.push(missing);
+  return isSigned ? [...losses, 'signatures'] : losses;
 }
 
 /** The document of a tab, if that shows more than the file holds or tells without a password. */
@@ -65,32 +63,26 @@ const tabWithMore = (path: string) =>
  * For commands that take pages out of a file. Where it is open in a tab, people mean what they see
  * there: `take` gets a file with that, which is gone afterwards.
  */
-export async function asInTab<Taken>(path: string, take: (path: string) => Promise<Taken>): Promise<Taken> {
+export async function asInTab<Taken extends { losses: readonly Loss[] }>(
+  path: string,
+  take: (path: string) => Promise<Taken>,
+): Promise<Taken> {
   const document = tabWithMore(path);
   if (!document) return take(path);
+  const losses = await lossesOf(document);
   const copy = await asShown(document.id, async (sourceId) => {
     const pages = document.pages.peek().map((_, pageIndex) => ({ sourceId, pageIndex, rotation: 0 }));
     return combineDocuments({ pages, bookmarks: await listBookmarks(sourceId), outputPath: null });
   });
   try {
-    return await take(copy!);
+    return { ...(await take(copy!)), losses };
   } finally {
     await discardTemporaryFile(copy!);
   }
 }
 
-/** What is lost when pages are taken out of this file; `sourceId` is the one that the engine has of it. */
-export async function lossesFrom(path: string, sourceId: string): Promise<Loss[]> {
-  const document = tabWithMore(path);
-  const losses = await lossesOf(document?.id ?? sourceId);
-  return document?.encrypted ? ['protection', ...losses] : losses;
-}
-
 /** After the pages of this file have come into a document. */
-export async function tellLosses(path: string) {
-  if (endsIn(path, pictureKinds)) return;
-  const { sourceId } = await asInTab(path, addCombineSource);
-  const losses = await lossesFrom(path, sourceId).finally(() => closePdf(sourceId));
+export function tellLosses(path: string, losses: readonly Loss[]) {
   for (const loss of losses)
     (isHarmless(loss) ? warn : notifyFailure)(takenText()[loss](fileName(path)));
 }

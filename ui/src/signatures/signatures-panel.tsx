@@ -14,7 +14,6 @@ import {
   findingOf,
   isDocumentTimestamp,
   isSound,
-  obstacleOf,
   signerOf,
 } from './judgement';
 import { isSigned } from './signed';
@@ -62,7 +61,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   }, [isChosen]);
   const isTimestamp = isDocumentTimestamp(report);
   const doubt = doubtOf(report);
-  const obstacle = finding === 'unclear' && obstacleOf(report);
+  const obstacle = finding === 'unclear' && report.obstacle;
   const covering = coveringOf([report], check.reports.value ?? []);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   return (
@@ -118,7 +117,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
 
 /** Nobody knows whether a signature holds that cannot be checked. */
 function qualificationOf(report: SignatureReport) {
-  return findingOf(report) === 'unclear' && obstacleOf(report)
+  return findingOf(report) === 'unclear' && report.obstacle
     ? 'integrityUnknown'
     : report.qualifiedMessageKey;
 }

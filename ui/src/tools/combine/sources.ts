@@ -1,9 +1,9 @@
 import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
 import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
-import { closePdf } from '../../bridge/documents';
+import { type Loss, closePdf } from '../../bridge/documents';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
-import { type Loss, asInTab, lossesFrom, whyNotTaken } from '../../pages/taken-pages';
+import { asInTab, whyNotTaken } from '../../pages/taken-pages';
 import { text } from './texts';
 
 /** A file in the list, or the open document. */
@@ -42,7 +42,7 @@ export function sourceOfDocument(document: OpenDocument): Source {
  */
 export async function addSource(path: string): Promise<Source> {
   try {
-    const { sourceId, pageCount, sizeBytes, pageSizes } = await asInTab(path, addCombineSource);
+    const { sourceId, pageCount, sizeBytes, pageSizes, losses } = await asInTab(path, addCombineSource);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
     return {
       id: sourceId,
@@ -51,7 +51,7 @@ export async function addSource(path: string): Promise<Source> {
       pageCount,
       sizeBytes,
       firstPage,
-      losses: await lossesFrom(path, sourceId),
+      losses,
       pages: '',
       isOpenDocument: false,
     };
