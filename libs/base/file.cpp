@@ -8,6 +8,7 @@
 #include <cerrno>
 
 #include "descriptor.h"
+#include "large_bytes.h"
 #include "system_text.h"
 
 namespace orvan {
@@ -36,7 +37,7 @@ Bytes read_file(const std::filesystem::path& path, const std::function<void()>& 
     const Descriptor file(path, O_RDONLY);
     // The size is a hint only: files of /proc state none, and a file may grow meanwhile.
     Bytes bytes;
-    bytes.reserve(static_cast<std::size_t>(file.status().st_size) + 1);
+    reserve_for_file(bytes, static_cast<std::size_t>(file.status().st_size) + 1);
     prefer_large_pages(bytes);
     std::size_t used = 0;
     for (;;) {

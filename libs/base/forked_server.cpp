@@ -34,12 +34,14 @@ constexpr int soon_needed_ms = 3'000;
 constexpr int check_interval_ms = 20;  // memory is soon filled
 
 bool is_copy = false;
+int asking_side = -1;  // of a copy
 
 // Goes before every message in either direction.
 struct Header {
     std::uint64_t size = 0;
     std::optional<AppError::Kind> error{};
     bool is_in_shared_memory = false;
+    bool is_news = false;  // and no answer yet
 };
 
 // False when the other side has gone.
@@ -155,6 +157,7 @@ void close_all_but(std::array<int, 2> kept) {
     const rlimit no_core_dump{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core_dump);
     is_copy = true;
+    asking_side = connection;
     CopyMemory::begin_anew();
     // Should the system run out of memory, this copy is what it is to kill.
     std::ofstream("/proc/self/oom_score_adj") << 1000;
@@ -249,6 +252,8 @@ class ForkedServer::Watch {
           start_(processor_time(process)),
           last_(start_) {}
 
+    void begin_anew() { start_ = processor_time(process_); }
+
     // Throws ProcessError when there is nothing more to wait for, and MemoryIsNeeded.
     void look() {
         if (cancelled_ != nullptr && *cancelled_) {
@@ -270,7 +275,7 @@ class ForkedServer::Watch {
     CopyMemory memory_;
     const std::chrono::nanoseconds limit_;
     const std::atomic<bool>* const cancelled_;
-    const std::chrono::nanoseconds start_;
+    std::chrono::nanoseconds start_;
     std::chrono::nanoseconds last_;
     Clock::time_point since_ = Clock::now();  // it waits for something
 };
@@ -286,6 +291,11 @@ void ForkedServer::allow_memory(std::uint64_t size) {
     set_memory_limit(memory.rlim_cur + std::min<rlim_t>(size, most_memory), memory.rlim_max);
 }
 
+void ForkedServer::tell(ByteView news) {
+    const Header header{.size = news.size(), .is_news = true};
+    if (!send_header(asking_side, header) || !send_all(asking_side, news)) ::_exit(0);
+}
+
 bool ForkedServer::is_here() {
     return is_copy;
 }
@@ -296,14 +306,23 @@ ForkedServer::~ForkedServer() {
 }
 
 std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit,
-                                       const std::atomic<bool>* cancelled) {
+                                       const std::atomic<bool>* cancelled,
+                                       const std::function<void(ByteView)>& on_news) {
     // The system may have killed it when memory ran out.
     if (child_.has_ended()) return std::nullopt;
     Watch watch(child_.pid(), limit, cancelled);
     try {
         Header header;
-        const bool has_answered =
+        bool has_answered =
             send_message(connection_, request) && receive(&header, sizeof header, watch);
+        while (has_answered && header.is_news) {
+            Bytes news(header.size);
+            has_answered = receive(news.data(), news.size(), watch);
+            if (!has_answered) break;
+            watch.begin_anew();
+            on_news(news);
+            has_answered = receive(&header, sizeof header, watch);
+        }
         Bytes answer(header.size);
         if (header.is_in_shared_memory) {
             take_shared(answer);

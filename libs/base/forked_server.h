@@ -33,9 +33,15 @@ class ForkedServer {
     // others (see CopyMemory): then a new one can be asked. Throws AppError with the text and kind
     // of what `serve` has thrown, and ProcessError when no answer came: TimedOut when it took more
     // processor time than `limit`, or took none for as long, Wait when the copy has crashed.
-    // Cancelled when the flag was set. It is of no further use then.
+    // Cancelled when the flag was set. It is of no further use then. Whatever `serve` tells on the
+    // way goes to `on_news`, and the time for the rest begins anew.
     std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit,
-                             const std::atomic<bool>* cancelled = nullptr);
+                             const std::atomic<bool>* cancelled = nullptr,
+                             const std::function<void(ByteView news)>& on_news = {});
+
+    // For `serve`, on its own thread: how far it has come. Only in a copy, to whom `on_news` was
+    // given.
+    static void tell(ByteView news);
 
     // For `serve`: the running request has a good reason to take this much more. Does nothing
     // outside of a copy.

@@ -22,6 +22,16 @@ ShortReading::~ShortReading() {
     own = nullptr;
 }
 
+bool ShortReading::suffices_for(const std::function<void()>& work) {
+    const ShortReading reading;
+    try {
+        work();
+    } catch (const std::exception&) {
+        if (!reading.was_too_long()) throw;
+    }
+    return !reading.was_too_long();
+}
+
 ShortReading::Help::Help(ShortReading* reading) {
     own = reading;
 }

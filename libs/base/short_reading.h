@@ -2,11 +2,12 @@
 
 #include <atomic>
 #include <cstddef>
+#include <functional>
 
 namespace orvan {
 
 // Most changes read little of what the pages draw, and then the thread that all documents wait for
-// does so itself (see EverybodysThread): that is faster than any copy of the process. While a short
+// does so itself (see MainProcess): that is faster than any copy of the process. While a short
 // reading lasts, all that its thread unpacks of a document counts. Soon there is an end to it, and
 // whoever began it leaves the work to a copy.
 class ShortReading {
@@ -15,6 +16,10 @@ class ShortReading {
     ~ShortReading();
     ShortReading(const ShortReading&) = delete;
     ShortReading& operator=(const ShortReading&) = delete;
+
+    // Does the work on this thread. False when there was no end to it in time: then nothing that it
+    // has made is of any use, and a copy has to do it anew. Throws what the work throws.
+    static bool suffices_for(const std::function<void()>& work);
 
     // Then nothing that was made meanwhile is of any use.
     bool was_too_long() const { return left_ == 0; }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "base/everybodys_thread.h"
+#include "base/main_process.h"
 #include "base/numbers.h"
 #include "base/short_reading.h"
 #include "stream_data.h"
@@ -247,7 +247,7 @@ std::vector<std::string_view> array_elements(std::string_view array) {
 }
 
 PageContent page_content(QPDFObjectHandle page) {
-    if (ShortReading::current() == nullptr) EverybodysThread::must_not_be_here();
+    if (ShortReading::current() == nullptr) MainProcess::must_not_be_here();
     constexpr std::size_t limit = 1 << 28;
     QPDFObjectHandle contents = page.getKey("/Contents");
     PageContent content;

@@ -6,6 +6,7 @@
 #include <new>
 #include <qpdf/QPDFExc.hh>
 
+#include "amendment.h"
 #include "base/wiping_delete.h"
 #include "file_input.h"
 #include "password.h"
@@ -274,8 +275,9 @@ bool Document::lists(ObjectId id) const {
 std::uint32_t Document::highest_number() const {
     if (!highest_number_) {
         const std::uint32_t used = listed().empty() ? 0 : listed().back().number;
-        highest_number_ =
-            highest_referred_number(*this, std::max(used, reserved_number(trailer())));
+        const std::uint32_t reserved = std::max(used, reserved_number(trailer()));
+        // Whoever amended the document has looked already.
+        highest_number_ = is_amended(bytes()) ? reserved : highest_referred_number(*this, reserved);
     }
     return *highest_number_;
 }

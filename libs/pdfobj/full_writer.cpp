@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/deflate.h"
+#include "base/large_bytes.h"
 #include "object_text.h"
 #include "placements.h"
 #include "stream_data.h"
@@ -87,7 +88,7 @@ class FullWriter {
 
 Bytes FullWriter::write() {
     // Room that stays unused costs nothing, growing would copy the whole file.
-    out_.reserve(document_.bytes().size() / 2 * 3 + 65536);
+    reserve_for_file(out_, document_.bytes().size() / 2 * 3 + 65536);
     write_header();
 
     QPDFObjectHandle root = document_.catalog();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/large_bytes.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -71,7 +72,7 @@ class Appendix {
     Bytes take_file() {
         const Bytes& base = *update_.base_bytes;
         Bytes file;
-        file.reserve(base.size() + text_.size());
+        reserve_for_file(file, base.size() + text_.size());
         append(file, base);
         append(file, text_);
         return file;

@@ -4,6 +4,7 @@
 
 #include "base/file.h"
 #include "base/natural_order.h"
+#include "base/short_reading.h"
 #include "base/uuid.h"
 #include "bookmark_nodes.h"
 #include "combine/new_files.h"
@@ -21,6 +22,8 @@
 namespace orvan::commands {
 
 namespace {
+
+constexpr const char* copying_failure = "Could not copy a page into the merged PDF.";
 
 struct CombineRequest {
     struct Page {
@@ -82,7 +85,7 @@ Sources find_sources(pdf::DocumentTable& documents,
         }
         const auto& [number, page_count] = source->second;
         if (page_index < 0 || page_index >= page_count) {
-            throw AppError("Could not copy a page into the merged PDF.");
+            throw AppError(copying_failure);
         }
         if (page_index >= static_cast<int>(most_pages)) {
             throw AppError(too_many_pages);
@@ -171,16 +174,24 @@ Answer combine_documents(AppState& state, const Arguments& arguments) {
     Sources sources = state.engine.request_table(
         pdf::RequestKind::CombineDocuments,
         [&](pdf::DocumentTable& documents) { return find_sources(documents, request.pages); });
+    std::size_t size = 0;
+    for (const SharedBytes& source : sources.files)
+        size += source->size();
     Bytes file;
-    try {
-        for (SharedBytes& source : sources.files)
-            source = forms::with_drawn_fields(source);
-        file = combine::combine_pages(sources.files, sources.pages, request.bookmarks,
-                                      keep_header_footers);
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception&) {  // the object model's words are not for the user
-        throw AppError("Could not copy a page into the merged PDF.");
+    const auto combine = [&] {
+        try {
+            for (SharedBytes& source : sources.files)
+                source = forms::with_drawn_fields(source);
+            file = combine::combine_pages(sources.files, sources.pages, request.bookmarks,
+                                          keep_header_footers);
+        } catch (const AppError&) {
+            throw;
+        } catch (const std::exception&) {  // the object model's words are not for the user
+            throw AppError(copying_failure);
+        }
+    };
+    if (!ShortReading::suffices_for(combine)) {
+        state.engine.work_apart({copying_failure, size, request.pages.size()}, combine, file);
     }
     if (!request.output_path) return path_answer(create::store_temp_pdf(file));
     write_file(*request.output_path, file);

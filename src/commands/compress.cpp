@@ -3,6 +3,8 @@
 #include <nlohmann/json.hpp>
 
 #include "base/file.h"
+#include "base/forked_server.h"
+#include "base/packed_values.h"
 #include "command.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
@@ -88,6 +90,49 @@ CompressSource read_source_file(const std::string& path,
     return source;
 }
 
+AppError refusal(const pdfobj::PdfError& error, bool has_password) {
+    if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded)
+        return AppError(AppError::InvalidPdf);
+    return AppError(has_password ? AppError::InvalidPassword : AppError::PasswordRequired);
+}
+
+// A copy of the process does it, and tells how far it has come. None when the file does not get
+// smaller.
+std::optional<compress::Result> make_smaller(pdf::Engine& engine, const CompressSource& source,
+                                             compress::Level level,
+                                             const compress::Progress& progress) {
+    const auto tell = [](std::size_t done, std::size_t total) {
+        Bytes news;
+        pack(news, done);
+        pack(news, total);
+        ForkedServer::tell(news);
+    };
+    const auto on_news = [&](ByteView news) {
+        Unpacker values(news);
+        const auto done = values.take<std::size_t>();
+        progress(done, values.take<std::size_t>());
+    };
+    compress::Result result;
+    bool is_smaller = false;
+    const auto work = [&] {
+        try {
+            result = compress::compress(
+                source.readable,
+                {level, source.password, source.protection.get(), pdf::decode_jpeg2000}, tell);
+            is_smaller = result.file != source.readable;
+            if (!is_smaller) result.file = share({});
+        } catch (const pdfobj::PdfError& error) {
+            throw refusal(error, source.password.has_value());
+        }
+    };
+    engine.work_apart({.failure = "This document takes too much time or memory to be made smaller.",
+                       .size = source.readable->size(),
+                       .on_news = on_news},
+                      work, is_smaller, result.file, result.images_recompressed,
+                      result.fonts_reduced);
+    return is_smaller ? std::optional(std::move(result)) : std::nullopt;
+}
+
 compress::Progress progress_to(const std::optional<Channel>& channel) {
     return [channel, told = std::size_t{0}](std::size_t done, std::size_t total) mutable {
         const std::size_t percent = done * 100 / total;
@@ -108,16 +153,9 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
         const CompressSource source =
             request.document_id ? read_open_document(state, *request.document_id, request.password)
                                 : read_source_file(*request.input_path, request.password);
-        compress::Result result =
-            compress::compress(source.readable,
-                               {request.level, source.password, source.protection.get(),
-                                [&](const pdfobj::Jpeg2000& picture) {
-                                    return pdf::decode_jpeg2000(state.engine, picture);
-                                }},
-                               progress);
-        if (result.file == source.readable || result.file->size() >= source.file->size()) {
-            result = {source.file};
-        }
+        compress::Result result = make_smaller(state.engine, source, request.level, progress)
+                                      .value_or(compress::Result{source.file});
+        if (result.file->size() >= source.file->size()) result = {source.file};
         write_file(request.output_path, *result.file);
 
         JsonWriter json;
@@ -128,10 +166,7 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
         json.key("fontsReduced").value(result.fonts_reduced);
         return json_answer(json.end_object());
     } catch (const pdfobj::PdfError& error) {
-        if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) {
-            throw AppError(AppError::InvalidPdf);
-        }
-        throw AppError(request.password ? AppError::InvalidPassword : AppError::PasswordRequired);
+        throw refusal(error, request.password.has_value());
     }
 }
 

@@ -61,9 +61,10 @@ Answer capture_web_page(AppState& state, const Arguments& arguments) {
     const std::string address = create::captured_address(arguments.text("url"));
     const auto cancelled = std::make_shared<std::atomic<bool>>(false);
     const WebCapture capture(state, cancelled);
-    const auto page = create::make_page_document([&](const std::filesystem::path& output) {
+    const auto print = [&](const std::filesystem::path& output) {
         return state.platform.capture_page(address, output, *cancelled);
-    });
+    };
+    const auto page = create::make_page_document(state.engine, print);
     return page ? path_answer(*page) : null_answer();
 }
 

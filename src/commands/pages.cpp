@@ -1,6 +1,7 @@
 #include <future>
 
 #include "base/file.h"
+#include "base/short_reading.h"
 #include "command.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
@@ -151,6 +152,7 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
 struct PagesToCopy {
     SharedBytes document;
     std::shared_ptr<const pdfobj::Protection> protection;  // that the new files get as well
+    std::size_t page_count = 0;
 };
 
 pdfobj::ExtractOptions options_for(const PagesToCopy& source) {
@@ -162,9 +164,29 @@ PagesToCopy read_pages_of(AppState& state, RequestKind kind, const std::string& 
                           const std::function<void(std::size_t page_count)>& check) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
         pdf::flush_redaction_marks_for_output(document, document_id, operation);
-        check(static_cast<std::size_t>(document.pdfium().page_count()));
-        return PagesToCopy{document.snapshot(), document.protection()};
+        const auto page_count = static_cast<std::size_t>(document.pdfium().page_count());
+        check(page_count);
+        return PagesToCopy{document.snapshot(), document.protection(), page_count};
     });
+}
+
+// Pages take along what they draw. Where that is much to read, a copy of the process does it. The
+// object model's words are not for the user, who gets `failure`.
+template <typename Copy, typename... Outputs>
+void copy_pages(AppState& state, const PagesToCopy& source, const char* failure, Copy copy,
+                Outputs&... outputs) {
+    const auto work = [&] {
+        try {
+            copy();
+        } catch (const AppError&) {
+            throw;
+        } catch (const std::exception&) {
+            throw AppError(failure);
+        }
+    };
+    if (ShortReading::suffices_for(work)) return;
+    state.engine.work_apart({failure, source.document->size(), source.page_count}, work,
+                            outputs...);
 }
 
 void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure) {
@@ -333,16 +355,13 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     const PagesToCopy source =
         read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
     Bytes file;
-    try {
+    const auto extract = [&] {
         const pdfobj::PageSource pages(source.document, is_unsigned
                                                             ? pdfobj::SignaturePictures::Removed
                                                             : pdfobj::SignaturePictures::Kept);
         file = pdfobj::extract_pages(pages, indices, options_for(source));
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception&) {  // the object model's words are not for the user
-        throw AppError("Could not copy a page into the extracted PDF.");
-    }
+    };
+    copy_pages(state, source, "Could not copy a page into the extracted PDF.", extract, file);
     write_or_fail(path, file, "Could not write the extracted PDF: ");
     return null_answer();
 }
@@ -357,26 +376,27 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         read_pages_of(state, RequestKind::SplitDocument, document_id, "split_document",
                       [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
 
-    std::vector<std::string> paths(parts.size());
-    std::vector<char> is_new(parts.size());  // no bits: several threads write them
+    std::vector<std::string> paths;
+    std::vector<std::string> new_paths;
+    for (std::size_t part = 1; part <= parts.size(); ++part) {
+        paths.push_back(folder / (base_name + "-" + std::to_string(part) + ".pdf"));
+        std::error_code unknown;  // writing it then tells why
+        if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
+    }
+    const auto write_part = [&](std::size_t part, const Bytes& file) {
+        write_or_fail(paths[part], file, "Could not write split PDF: ");
+    };
     try {
-        pdfobj::extract_parts(
-            source.document, parts,
-            [&](std::size_t part, const Bytes& file) {
-                paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
-                is_new[part] = !std::filesystem::exists(paths[part]);
-                write_or_fail(paths[part], file, "Could not write split PDF: ");
-            },
-            options_for(source));
+        copy_pages(state, source, "Could not copy a page into the split PDF.", [&] {
+            pdfobj::extract_parts(source.document, parts, write_part, options_for(source));
+        });
     } catch (const AppError&) {
         // Half of the parts look like all of them.
-        for (std::size_t part = 0; part < parts.size(); ++part) {
+        for (const std::string& path : new_paths) {
             std::error_code ignored;
-            if (is_new[part]) std::filesystem::remove(paths[part], ignored);
+            std::filesystem::remove(path, ignored);
         }
         throw;
-    } catch (const std::exception&) {  // the object model's words are not for the user
-        throw AppError("Could not copy a page into the split PDF.");
     }
     return paths_answer(paths);
 }

@@ -8,6 +8,7 @@
 #include <qpdf/QPDFExc.hh>
 #include <set>
 
+#include "base/forked_server.h"
 #include "crew.h"
 #include "memory_share.h"
 #include "pdfobj/fonts/font_cutting.h"
@@ -26,6 +27,8 @@ namespace orvan::compress {
 namespace {
 
 using pdfobj::ObjectId;
+
+constexpr std::uint64_t memory_for_pictures = std::uint64_t{1} << 30;
 
 struct Loss {
     double dots_per_inch = 0;
@@ -120,7 +123,7 @@ class Compression {
     pdfobj::Usage usage_;
     std::map<ObjectId, std::vector<ObjectId>> fonts_of_program_;  // that can be cut
     std::atomic<std::uint64_t> images_recompressed_{0};
-    MemoryPool memory_{std::uint64_t{1} << 30};
+    MemoryPool memory_{memory_for_pictures};
     std::mutex mutex_;
     std::vector<ObjectId> cut_programs_;
 };
@@ -292,6 +295,7 @@ void Compression::put_in(ObjectId id, const NewStream& stream) {
 }
 
 Result Compression::run() {
+    ForkedServer::allow_memory(memory_for_pictures);
     if (has_unreadable_objects(document_)) return {file_};
     const std::optional<pdfobj::Protection> own_protection = pdfobj::Protection::of(document_);
     collect_streams();

@@ -12,6 +12,8 @@ namespace orvan::create {
 
 namespace {
 
+constexpr const char* printing_failure = "Could not print the page.";
+
 // A short page with whole fonts takes sixty times its room.
 Bytes with_small_fonts(const SharedBytes& file) {
     const auto document = pdfobj::Document::open(file);
@@ -29,16 +31,24 @@ Bytes with_small_fonts(const SharedBytes& file) {
 }  // namespace
 
 std::optional<std::filesystem::path> make_page_document(
-    const std::function<bool(const std::filesystem::path& output)>& print) {
+    pdf::Engine& engine, const std::function<bool(const std::filesystem::path& output)>& print) {
     const WorkFolder folder("orvanpdf-page-", "File error: ");
     const std::filesystem::path output = folder.path() / "page.pdf";
     if (!print(output)) return std::nullopt;
     try {
-        return store_temp_pdf(with_small_fonts(share(read_file(output))));
+        const SharedBytes printed = share(read_file(output));
+        Bytes file;
+        const auto cut_fonts = [&] {
+            try {
+                file = with_small_fonts(printed);
+            } catch (const pdfobj::PdfError&) {
+                throw AppError(printing_failure);
+            }
+        };
+        engine.work_apart({printing_failure, printed->size()}, cut_fonts, file);
+        return store_temp_pdf(file);
     } catch (const FileError& error) {
         throw AppError(std::string("File error: ") + error.what());
-    } catch (const pdfobj::PdfError&) {
-        throw AppError("Could not print the page.");
     }
 }
 

@@ -11,14 +11,18 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "marked_letters.h"
+#include "pdf/redaction_marks.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/matching.h"
+#include "pdf/text/word_matching.h"
 #include "pdfobj/structure/page_frame.h"
-#include "word_matching.h"
 
 namespace orvan::edit {
 
 namespace {
+
+using pdf::is_new;
+using pdf::match_words;
 
 // A letter of which less is covered belongs to the word beside the mark.
 constexpr float least_part = 0.25F;
@@ -311,14 +315,11 @@ bool is_picture_under(const Rect& mark, const pdfobj::PaintedShape& shape,
 
 }  // namespace
 
-std::vector<PageMark> read_marks(const pdfobj::Document& document) {
+std::vector<PageMark> known_marks(pdf::EngineDocument& document) {
     std::vector<PageMark> marks;
-    try {
-        for (const pdfobj::RedactionMark& mark : pdfobj::read_redaction_marks(document))
-            marks.push_back({.mark = mark, .moved = mark.rect, .places = {mark.rect}});
-    } catch (const AppError&) {
-        marks.clear();
-    }
+    for (const pdfobj::RedactionMark& mark :
+         pdf::known_redaction_marks(document).value_or(std::vector<pdfobj::RedactionMark>()))
+        marks.push_back({.mark = mark, .moved = mark.rect, .places = {mark.rect}});
     return marks;
 }
 

@@ -25,9 +25,9 @@ struct PageMark {
     MarkPlaces places{};           // where it belongs now: none when its words are gone
 };
 
-// All marks of a document that is about to be edited. None when they cannot be read: then they
-// cannot be applied either.
-std::vector<PageMark> read_marks(const pdfobj::Document& document);
+// The known marks of a document that is about to be edited. None when they could not be read: then
+// they cannot be applied either.
+std::vector<PageMark> known_marks(pdf::EngineDocument& document);
 std::vector<PageMark> marks_on(const std::vector<PageMark>& marks, std::size_t page);
 
 // After the edits of the page's content. `own_shapes` are those that went with edited words.

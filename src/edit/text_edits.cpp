@@ -8,7 +8,6 @@
 #include "block_edit.h"
 #include "covered_letters.h"
 #include "followed_marks.h"
-#include "overprinted_texts.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
@@ -17,7 +16,6 @@
 #include "pdfobj/page_tree.h"
 #include "read_back.h"
 #include "text_below.h"
-#include "torn_sentences.h"
 
 namespace orvan::edit {
 
@@ -63,10 +61,10 @@ class EditedDocument {
         // Every attempt leaves out what did harm in the one before.
         while (has_edits()) {
             is_spoilt_ = false;
-            const SharedBytes bytes = write();
-            if (!is_spoilt_) check_texts(bytes);
+            pdf::NewContents contents = write();
+            if (!is_spoilt_) check_texts(contents);
             if (!is_spoilt_) {
-                document_.replace(bytes);
+                document_.replace(std::move(contents));
                 keep_marks();
                 drawings_ = std::move(moved_drawings_);
                 return std::move(outcomes_);
@@ -98,11 +96,11 @@ class EditedDocument {
     }
 
     void refuse(std::size_t page, std::size_t edit, const std::string& reason);
-    SharedBytes write();
+    pdf::NewContents write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
     Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
-    void check_texts(const SharedBytes& bytes);
+    void check_texts(const pdf::NewContents& contents);
     void take_marks(std::size_t page, const FollowedWords& words);
     void keep_marks();
 
@@ -112,6 +110,7 @@ class EditedDocument {
     std::vector<HeldDrawing> moved_drawings_{};
     std::vector<std::vector<EditOutcome>> outcomes_;
     std::vector<PageMark> marks_;  // of all pages
+    bool knows_marks_ = false;
     std::vector<pdfobj::RedactionMark> new_marks_{};
     std::vector<std::string> cut_words_{};
     int attempts_ = 0;
@@ -129,16 +128,17 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::strin
     }
 }
 
-SharedBytes EditedDocument::write() {
-    const pdfobj::Document whole = pdf::objects_to_edit(document_, edit_failure);
-    return pdf::edited_bytes(whole, edit_failure, [&](const pdfobj::Document& objects) {
+pdf::NewContents EditedDocument::write() {
+    const auto edit = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
         pdf::StandardFonts standard_fonts(document_.pdfium());
         pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
             return standard_fonts.width(font, character);
         });
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
-        marks_ = read_marks(objects);
+        if (!pdf::known_redaction_marks(document_)) pdf::note_redaction_marks(document_, before);
+        knows_marks_ = pdf::known_redaction_marks(document_).has_value();
+        marks_ = known_marks(document_);
         new_marks_.clear();
         cut_words_.clear();
         LaidDrawings laid(pages, drawings_);
@@ -146,7 +146,8 @@ SharedBytes EditedDocument::write() {
             edit_page(objects, pages.at(pages_[i].page), i, fonts, edit_fonts);
         moved_drawings_ = laid.take_back();
         note_moved_marks(objects, marks_);
-    });
+    };
+    return pdf::amended_document(document_, edit_failure, edit).contents;
 }
 
 void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle object,
@@ -210,8 +211,8 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     return answer;
 }
 
-void EditedDocument::check_texts(const SharedBytes& bytes) {
-    const auto changed = pdf::PdfiumDocument::load(bytes);
+void EditedDocument::check_texts(const pdf::NewContents& contents) {
+    const pdf::PdfiumDocument changed = document_.load(contents);
     const std::vector<Bytes> answers = pdf::read_apart(
         pages_.size(), edit_failure, [&](std::size_t page) { return read_back(changed, page); });
     for (std::size_t page = 0; page < answers.size(); ++page) {
@@ -252,8 +253,11 @@ void EditedDocument::keep_marks() {
         return mark.places == MarkPlaces{mark.moved};
     };
     document_.redaction_marks().cut_words.insert(cut_words_.begin(), cut_words_.end());
-    if (std::ranges::all_of(marks_, is_there) && new_marks_.empty()) return;
     std::vector<pdfobj::RedactionMark> marks = followed_marks(marks_);
+    if (std::ranges::all_of(marks_, is_there) && new_marks_.empty()) {
+        if (knows_marks_) pdf::know_redaction_marks(document_, std::move(marks));
+        return;
+    }
     marks.insert(marks.end(), new_marks_.begin(), new_marks_.end());
     pdf::set_redaction_marks(document_, std::move(marks));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/app_error.h"
+#include "base/large_bytes.h"
 #include "base/packed_values.h"
 #include "redaction_marks.h"
 
@@ -106,7 +107,7 @@ Bytes take_change(EngineDocument& document, const Bytes& made) {
     const std::size_t kept = std::min(values.take<std::size_t>(), before->size());
     const ByteView rest = values.rest();
     Bytes contents;
-    contents.reserve(kept + rest.size());
+    reserve_for_file(contents, kept + rest.size());
     append(contents, ByteView(*before).first(kept));
     append(contents, rest);
     const auto learn_pages = [&] {

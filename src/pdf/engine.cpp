@@ -3,10 +3,11 @@
 #include <malloc.h>
 #include <pthread.h>
 
+#include <algorithm>
 #include <iostream>
 #include <semaphore>
 
-#include "base/everybodys_thread.h"
+#include "base/main_process.h"
 #include "base/process.h"
 #include "base/short_reading.h"
 #include "change_by_copy.h"
@@ -18,7 +19,7 @@ namespace orvan::pdf {
 namespace {
 
 // Opening a document and its first change follow each other closer than this.
-constexpr std::chrono::milliseconds pause_for_fonts(50);
+constexpr std::chrono::milliseconds pause_to_prepare(50);
 
 // What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
 void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {
@@ -51,9 +52,15 @@ constexpr const char* endless_change =
     "Delete the page that cannot be shown, and try again.";
 
 // A small file that keeps a copy busy for long was made to; a large one may have reasons.
-std::chrono::seconds time_for_work(std::chrono::seconds of_page, const EngineDocument& document) {
+std::chrono::seconds time_for_work(std::chrono::seconds of_page, std::size_t file_size) {
     constexpr std::size_t size_for_a_second = 1 << 18;
-    return of_page + std::chrono::seconds(document.file()->size() / size_for_a_second);
+    return of_page + std::chrono::seconds(file_size / size_for_a_second);
+}
+
+// What goes over a whole document may look at every page.
+std::chrono::seconds time_for_pages(std::size_t count) {
+    constexpr std::size_t pages_in_a_second = 4;
+    return std::chrono::seconds(count / pages_in_a_second);
 }
 
 // Asks until there is an answer. Throws AppError.
@@ -106,13 +113,13 @@ void Engine::serve() {
     keep_freed_memory();
     ::pthread_setname_np(::pthread_self(), "pdfium-engine");
     available_ = bind_pdfium();
-    EverybodysThread::begin();
+    MainProcess::begin();
     const auto has_work = [this] { return stopping_ || !queue_.empty(); };
     for (;;) {
         std::unique_lock lock(mutex_);
-        if (!knows_fonts_ && !wake_.wait_for(lock, pause_for_fonts, has_work)) {
+        if (!are_copies_prepared_ && !wake_.wait_for(lock, pause_to_prepare, has_work)) {
             lock.unlock();
-            learn_fonts();
+            are_copies_prepared_ = !prepare_copies();
             continue;
         }
         wake_.wait(lock, has_work);
@@ -120,6 +127,7 @@ void Engine::serve() {
         Task task = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
+        are_copies_prepared_ = false;
         const auto waiting = waiting_.find(task.document_id);
         if (waiting == waiting_.end()) {
             task.run();
@@ -130,13 +138,23 @@ void Engine::serve() {
     documents_.clear();
 }
 
+bool Engine::prepare_copies() {
+    if (!available_) return false;
+    if (!knows_fonts_) {
+        learn_fonts();
+        return true;
+    }
+    return std::ranges::any_of(documents_,
+                               [](const auto& entry) { return entry.second->read_more_pages(); });
+}
+
 void Engine::learn_fonts() {
     if (!knows_fonts_ && available_) find_system_fonts();
     knows_fonts_ = true;
 }
 
 Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
-                       const Bytes& page_request) {
+                       const Bytes& page_request, std::chrono::seconds longest) {
     const std::shared_ptr<DocumentCopies> copies = request(
         kind, document_id, [](const EngineDocument& document) { return document.copies(); });
     const DocumentCopies::Turn turn(*copies);
@@ -145,7 +163,8 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
         DocumentCopies::Loan loan = request(kind, document_id, [&](EngineDocument& document) {
             learn_fonts();
             limit_idle_copies(*copies);
-            limit = std::min(time_for_work(page_limit_, document), longest_page);
+            limit = std::min(
+                {time_for_work(page_limit_, document.file()->size()), longest_page, longest});
             return copies->lend(document);
         });
         std::optional<Bytes> answer = loan.copy->ask(page_request, limit, &copies->is_closed());
@@ -242,10 +261,8 @@ DocumentChange Engine::change_by_copy(RequestKind kind, const std::string& docum
             learn_fonts();
             change.snapshot = document.snapshot();
             change.info = document.pending_info();
-            // A change may look at every page.
-            constexpr int pages_in_a_second = 4;
-            limit = time_for_work(page_limit_, document) +
-                    std::chrono::seconds(document.pdfium().page_count() / pages_in_a_second);
+            limit = time_for_work(page_limit_, document.file()->size()) +
+                    time_for_pages(static_cast<std::size_t>(document.pdfium().page_count()));
             memory_limit = DocumentCopies::memory_limit(document.file()->size());
             copies = document.copies();
         });
@@ -262,6 +279,17 @@ DocumentChange Engine::change_by_copy(RequestKind kind, const std::string& docum
         change.pages = document.page_sizes();
     });
     return change;
+}
+
+Bytes Engine::work_by_copy(const FileWork& file, const std::function<Bytes()>& work) {
+    return answer_of(file.failure, [&] {
+        std::optional<Rest> rest(*this);
+        ForkedServer copy([&](ByteView) { return work(); },
+                          DocumentCopies::memory_limit(file.size));
+        rest.reset();
+        return copy.ask({}, time_for_work(page_limit_, file.size) + time_for_pages(file.page_count),
+                        nullptr, file.on_news);
+    });
 }
 
 // Somebody who looks through hundreds of documents would otherwise leave a process behind for each.

@@ -33,6 +33,14 @@ struct DocumentChange {
     PdfInfoUpdate info{};  // that was to go into its file then
 };
 
+// What is done with a whole file, and not with an open document (see Engine::work_apart).
+struct FileWork {
+    const char* failure;   // what people read when there is no end to it
+    std::size_t size = 0;  // of the file
+    std::size_t page_count = 0;
+    std::function<void(ByteView news)> on_news{};  // see ForkedServer::tell()
+};
+
 // The one thread that may call PDFium. Any other thread sends it requests and waits for the
 // answer; it serves one after the other in order of arrival. Only PDFium's work belongs here:
 // reading files, encoding pictures and writing answers happen on the asking thread.
@@ -127,6 +135,14 @@ class Engine {
         return ask_copy(kind, document_id, failure, page_request(+work, arguments...));
     }
 
+    // The same for what nobody waits for any longer than `longest`.
+    template <typename Work, typename... Arguments>
+    Bytes request_apart_within(std::chrono::seconds longest, RequestKind kind,
+                               const std::string& document_id, const char* failure, Work work,
+                               const Arguments&... arguments) {
+        return ask_copy(kind, document_id, failure, page_request(+work, arguments...), longest);
+    }
+
     // The same for what reads them like change_soon().
     template <typename Work>
     Bytes request_soon(RequestKind kind, const std::string& document_id, const char* failure,
@@ -135,6 +151,21 @@ class Engine {
         const auto read = [&](EngineDocument& document) { answer = work(document); };
         if (has_soon_done(kind, document_id, read)) return answer;
         return request_apart(kind, document_id, failure, work);
+    }
+
+    // For work on whole files that reads what their pages draw, like taking pages out of them: a
+    // copy of this process does it. `work()` sees everything as it is now, but hands back `outputs`
+    // only, which pack() must be able to pack. Throws AppError.
+    template <typename Work, typename... Outputs>
+    void work_apart(const FileWork& file, const Work& work, Outputs&... outputs) {
+        const Bytes answer = work_by_copy(file, [&] {
+            work();
+            Bytes packed;
+            (pack(packed, outputs), ...);
+            return packed;
+        });
+        [[maybe_unused]] Unpacker values(answer);
+        ((outputs = values.take<Outputs>()), ...);
     }
 
     // For requests that are about no single open document (loading, combining, new documents):
@@ -174,7 +205,9 @@ class Engine {
     }
 
     Bytes ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
-                   const Bytes& page_request);
+                   const Bytes& page_request,
+                   std::chrono::seconds longest = std::chrono::seconds::max());
+    Bytes work_by_copy(const FileWork& file, const std::function<Bytes()>& work);
 
     void limit_idle_copies(const DocumentCopies& needed);
 
@@ -191,8 +224,11 @@ class Engine {
     void serve();  // the thread's body
     void require_pdfium() const;
 
-    // Takes its time, so it is done in the first pause, but before the first copy: each would have
-    // to look for itself.
+    // What copies would have to do for themselves. It takes its time, so it is done in pauses, bit
+    // by bit. False when there is nothing left.
+    bool prepare_copies();
+
+    // Also before the first copy.
     void learn_fonts();
 
     void run_framed(RequestKind kind, const std::string& document_id,
@@ -207,6 +243,7 @@ class Engine {
 
     bool available_ = false;  // engine thread only, like the documents
     bool knows_fonts_ = false;
+    bool are_copies_prepared_ = false;
     DocumentTable documents_;
     // What is asked about documents while copies change them, by document id.
     std::unordered_map<std::string, std::vector<Task>> waiting_;

@@ -50,6 +50,15 @@ const std::vector<PageSize>& EngineDocument::page_sizes() {
     return *page_sizes_;
 }
 
+bool EngineDocument::read_more_pages() {
+    constexpr std::size_t pages_at_once = 500, most_pages = 20'000;  // they take their room
+    const auto count = static_cast<std::size_t>(std::max(pdfium().page_count(), 0));
+    if (read_pages_ >= std::min(count, most_pages)) return false;
+    read_pages_ = std::min(read_pages_ + pages_at_once, count);
+    pdfium().page_size(read_pages_ - 1);
+    return true;
+}
+
 SharedBytes EngineDocument::snapshot(const char* failure) {
     if (!snapshot_) snapshot_ = write(replaced_ ? *replaced_ : pdfium_, failure);
     return snapshot_;
@@ -70,6 +79,7 @@ void EngineDocument::read(const Replacement& replacement) {
         auto document = replacement.keeps_trees ? pdfium_.load_changed(replacement.bytes)
                                                 : PdfiumDocument::load(replacement.bytes);
         std::swap(pdfium_, document);
+        read_pages_ = 0;
         if (!replaced_) replaced_ = std::move(document);
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
@@ -99,6 +109,11 @@ void EngineDocument::replace(NewContents contents) {
     for (auto& [type, kept] : kept_)
         add(kept.changed, contents.changed);
     replacement_ = std::move(contents.bytes);
+}
+
+PdfiumDocument EngineDocument::load(const NewContents& contents) {
+    return contents.keeps_trees ? pdfium().load_changed(contents.bytes)
+                                : PdfiumDocument::load(contents.bytes);
 }
 
 std::unique_ptr<EngineDocument> EngineDocument::with_contents(const SharedBytes& bytes) const {
@@ -140,7 +155,10 @@ void EngineDocument::finish_change() {
 void EngineDocument::undo_change() {
     if (replacement_) forget_pages();
     unread_.reset();
-    if (replaced_) pdfium_ = std::move(*replaced_);
+    if (replaced_) {
+        pdfium_ = std::move(*replaced_);
+        read_pages_ = 0;
+    }
     replaced_.reset();
     replacement_.reset();
 }

@@ -81,6 +81,11 @@ class EngineDocument {
     const std::vector<PageSize>& page_sizes();
     void know_page_sizes(std::vector<PageSize> sizes) { page_sizes_ = std::move(sizes); }
 
+    // On the way to a page PDFium reads the entries of all others before it. Copies of the process
+    // find what has been read here, so the engine goes on with it whenever nobody needs it. False
+    // when there is nothing left to read.
+    bool read_more_pages();
+
     // The document as it was before the running request touched it: the undo snapshot of a change,
     // and what a failed change is put back to (see Engine::request). Free when nothing has changed
     // since it was last taken. Throws AppError with the given text.
@@ -97,6 +102,9 @@ class EngineDocument {
     // InvalidPdf, and then nothing has happened.
     void replace(NewContents contents);
     void replace(SharedBytes bytes) { replace(NewContents{std::move(bytes)}); }
+
+    // As replace() would read them, for whoever looks at them first.
+    PdfiumDocument load(const NewContents& contents);
 
     // The page objects of the present state, when somebody has looked for them since pages came,
     // went or moved. The object model finds the same ones as PDFium.
@@ -211,6 +219,7 @@ class EngineDocument {
     std::map<std::type_index, std::any> choices_;
     pdfobj::PageList pages_;
     std::optional<std::vector<PageSize>> page_sizes_;
+    std::size_t read_pages_ = 0;
     std::map<std::type_index, Kept<void>> kept_;
     RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;

@@ -1,5 +1,7 @@
 #include "jpeg2000.h"
 
+#include "base/forked_server.h"
+#include "base/main_process.h"
 #include "base/packed_values.h"
 #include "base/process.h"
 #include "pdfobj/full_writer.h"
@@ -59,13 +61,11 @@ Bytes decode(const pdfobj::Jpeg2000& picture) {
 
 }  // namespace
 
-std::optional<Image> decode_jpeg2000(Engine& engine, const pdfobj::Jpeg2000& picture) {
+std::optional<Image> decode_jpeg2000(const pdfobj::Jpeg2000& picture) {
+    MainProcess::must_not_be_here();
     std::optional<Bytes> samples;
     try {
-        const auto copy = engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
-            return std::make_unique<ForkedServer>([&](ByteView) { return decode(picture); });
-        });
-        samples = copy->ask({}, time_limit);
+        samples = ForkedServer([&](ByteView) { return decode(picture); }).ask({}, time_limit);
     } catch (const std::runtime_error&) {  // it stays as it is, then
         return std::nullopt;
     }

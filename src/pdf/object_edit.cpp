@@ -130,19 +130,25 @@ pdfobj::Document amend_objects(EngineDocument& document, const char* failure,
 pdfobj::Document amend_objects(
     EngineDocument& document, const char* failure,
     const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit) {
+    AmendedDocument amended = amended_document(document, failure, edit);
+    document.replace(std::move(amended.contents));
+    return std::move(amended.objects);
+}
+
+AmendedDocument amended_document(
+    EngineDocument& document, const char* failure,
+    const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit) {
     if (std::optional<pdfobj::Amendment> amendment = begin_amendment(document, failure)) {
         const auto amend = [&](const pdfobj::Document& objects) {
             edit(objects, amendment->original());
         };
-        if (auto contents = amended_contents(*amendment, failure, amend)) {
-            document.replace(std::move(*contents));
-            return amendment->take_objects();
-        }
+        if (auto contents = amended_contents(*amendment, failure, amend))
+            return {std::move(*contents), amendment->take_objects()};
     }
     pdfobj::Document whole = objects_to_edit(document, failure);
-    document.replace(edited_bytes(
-        whole, failure, [&](const pdfobj::Document& objects) { edit(objects, objects); }));
-    return whole;
+    SharedBytes bytes = edited_bytes(
+        whole, failure, [&](const pdfobj::Document& objects) { edit(objects, objects); });
+    return {{std::move(bytes)}, std::move(whole)};
 }
 
 void edit_objects(EngineDocument& document, const char* failure,

@@ -31,6 +31,16 @@ pdfobj::Document amend_objects(
     EngineDocument& document, const char* failure,
     const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit);
 
+// What such a change makes of the document, which stays as it is: for whoever looks at the result
+// before it counts. Hand the contents to replace() then.
+struct AmendedDocument {
+    NewContents contents;
+    pdfobj::Document objects;  // to be read
+};
+AmendedDocument amended_document(
+    EngineDocument& document, const char* failure,
+    const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit);
+
 // The same in steps, for changes that take long: the objects can be edited on any thread while the
 // engine serves others. Hand the result to replace() if the document still has the same version().
 pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure);

@@ -1,7 +1,7 @@
 #include "pdfium_document.h"
 
 #include "base/app_error.h"
-#include "base/everybodys_thread.h"
+#include "base/main_process.h"
 #include "form_tree.h"
 
 namespace orvan::pdf {
@@ -59,7 +59,7 @@ std::optional<PageSize> PdfiumDocument::page_size(std::size_t index) const {
 }
 
 Page PdfiumDocument::load_page(std::size_t index) const {
-    EverybodysThread::must_not_be_here();
+    MainProcess::must_not_be_here();
     if (index >= static_cast<std::size_t>(page_count())) return nullptr;
     return Page(FPDF_LoadPage(get(), static_cast<int>(index)));
 }

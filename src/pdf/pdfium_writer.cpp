@@ -1,5 +1,6 @@
 #include "pdfium_writer.h"
 
+#include "base/large_bytes.h"
 #include "pdfium_corrections.h"
 
 namespace orvan::pdf {
@@ -23,7 +24,7 @@ std::optional<Bytes> write_pdfium_document(FPDF_DOCUMENT document, FPDF_DWORD se
                                            std::size_t expected_size) {
     Writer writer;
     // Growing by steps would copy a large document several times.
-    writer.bytes.reserve(expected_size + expected_size / 8);
+    reserve_for_file(writer.bytes, expected_size + expected_size / 8);
     if (!FPDF_SaveAsCopy(document, &writer, security)) return std::nullopt;
     int version = 0;
     FPDF_GetFileVersion(document, &version);

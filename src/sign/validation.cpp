@@ -1,5 +1,7 @@
 #include "validation.h"
 
+#include <ranges>
+
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "cert/certificate_info.h"
@@ -128,9 +130,10 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
     json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
-void write_place(JsonWriter& json, const morvel::HiddenContent& content) {
-    json.begin_object().key("page").value(content.page);
-    json.key("fieldName").value(content.field_name).end_object();
+template <typename Finding>
+void write_place(JsonWriter& json, const Finding& finding) {
+    json.begin_object().key("page").value(finding.page);
+    json.key("fieldName").value(finding.field_name).end_object();
 }
 
 }  // namespace
@@ -207,9 +210,17 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
     json.key("fieldsFilledLater").list(verification.fields_filled_later);
-    json.key("pagesCommentedLater").list(verification.pages_commented_later);
-    json.key("coveredLater").list(verification.hidden_content, write_place);
-    json.key("touchedLater").list(verification.content_touched_later, write_place);
+    json.key("coveredLater").list(verification.hidden_content, write_place<morvel::HiddenContent>);
+    const auto additions = [&](morvel::LaterAddition::Kind kind) {
+        return std::views::filter(verification.later_additions,
+                                  [kind](const auto& addition) { return addition.kind == kind; });
+    };
+    using Kind = morvel::LaterAddition::Kind;
+    json.key("pagesCommentedLater")
+        .list(std::views::transform(additions(Kind::Comment), &morvel::LaterAddition::page));
+    json.key("laterSignatures")
+        .list(additions(Kind::Signature), write_place<morvel::LaterAddition>);
+    json.key("touchedLater").list(additions(Kind::Touch), write_place<morvel::LaterAddition>);
     json.end_object();
 }
 

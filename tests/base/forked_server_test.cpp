@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "base/app_error.h"
-#include "base/everybodys_thread.h"
+#include "base/main_process.h"
 #include "base/process.h"
 
 namespace orvan {
@@ -69,17 +69,27 @@ TEST(ForkedServer, AnswersOneRequestAfterTheOther) {
     EXPECT_EQ(large.ask(as_bytes("x"), std::chrono::seconds(9)), Bytes(3 << 20, 'x'));
 }
 
-TEST(EverybodysThread, LeavesPagesToCopies) {
-    std::jthread([] {
-        EXPECT_NO_THROW(EverybodysThread::must_not_be_here());
-        EverybodysThread::begin();
-        EXPECT_THROW(EverybodysThread::must_not_be_here(), std::logic_error);
-        ForkedServer copy([](ByteView) {
-            EverybodysThread::must_not_be_here();
-            return Bytes{1};
-        });
-        EXPECT_EQ(copy.ask({}, std::chrono::seconds(9)), Bytes{1});
+TEST(MainProcess, LeavesPagesToCopies) {
+    EXPECT_NO_THROW(MainProcess::must_not_be_here());
+    MainProcess::begin();
+    EXPECT_THROW(MainProcess::must_not_be_here(), std::logic_error);
+    ForkedServer copy([](ByteView) {
+        MainProcess::must_not_be_here();
+        return Bytes{1};
     });
+    EXPECT_EQ(copy.ask({}, std::chrono::seconds(9)), Bytes{1});
+}
+
+TEST(ForkedServer, TellsOnTheWay) {
+    ForkedServer copy([](ByteView request) {
+        for (const std::uint8_t part : request)
+            ForkedServer::tell({&part, 1});
+        return Bytes{9};
+    });
+    Bytes told;
+    const auto note = [&](ByteView news) { append(told, news); };
+    EXPECT_EQ(copy.ask(Bytes{1, 2, 3}, std::chrono::seconds(9), nullptr, note), Bytes{9});
+    EXPECT_EQ(told, (Bytes{1, 2, 3}));
 }
 
 // As the threads of the web view do whenever they make something static.

@@ -100,7 +100,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
         {"other words", run("Hello new world"), R"({"fidelity":"exact","createdBlockIds":[]})",
          "Hello new worldNext|"},
         {"letters that the font lacks", run("Hello \u0160e\u0107er"),
-         R"({"fidelity":"reembedded","createdBlockIds":[2,3,4]})", "Hello \u0160e\u0107erNext|"},
+         R"({"fidelity":"reembedded","createdBlockIds":[2,3]})", "Hello \u0160e\u0107erNext|"},
         {"Cyrillic", run("\u0402\u043E\u0440\u0452\u0435"),
          R"({"fidelity":"reembedded","createdBlockIds":[]})",
          "\u0402\u043E\u0440\u0452\u0435Next|"},
@@ -143,9 +143,9 @@ TEST_F(TextEdits, OnlyTheMissingLetterComesFromAnotherFont) {
         const char* text;
         std::vector<std::string> runs;
     } edits[] = {
-        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli", "\u0107 ", "signs"}},
-        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli", "\u0107", "ev", " signs"}},
-        {"Mr Nikolic signs", {"Mr ", "Nikolic", " signs"}},
+        {"Mr Nikoli\u0107 signs", {"Mr Nikoli", "\u0107 ", "signs"}},
+        {"Mr Nikoli\u0107ev signs", {"Mr Nikoli", "\u0107", "ev", " signs"}},
+        {"Mr Nikolic signs", {"Mr Nikolic", " signs"}},
     };
     for (const auto& edit : edits) {
         apply({{{"text", edit.text}}});
@@ -748,6 +748,20 @@ TEST_F(Replacing, NewWordsLookLikeThoseThatTheyReplace) {
     }
 }
 
+// People typed "Mrs " behind the plain words, and a name in place of the bold one.
+TEST_F(TextEdits, LettersLookLikeThoseInWhosePlaceTheyWereTyped) {
+    open("BT /F1 10 Tf 50 250 Td (By ) Tj /F2 10 Tf (Helen) Tj /F1 10 Tf (, born in York) Tj ET");
+    const json block = blocks()[0];
+    const json edit = {{"blockId", block["id"]},
+                       {"objectIds", block["objectIds"]},
+                       {"newRuns", json::array({{{"text", "By Mrs Mary, born in York"}}})},
+                       {"replaced", {{3, 3, 3, 7}, {3, 8, 7, 11}}}};
+    program.json("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    const json runs = blocks()[0]["runs"];
+    EXPECT_EQ(runs[1]["text"], "Mary");
+    EXPECT_TRUE(runs[1]["fontFlags"]["bold"]);
+}
+
 // The first font has no "m", and the other one is much lighter.
 TEST_F(Replacing, NoLetterComesFromAThinnerFaceOfTheFont) {
     const auto answer_beside = [&](double stroke) {
@@ -937,6 +951,14 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     EXPECT_EQ(places(), "37.96@50,52 ");
 }
 
+// Some spreadsheets draw every sign through a clip of its own.
+TEST_F(Replacing, AnAmountGrowsAwayFromASignWithoutRoom) {
+    open("BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
+         "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
+    replace(find("2.85")[0], "12.85");
+    EXPECT_EQ(places(), "12.85@144,52 -@177,52 ");
+}
+
 // Some programs draw the row of a table as one text with wide gaps.
 TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
@@ -944,6 +966,20 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     expected.replace(0, 2, "112");
     replace(find("12")[0], "112");
     EXPECT_EQ(places(), expected);
+    // Numbers stand below each other by their right edges.
+    replace(find("5436173")[0], "15436173");
+    EXPECT_EQ(places(), "112@50,52 Harbour@87,52 15436173@232,52 ");
+}
+
+// As in forms and tables of contents.
+TEST_F(Replacing, DotsGiveWayToWordsAndTheNumberBehindThemStays) {
+    open("BT /F1 12 Tf 50 250 Td (Wages and tips . . . . . . . . . . . . . . . 7) Tj ET");
+    const std::string before = places();
+    const std::string number = before.substr(before.rfind("7@"));
+    replace(find("tips")[0], "all the tips");
+    EXPECT_TRUE(places().ends_with(number)) << places();
+    replace(find("all the tips")[0], "x");
+    EXPECT_TRUE(places().ends_with(number)) << places();
 }
 
 // Only what has the rest of its line to itself goes on below.

@@ -2,14 +2,14 @@
 
 #include <string>
 
-#include "base/everybodys_thread.h"
+#include "base/main_process.h"
 #include "pdfobj/full_writer.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::pdf {
 
 // These tests read pages wherever they are, as they made them themselves.
-inline const bool are_pages_read_everywhere = (EverybodysThread::allow_anything(), true);
+inline const bool are_pages_read_everywhere = (MainProcess::allow_anything(), true);
 
 // Opens with the password "open sesame" only.
 inline SharedBytes protected_pdf() {

@@ -7,6 +7,7 @@
 #include "../page_tree.h"
 #include "../reachable_objects.h"
 #include "base/parallel.h"
+#include "base/short_reading.h"
 #include "page_order.h"
 
 namespace orvan::pdfobj {
@@ -44,7 +45,9 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options) {
     std::vector<std::optional<PageSource>> sources(worker_count());
+    ShortReading* const reading = ShortReading::current();
     run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
+        const ShortReading::Help help(reading);
         if (!sources[worker]) sources[worker].emplace(file);
         use(part, extract_pages(*sources[worker], parts[part], options));
     });

@@ -168,15 +168,17 @@ std::vector<RedactionMark> read_redaction_marks(const Document& document) {
     // Pages beyond the last one that a mark can name can't be marked here either.
     pages.resize(std::min<std::size_t>(pages.size(), std::numeric_limits<std::uint16_t>::max()));
     for (std::size_t index = 0; index < pages.size(); ++index) {
-        for (const PageAnnotation& annotation : page_annot_refs(pages[index])) {
+        const Glance page(pages[index], document.stored());
+        for (const PageAnnotation& annotation : page_annot_refs(page)) {
             QPDFObjectHandle object = annotation.object;
-            if (object.isNull()) continue;
-            if (!object.isDictionary()) {
+            const Glance glance = page.beside(object);
+            if (!glance.is_dictionary()) {
+                if (object.isNull()) continue;
                 throw AppError(
                     "A page annotation could not be read, so the redaction marks in this document "
                     "could not be listed.");
             }
-            if (!is_redaction(object)) continue;
+            if (!glance.entry("/Subtype").isNameAndEquals("/Redact")) continue;
             const PageFrame frame = displayed_visible_frame(pages[index]);
             std::string id = id_text(object);
             while (!ids.insert(id).second)

@@ -126,6 +126,8 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
     constexpr pdf::RequestKind kind = pdf::RequestKind::FindHiddenData;
     constexpr std::size_t pages_at_once = 8;
     constexpr std::chrono::seconds longest_wait{20};
+    constexpr std::chrono::seconds time_for_pages{8};  // for so many
+    constexpr const char* unread = "Could not read the document.";
     const std::size_t count = engine.request(kind, document_id, [](auto& document) {
         return static_cast<std::size_t>(document.pdfium().page_count());
     });
@@ -136,15 +138,20 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
         if (std::chrono::steady_clock::now() > end_of_wait) return;
         const std::size_t first = part * pages_at_once;
         const std::size_t end = std::min(first + pages_at_once, count);
-        const Bytes answer = engine.request_apart(
-            kind, document_id, "Could not read the document.",
-            [](pdf::EngineDocument& document, std::size_t from, std::size_t to, OffPage beside) {
-                Bytes packed;
-                for (std::size_t page = from; page < to; ++page)
-                    pack(packed, unseen_words_on(document.pdfium(), page, beside));
-                return packed;
-            },
-            first, end, off_page);
+        const auto look = [](pdf::EngineDocument& document, std::size_t from, std::size_t to,
+                             OffPage beside) {
+            Bytes packed;
+            for (std::size_t page = from; page < to; ++page)
+                pack(packed, unseen_words_on(document.pdfium(), page, beside));
+            return packed;
+        };
+        Bytes answer;
+        try {
+            answer = engine.request_apart_within(time_for_pages, kind, document_id, unread, look,
+                                                 first, end, off_page);
+        } catch (const AppError&) {
+            return;  // one that cannot be drawn: people are told how many were not searched
+        }
         Unpacker unpacker(answer);
         for (std::size_t page = first; page < end; ++page)
             words[page] = unpacker.take<std::vector<std::string>>();
@@ -161,19 +168,19 @@ std::optional<HiddenDataFinding> find_unseen_words(pdf::Engine& engine,
             samples.push_back(quoted(word));
     }
     const std::size_t left_out = count - looked_at;
-    const std::string unread =
+    const std::string unsearched =
         left_out == 0 ? ""
                       : counted(left_out, "page was", "pages were") +
                             " not searched for words that cannot be seen, as that takes too long.";
     if (found == 0) {
         if (left_out == 0) return std::nullopt;
-        return HiddenDataFinding{HiddenDataCategory::HiddenText, 0, unread, false, false};
+        return HiddenDataFinding{HiddenDataCategory::HiddenText, 0, unsearched, false, false};
     }
     return HiddenDataFinding{
         HiddenDataCategory::HiddenText, pages.size(),
         counted(found, "word", "words") + " that cannot be seen on " +
             (pages.size() == 1 ? "1 page (" : "several pages (") + sample_list(pages) + ") — " +
-            sample_list(samples) + "." + (unread.empty() ? "" : " " + unread) +
+            sample_list(samples) + "." + (unsearched.empty() ? "" : " " + unsearched) +
             " They have the colour of what is behind them, lie under something, are too small, or "
             "their font is missing here. Whoever searches or copies the text finds them. "
             "Redaction takes them out.",

@@ -35,6 +35,10 @@ export default [
     'Nešto na jednoj strani ovog dokumenta traži previše vremena ili memorije, pa ništa nije izmenjeno. Obrišite stranu koja ne može da se prikaže i pokušajte ponovo.',
   ],
   [
+    'This document takes too much time or memory to be made smaller.',
+    'Smanjivanje ovog dokumenta traži previše vremena ili memorije.',
+  ],
+  [
     'Could not save the document.',
     'Dokument nije mogao da se sačuva.',
     'The document could not be saved.',

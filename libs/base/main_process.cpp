@@ -1,5 +1,6 @@
-#include "everybodys_thread.h"
+#include "main_process.h"
 
+#include <atomic>
 #include <stdexcept>
 
 #include "forked_server.h"
@@ -8,21 +9,21 @@ namespace orvan {
 
 namespace {
 
-thread_local bool is_here = false;
-bool is_anything_allowed = false;
+std::atomic<bool> is_here = false;
+std::atomic<bool> is_anything_allowed = false;
 
 }  // namespace
 
-void EverybodysThread::begin() {
+void MainProcess::begin() {
     is_here = true;
 }
 
-void EverybodysThread::must_not_be_here() {
+void MainProcess::must_not_be_here() {
     if (!is_here || is_anything_allowed || ForkedServer::is_here()) return;
     throw std::logic_error("pages are read and drawn by copies of the process only");
 }
 
-void EverybodysThread::allow_anything() {
+void MainProcess::allow_anything() {
     is_anything_allowed = true;
 }
 
