@@ -104,7 +104,8 @@ class Distribution {
         std::vector<std::size_t> places;
         std::size_t old_end = 0;
         const auto keep_up_to = [&](std::size_t old_place, std::size_t place) {
-            if (place < places.size() || place > new_text.size() || old_place > old_text.size() ||
+            if (old_place < old_end || old_place > old_text.size() || place < places.size() ||
+                place > new_text.size() ||
                 old_text.substr(old_end, old_place - old_end) !=
                     new_text.substr(places.size(), place - places.size())) {
                 return false;
@@ -151,7 +152,9 @@ class Distribution {
                 return;
             }
         } else {
-            if (!std::exchange(in_new_words_, true)) {
+            const bool is_next =
+                std::ranges::find(replaced_, i, &ReplacedText::begin) != replaced_.end();
+            if (!std::exchange(in_new_words_, true) || is_next) {
                 find_owner(places, i);
                 owner_ = home_of(owner_);
             }

@@ -35,14 +35,44 @@ Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     return checked;
 }
 
+// What nobody can tell is not called intact.
+bool has_unknown_changes(const SignatureVerification& verification) {
+    return !verification.covers_whole_file &&
+           verification.suspicious_later_changes == Answer::NotDetermined;
+}
+
 std::string_view validity_of(const SignatureVerification& verification) {
     switch (verification.cms_check.kind) {
         case morvel::CmsOutcome::Kind::Indeterminate:
             return "unknown";
         case morvel::CmsOutcome::Kind::Valid:
-            return verification.message_digest_matches ? "valid" : "invalidDigest";
+            if (!verification.message_digest_matches) return "invalidDigest";
+            return has_unknown_changes(verification) ? "unknown" : "valid";
         default:
             return "invalidDigest";
+    }
+}
+
+std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
+    switch (obstacle) {
+        case morvel::CmsOutcome::Obstacle::NoCertificate:
+            return "certificateIsMissing";
+        case morvel::CmsOutcome::Obstacle::UnknownAlgorithm:
+            return "methodIsUnknown";
+        default:
+            return std::nullopt;
+    }
+}
+
+// What the signer's certificate was, by the signature's own account, when it was used.
+std::optional<std::string_view> flaw_of(const morvel::ChainStatus& chain) {
+    switch (chain.kind) {
+        case morvel::ChainStatus::Kind::Expired:
+            return "expired";
+        case morvel::ChainStatus::Kind::NotYetValid:
+            return "notYetValid";
+        default:
+            return std::nullopt;
     }
 }
 
@@ -160,6 +190,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .value(verification.byte_range_intact && validity == "valid" &&
                !verification.modified_after_signing);
     json.key("coversWholeDocument").value(covers_whole_document);
+    json.key("obstacle").value(text_of(verification.cms_check.obstacle));
+    json.key("certificateFlaw").value(flaw_of(verification.chain_status));
     json.key("message").value(verification.summary);
     json.key("subFilter").value(inspected.subfilter);
     json.key("padesLevel").value(text_of(verification.pades_level));
@@ -169,16 +201,16 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
-    json.key("fieldsFilledLater").begin_array();
-    for (const std::string& field : verification.fields_filled_later)
-        json.value(field);
-    json.end_array();
-    json.key("coveredLater").begin_array();
-    for (const morvel::HiddenContent& hidden : verification.hidden_content) {
-        json.begin_object().key("page").value(hidden.page);
-        json.key("fieldName").value(hidden.field_name).end_object();
+    json.key("fieldsFilledLater").list(verification.fields_filled_later);
+    json.key("pagesCommentedLater").list(verification.pages_commented_later);
+    for (const auto& [key, contents] :
+         {std::pair("coveredLater", &verification.hidden_content),
+          std::pair("touchedLater", &verification.content_touched_later)}) {
+        json.key(key).list(*contents, [](JsonWriter& writer, const morvel::HiddenContent& content) {
+            writer.begin_object().key("page").value(content.page);
+            writer.key("fieldName").value(content.field_name).end_object();
+        });
     }
-    json.end_array();
     json.end_object();
 }
 

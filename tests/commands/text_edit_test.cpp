@@ -748,6 +748,20 @@ TEST_F(Replacing, NewWordsLookLikeThoseThatTheyReplace) {
     }
 }
 
+// People typed "Mrs " behind the plain words, and a name in place of the bold one.
+TEST_F(TextEdits, LettersLookLikeThoseInWhosePlaceTheyWereTyped) {
+    open("BT /F1 10 Tf 50 250 Td (By ) Tj /F2 10 Tf (Helen) Tj /F1 10 Tf (, born in York) Tj ET");
+    const json block = blocks()[0];
+    const json edit = {{"blockId", block["id"]},
+                       {"objectIds", block["objectIds"]},
+                       {"newRuns", json::array({{{"text", "By Mrs Mary, born in York"}}})},
+                       {"replaced", {{3, 3, 3, 7}, {3, 8, 7, 11}}}};
+    program.json("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    const json runs = blocks()[0]["runs"];
+    EXPECT_EQ(runs[1]["text"], "Mary");
+    EXPECT_TRUE(runs[1]["fontFlags"]["bold"]);
+}
+
 // The first font has no "m", and the other one is much lighter.
 TEST_F(Replacing, NoLetterComesFromAThinnerFaceOfTheFont) {
     const auto answer_beside = [&](double stroke) {

@@ -1,5 +1,7 @@
 #include "report.h"
 
+#include <algorithm>
+
 #include "base/json_writer.h"
 
 namespace morvel_verify {
@@ -10,10 +12,7 @@ namespace {
 
 void write(orvan::JsonWriter& json, const SignatureVerification& signature) {
     json.begin_object().key("field_name").value(signature.field_name).key("byte_range");
-    json.begin_array();
-    for (const std::uint64_t number : signature.byte_range)
-        json.value(number);
-    json.end_array();
+    json.list(signature.byte_range);
     json.key("subfilter").value(signature.subfilter);
     json.key("reason").value(signature.reason);
     json.key("signer_subject").value(signature.signer_subject);
@@ -45,10 +44,7 @@ std::string later_changes(const SignatureVerification& signature) {
 
 std::string json_report(const morvel::VerificationReport& report) {
     orvan::JsonWriter json;
-    json.begin_object().key("signatures").begin_array();
-    for (const SignatureVerification& signature : report.signatures)
-        write(json, signature);
-    json.end_array().end_object();
+    json.begin_object().key("signatures").list(report.signatures, write).end_object();
     return json.text();
 }
 
@@ -56,6 +52,14 @@ std::string json_error(const std::string& text) {
     orvan::JsonWriter json;
     json.begin_object().key("error").value(text).end_object();
     return json.text();
+}
+
+bool are_all_intact(const morvel::VerificationReport& report) {
+    return std::ranges::all_of(report.signatures, [](const SignatureVerification& signature) {
+        const bool is_sound = signature.status == morvel::SignatureStatus::Valid ||
+                              signature.status == morvel::SignatureStatus::ValidUntrusted;
+        return is_sound && !signature.modified_after_signing;
+    });
 }
 
 std::string text_report(const morvel::VerificationReport& report) {

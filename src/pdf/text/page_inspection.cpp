@@ -175,6 +175,10 @@ class PageInspection {
             }
         }
         block.bbox = place_on_page(frame_, bounds);
+        if (block.place.cell) {
+            const Matrix back = turned_for_reading(360 - block.place.direction, false);
+            block.cell = place_on_page(frame_, back.bounds(*block.place.cell));
+        }
         return block;
     }
 

@@ -1,27 +1,28 @@
 import type { SignatureReport } from '../bridge/signatures';
 
 /**
- * What became of a signed document, from good to bad. "filled" means that later signers have filled
- * in fields, "broken" is a signature that does not fit what it stands for, and "changed" one that
+ * What became of a signed document, from good to bad. "commented" and "filled" mean that comments or
+ * values in fields came later, as it was allowed, "broken" is a signature that does not fit what it stands for, and "changed" one that
  * does, but more was changed later than the signer allowed.
  */
-const findings = ['unchanged', 'filled', 'unclear', 'changed', 'broken'] as const;
+const findings = ['unchanged', 'commented', 'filled', 'unclear', 'changed', 'broken'] as const;
 export type Finding = (typeof findings)[number];
 
 export function findingOf(report: SignatureReport): Finding {
   if (report.validity === 'invalidDigest') {
     // Nobody can tell then what it stands for.
-    return obstacleOf(report) === 'certificateIsMissing' ? 'unclear' : 'broken';
+    return report.obstacle === 'certificateIsMissing' ? 'unclear' : 'broken';
   }
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
   if (!report.coversWholeDocument) return 'unclear';
-  return report.fieldsFilledLater.length ? 'filled' : 'unchanged';
+  if (report.fieldsFilledLater.length) return 'filled';
+  return report.pagesCommentedLater.length ? 'commented' : 'unchanged';
 }
 
 /** Whether every signature holds for what is seen now. */
 export function isSound(finding: Finding | undefined) {
-  return finding === 'unchanged' || finding === 'filled';
+  return finding === 'unchanged' || finding === 'commented' || finding === 'filled';
 }
 
 /** The worst of them speaks for the document. */
@@ -50,28 +51,16 @@ export function asDrawnOn(report: SignatureReport): SignatureReport {
 const doubts = ['revoked', 'expired', 'notYetValid', 'unverified'] as const;
 type Doubt = (typeof doubts)[number];
 
-/** A report has no member for some of them; they stand among its findings. */
 export function doubtOf(report: SignatureReport): Doubt | undefined {
   if (report.revocationStatus === 'revoked') return 'revoked';
   if (isSignerVerified(report)) return undefined;
-  if (report.message.includes('signer certificate had expired')) return 'expired';
-  if (report.message.includes('signer certificate was not valid yet')) return 'notYetValid';
-  return 'unverified';
+  return report.certificateFlaw ?? 'unverified';
 }
 
 /** The gravest of all signers. */
 export function worstDoubt(reports: readonly SignatureReport[]) {
   const found = speakers(reports).map(doubtOf);
   return doubts.find((doubt) => found.includes(doubt));
-}
-
-/** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
-export function obstacleOf({ message }: SignatureReport) {
-  if (message.includes('messageDigest does not match')) return undefined;
-  if (message.includes('cannot verify signature: signer certificate not found')) {
-    return 'certificateIsMissing';
-  }
-  return /unsupported (hash|signature) algorithm/.test(message) ? 'methodIsUnknown' : undefined;
 }
 
 /** Made by an authority for the whole document, and by no person. */
@@ -97,6 +86,16 @@ export function coveringOf(reports: readonly SignatureReport[], all: readonly Si
   const covered = reports.flatMap((report) => report.coveredLater)[0];
   const culprit = all.find((report) => report.fieldName === covered?.fieldName);
   return covered && { page: covered.page + 1, name: culprit ? signerOf(culprit) : '' };
+}
+
+/** What else came later, as it was allowed: the pages on which people should look, from 1. */
+export function laterPagesOf(reports: readonly SignatureReport[]) {
+  const numbers = (pages: number[]) =>
+    [...new Set(pages)].sort((a, b) => a - b).map((page) => `${page + 1}`);
+  return {
+    commented: numbers(reports.flatMap((report) => report.pagesCommentedLater)),
+    touched: numbers(reports.flatMap((report) => report.touchedLater.map(({ page }) => page))),
+  };
 }
 
 /** People; authorities only where nobody else is there. */

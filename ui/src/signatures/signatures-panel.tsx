@@ -14,7 +14,7 @@ import {
   findingOf,
   isDocumentTimestamp,
   isSound,
-  obstacleOf,
+  laterPagesOf,
   signerOf,
 } from './judgement';
 import { isSigned } from './signed';
@@ -62,7 +62,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   }, [isChosen]);
   const isTimestamp = isDocumentTimestamp(report);
   const doubt = doubtOf(report);
-  const obstacle = finding === 'unclear' && obstacleOf(report);
+  const obstacle = finding === 'unclear' && report.obstacle;
   const covering = coveringOf([report], check.reports.value ?? []);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   return (
@@ -89,6 +89,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               : obstacle && text().obstacles[obstacle],
           ],
           [text().filledLater, report.fieldsFilledLater.join(', ')],
+          [text().alsoLater, text().lookAt(laterPagesOf([report]))],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, report.reason],
@@ -118,7 +119,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
 
 /** Nobody knows whether a signature holds that cannot be checked. */
 function qualificationOf(report: SignatureReport) {
-  return findingOf(report) === 'unclear' && obstacleOf(report)
+  return findingOf(report) === 'unclear' && report.obstacle
     ? 'integrityUnknown'
     : report.qualifiedMessageKey;
 }
