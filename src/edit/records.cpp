@@ -70,10 +70,7 @@ TextEdit read_text_edit(const nlohmann::json& value) {
 void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
     json.begin_object();
     json.key("fidelity").value(fidelity_name(result.fidelity));
-    json.key("createdBlockIds").begin_array();
-    for (const std::uint64_t id : result.created_block_ids)
-        json.value(id);
-    json.end_array();
+    json.key("createdBlockIds").list(result.created_block_ids);
     if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
     json.end_object();
 }

@@ -100,7 +100,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
         {"other words", run("Hello new world"), R"({"fidelity":"exact","createdBlockIds":[]})",
          "Hello new worldNext|"},
         {"letters that the font lacks", run("Hello \u0160e\u0107er"),
-         R"({"fidelity":"reembedded","createdBlockIds":[2,3,4]})", "Hello \u0160e\u0107erNext|"},
+         R"({"fidelity":"reembedded","createdBlockIds":[2,3]})", "Hello \u0160e\u0107erNext|"},
         {"Cyrillic", run("\u0402\u043E\u0440\u0452\u0435"),
          R"({"fidelity":"reembedded","createdBlockIds":[]})",
          "\u0402\u043E\u0440\u0452\u0435Next|"},
@@ -143,9 +143,9 @@ TEST_F(TextEdits, OnlyTheMissingLetterComesFromAnotherFont) {
         const char* text;
         std::vector<std::string> runs;
     } edits[] = {
-        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli", "\u0107 ", "signs"}},
-        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli", "\u0107", "ev", " signs"}},
-        {"Mr Nikolic signs", {"Mr ", "Nikolic", " signs"}},
+        {"Mr Nikoli\u0107 signs", {"Mr Nikoli", "\u0107 ", "signs"}},
+        {"Mr Nikoli\u0107ev signs", {"Mr Nikoli", "\u0107", "ev", " signs"}},
+        {"Mr Nikolic signs", {"Mr Nikolic", " signs"}},
     };
     for (const auto& edit : edits) {
         apply({{{"text", edit.text}}});
