@@ -13,7 +13,7 @@ struct Entry {
 };
 
 // In the order of AppError::Kind.
-constexpr std::array<Entry, 20> entries{{
+constexpr std::array<Entry, 28> entries{{
     {"DocumentNotFound", "That document is no longer open. Please open the PDF again."},
     {"CertificateNotFound",
      "No certificate is loaded. Load a PKCS#12 (.p12/.pfx) certificate first."},
@@ -44,6 +44,14 @@ constexpr std::array<Entry, 20> entries{{
     {"NoSignatures", ""},
     {"NoPrintService", ""},
     {"NoServer", ""},
+    {"WrongPin", ""},
+    {"LastPinTry", ""},
+    {"PinLocked", ""},
+    {"PinDoesNotFit", ""},
+    {"PinNotSet", ""},
+    {"CardGone", ""},
+    {"TimestampFailed", ""},
+    {"TimestampWorthless", ""},
     {"", ""},
 }};
 

@@ -31,6 +31,14 @@ class AppError : public std::runtime_error {
         NoSignatures,
         NoPrintService,
         NoServer,
+        WrongPin,
+        LastPinTry,
+        PinLocked,
+        PinDoesNotFit,
+        PinNotSet,
+        CardGone,
+        TimestampFailed,
+        TimestampWorthless,
         Msg,
     };
 

@@ -58,6 +58,39 @@ auto read_unless_null(const nlohmann::json& value, Read read)
     return read(value);
 }
 
+// Where a member's value goes. One whose place may stay empty may be null or absent.
+template <typename Result, typename Value, typename Read>
+struct Member {
+    std::string_view name;
+    Value Result::*place;
+    Read read;
+
+    void fill(const Record& record, Result& result) const {
+        if constexpr (requires(Value value) { value.has_value(); }) {
+            result.*place = read_unless_null(record.optional(name), read);
+        } else {
+            result.*place = read(record.required(name));
+        }
+    }
+};
+template <typename Read>
+auto list_of(Read read) {
+    return [read](const nlohmann::json& value) { return read_list(value, read); };
+}
+
+// A record with nothing but such members:
+//
+//     read_members(value, "struct Size", Member{"width", &Size::width, read_f32}, ...)
+template <typename Result, typename... Values, typename... Reads>
+Result read_members(const nlohmann::json& value, std::string_view type,
+                    const Member<Result, Values, Reads>&... members) {
+    return read_record(value, type, {members.name...}, [&](const Record& record) {
+        Result result;
+        (members.fill(record, result), ...);
+        return result;
+    });
+}
+
 // One of the names, as a text or as the only key of an object. Answers its place among them.
 std::size_t read_variant(const nlohmann::json& value, std::initializer_list<std::string_view> names,
                          std::string_view type);

@@ -35,6 +35,9 @@ inline std::uint8_t read_u8(const nlohmann::json& value) {
 inline std::uint16_t read_u16(const nlohmann::json& value) {
     return static_cast<std::uint16_t>(read_unsigned(value, 0xFFFF, "u16"));
 }
+inline std::uint32_t read_u32(const nlohmann::json& value) {
+    return static_cast<std::uint32_t>(read_unsigned(value, 0xFFFF'FFFF, "u32"));
+}
 inline std::uint64_t read_u64(const nlohmann::json& value) {
     return read_unsigned(value, std::numeric_limits<std::uint64_t>::max(), "u64");
 }

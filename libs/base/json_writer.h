@@ -3,6 +3,7 @@
 #include <concepts>
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -72,6 +73,19 @@ class JsonWriter {
     template <typename T>
     JsonWriter& value(const std::optional<T>& maybe) {
         return maybe ? value(*maybe) : null();
+    }
+
+    // An array of values, or of what `write(json, item)` makes of each.
+    template <std::ranges::range Items>
+    JsonWriter& list(const Items& items) {
+        return list(items, [](JsonWriter& json, const auto& item) { json.value(item); });
+    }
+    template <std::ranges::range Items, typename Write>
+    JsonWriter& list(const Items& items, Write write) {
+        begin_array();
+        for (const auto& item : items)
+            write(*this, item);
+        return end_array();
     }
 
     // An array of numbers from 0 to 255.

@@ -13,8 +13,6 @@ namespace orvan::annotate {
 
 namespace {
 
-enum class CopyPurpose { Keep, Print };
-
 struct Original {
     SharedBytes file;
     std::size_t page_count = 0;
@@ -22,23 +20,28 @@ struct Original {
     std::shared_ptr<const pdfobj::Protection> protection;
 };
 
-Original describe_original(pdf::Engine& engine, const std::string& document_id,
-                           CopyPurpose purpose) {
-    const auto kind = purpose == CopyPurpose::Keep ? pdf::RequestKind::AddDrawings
-                                                   : pdf::RequestKind::ReadDocument;
-    return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
-        if (purpose == CopyPurpose::Keep && document.has_signatures() && document.is_protected()) {
-            throw AppError(AppError::SignedDocumentReadOnly);
-        }
-        return Original{nullptr, static_cast<std::size_t>(document.pdfium().page_count()),
-                        document.has_signatures(), document.protection()};
-    });
+// `file` was just made of the document.
+Original saved_original(pdf::Engine& engine, const std::string& document_id, SharedBytes file) {
+    return engine.request(
+        pdf::RequestKind::AddDrawings, document_id, [&](pdf::EngineDocument& document) {
+            if (document.has_signatures() && document.is_protected()) {
+                throw AppError(AppError::SignedDocumentReadOnly);
+            }
+            return Original{std::move(file),
+                            static_cast<std::size_t>(document.pdfium().page_count()),
+                            document.has_signatures(), document.protection()};
+        });
 }
 
-Original take_original(pdf::Engine& engine, const std::string& document_id, CopyPurpose purpose) {
-    Original original = describe_original(engine, document_id, purpose);
-    original.file = pdf::engine_save_document(engine, document_id);
-    return original;
+// As the engine works on it: in the clear.
+Original plain_original(pdf::Engine& engine, pdf::RequestKind kind,
+                        const std::string& document_id) {
+    return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
+        pdf::flush_redaction_marks(document);
+        return Original{document.snapshot(),
+                        static_cast<std::size_t>(document.pdfium().page_count()),
+                        document.has_signatures() && !document.is_protected(), nullptr};
+    });
 }
 
 bool has_all_pages(const pdfobj::Document& document, const Original& original) {
@@ -108,44 +111,36 @@ AnnotatedCopy rewrite(const pdfobj::Document& document,
 }
 
 AnnotatedCopy add_to(pdf::Engine& engine, const std::string& document_id, const Original& original,
-                     const std::vector<AnnotationInput>& drawings, CopyPurpose purpose) {
-    const bool is_kept = purpose == CopyPurpose::Keep;
+                     const std::vector<AnnotationInput>& drawings) {
     try {
-        if (original.is_signed && is_kept) return extend(original, drawings);
+        if (original.is_signed) return extend(original, drawings);
         return rewrite(open_original(engine, document_id, original), drawings,
-                       is_kept ? original.protection.get() : nullptr);
+                       original.protection.get());
     } catch (const pdfobj::PdfError&) {
         throw AppError(AppError::InvalidPdf);
     }
 }
 
-// As the engine works on it: in the clear, and with its signatures good where nothing protects it.
+// With its signatures good where nothing protects it.
 SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_id,
                                const std::vector<AnnotationInput>& drawings) {
-    const Original original = engine.request(
-        pdf::RequestKind::AddDrawings, document_id, [&](pdf::EngineDocument& document) -> Original {
-            pdf::flush_redaction_marks(document);
-            return {document.snapshot(), static_cast<std::size_t>(document.pdfium().page_count()),
-                    document.has_signatures() && !document.is_protected(), nullptr};
-        });
-    return add_to(engine, document_id, original, drawings, CopyPurpose::Keep).file;
+    const Original original = plain_original(engine, pdf::RequestKind::AddDrawings, document_id);
+    return add_to(engine, document_id, original, drawings).file;
 }
 
 }  // namespace
 
 SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,
-                           const std::vector<AnnotationInput>& annotations) {
-    constexpr CopyPurpose purpose = CopyPurpose::Print;
-    return add_to(engine, document_id, take_original(engine, document_id, purpose), annotations,
-                  purpose)
-        .file;
+                           const std::vector<AnnotationInput>& drawings) {
+    Original original = plain_original(engine, pdf::RequestKind::ReadDocument, document_id);
+    original.is_signed = false;  // written anew: what was deleted is nobody's business
+    return add_to(engine, document_id, original, drawings).file;
 }
 
 AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request) {
-    constexpr CopyPurpose purpose = CopyPurpose::Keep;
-    AnnotatedCopy copy =
-        add_to(engine, request.document_id, take_original(engine, request.document_id, purpose),
-               request.annotations, purpose);
+    const std::string& id = request.document_id;
+    const Original original = saved_original(engine, id, pdf::engine_save_document(engine, id));
+    AnnotatedCopy copy = add_to(engine, id, original, request.annotations);
     try {
         write_file(request.output_path, *copy.file);
     } catch (const FileError& error) {
@@ -156,9 +151,9 @@ AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequ
 
 SharedBytes with_drawings(pdf::Engine& engine, const std::string& document_id, SharedBytes file,
                           const std::vector<AnnotationInput>& drawings) {
-    Original original = describe_original(engine, document_id, CopyPurpose::Keep);
-    original.file = std::move(file);
-    return add_to(engine, document_id, original, drawings, CopyPurpose::Keep).file;
+    return add_to(engine, document_id, saved_original(engine, document_id, std::move(file)),
+                  drawings)
+        .file;
 }
 
 std::vector<pdf::PageSize> lay_drawings_into(pdf::Engine& engine, const std::string& document_id,

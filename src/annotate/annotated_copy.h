@@ -27,7 +27,7 @@ SharedBytes with_drawings(pdf::Engine& engine, const std::string& document_id, S
 // The same for programs that know no password: whole and in the clear, whatever protects or signs
 // the document. Throws AppError.
 SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,
-                           const std::vector<AnnotationInput>& annotations);
+                           const std::vector<AnnotationInput>& drawings);
 
 // For what must find the drawings in the open document itself: makes them part of it, as a change
 // in memory. Answers the pages' sizes. Throws AppError.

@@ -9,42 +9,28 @@ namespace {
 using nlohmann::json;
 
 AnnotationColor read_color(const json& value) {
-    return read_record(value, "struct AnnotationColor", {"r", "g", "b"}, [](const Record& record) {
-        return AnnotationColor{read_f32(record.required("r")), read_f32(record.required("g")),
-                               read_f32(record.required("b"))};
-    });
-}
-
-std::vector<float> read_points(const json& value) {
-    return read_list(value, read_f32);
+    return read_members(value, "struct AnnotationColor", Member{"r", &AnnotationColor::r, read_f32},
+                        Member{"g", &AnnotationColor::g, read_f32},
+                        Member{"b", &AnnotationColor::b, read_f32});
 }
 
 }  // namespace
 
 AnnotationInput read_annotation_input(const json& value) {
-    return read_record(
-        value, "struct AnnotationInput",
-        {"kind", "page", "rect", "points", "color", "opacity", "strokeWidth", "text", "fontSize",
-         "imageBase64", "rotation", "author", "created"},
-        [](const Record& record) {
-            AnnotationInput input;
-            input.kind = read_text(record.required("kind"));
-            input.page = read_u64(record.required("page"));
-            input.rect = read_unless_null(record.optional("rect"), read_signature_rect);
-            input.points = read_unless_null(record.optional("points"), read_points);
-            input.color = read_color(record.required("color"));
-            input.opacity = read_f32(record.required("opacity"));
-            input.stroke_width = read_f32(record.required("strokeWidth"));
-            input.text = record.optional_text("text");
-            input.font_size = read_unless_null(record.optional("fontSize"), read_f32);
-            input.image_base64 = record.optional_text("imageBase64");
-            input.rotation = read_unless_null(record.optional("rotation"), read_f32);
-            input.author = record.optional_text("author");
-            input.created = read_unless_null(record.optional("created"), [](const json& seconds) {
-                return read_unsigned(seconds, 0xFFFFFFFF, "u32");
-            });
-            return input;
-        });
+    return read_members(value, "struct AnnotationInput",
+                        Member{"kind", &AnnotationInput::kind, read_text},
+                        Member{"page", &AnnotationInput::page, read_u64},
+                        Member{"rect", &AnnotationInput::rect, read_signature_rect},
+                        Member{"points", &AnnotationInput::points, list_of(read_f32)},
+                        Member{"color", &AnnotationInput::color, read_color},
+                        Member{"opacity", &AnnotationInput::opacity, read_f32},
+                        Member{"strokeWidth", &AnnotationInput::stroke_width, read_f32},
+                        Member{"text", &AnnotationInput::text, read_text},
+                        Member{"fontSize", &AnnotationInput::font_size, read_f32},
+                        Member{"imageBase64", &AnnotationInput::image_base64, read_text},
+                        Member{"rotation", &AnnotationInput::rotation, read_f32},
+                        Member{"author", &AnnotationInput::author, read_text},
+                        Member{"created", &AnnotationInput::created, read_u32});
 }
 
 }  // namespace orvan::annotate

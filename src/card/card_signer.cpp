@@ -4,15 +4,30 @@
 #include <optional>
 
 #include "module.h"
-#include "morvel/core/errors.h"
 #include "token_certificates.h"
 
 namespace orvan::card {
 
 namespace {
 
-[[noreturn]] void fail(const std::string& text) {
-    throw morvel::CryptoError(morvel::CryptoError::Kind::SigningFailed, text);
+using cert::DeviceRefusal;
+
+AppError::Kind remedy_for(CK_RV error) {
+    switch (error) {
+        case CKR_PIN_LEN_RANGE:
+        case CKR_PIN_INVALID:
+            return AppError::PinDoesNotFit;
+        case CKR_PIN_EXPIRED:
+        case CKR_USER_PIN_NOT_INITIALIZED:
+            return AppError::PinNotSet;
+        case CKR_DEVICE_REMOVED:
+        case CKR_TOKEN_NOT_PRESENT:
+        case CKR_SESSION_CLOSED:
+        case CKR_SESSION_HANDLE_INVALID:
+            return AppError::CardGone;
+        default:
+            return AppError::Msg;
+    }
 }
 
 // Runs one step of the conversation; its failure gets `words` before it.
@@ -21,23 +36,31 @@ auto attempt(const char* words, Step step) {
     try {
         return step();
     } catch (const Pkcs11Error& error) {
-        fail(words + std::string(error.what()));
+        throw DeviceRefusal(words + std::string(error.what()), remedy_for(error.code()));
     }
 }
 
-std::optional<CK_FLAGS> token_flags(const Conversation& card, CK_SLOT_ID slot) {
+CK_FLAGS token_flags(const Conversation& card, CK_SLOT_ID slot) {
     try {
         return card.token_info(slot).flags;
     } catch (const Pkcs11Error&) {  // then the login's own error has to do
-        return std::nullopt;
+        return 0;
     }
 }
 
-// The page knows by the mark what to tell about the tries that are left.
-std::string pin_mark(CK_RV error, CK_FLAGS flags) {
-    if (error == CKR_PIN_LOCKED || (flags & CKF_USER_PIN_LOCKED)) return "[pin-locked] ";
-    if (flags & CKF_USER_PIN_FINAL_TRY) return "[pin-final-try] ";
-    return error == CKR_PIN_INCORRECT ? "[pin-incorrect] " : "";
+// Tells of the tries that are left.
+DeviceRefusal login_failure(const Pkcs11Error& error, CK_FLAGS flags) {
+    const std::string text = std::string("PIN login failed: ") + error.what();
+    if (error.code() == CKR_PIN_LOCKED || (flags & CKF_USER_PIN_LOCKED)) {
+        return DeviceRefusal("[pin-locked] " + text, AppError::PinLocked);
+    }
+    if (flags & CKF_USER_PIN_FINAL_TRY) {
+        return DeviceRefusal("[pin-final-try] " + text, AppError::LastPinTry);
+    }
+    if (error.code() == CKR_PIN_INCORRECT) {
+        return DeviceRefusal("[pin-incorrect] " + text, AppError::WrongPin);
+    }
+    return DeviceRefusal(text, remedy_for(error.code()));
 }
 
 // Cards of one issuer all keep their keys under the same id, and a PIN is meant for one card.
@@ -48,7 +71,9 @@ void require_certificate(const Conversation& card, CK_SLOT_ID slot, const Bytes&
         return found.certificate.der() == certificate;
     };
     if (std::ranges::none_of(on_card, is_chosen)) {
-        fail("Another smart card is in the reader. Insert the one with the chosen certificate.");
+        throw DeviceRefusal(
+            "Another smart card is in the reader. Insert the one with the chosen certificate.",
+            AppError::CardGone);
     }
 }
 
@@ -57,8 +82,7 @@ void log_in(const Conversation& card, CK_SLOT_ID slot, Session& session,
     try {
         session.log_in(pin, user);
     } catch (const Pkcs11Error& error) {
-        fail(pin_mark(error.code(), token_flags(card, slot).value_or(0)) +
-             "PIN login failed: " + error.what());
+        throw login_failure(error, token_flags(card, slot));
     }
 }
 
@@ -66,7 +90,9 @@ CK_OBJECT_HANDLE find_key(const Session& session, Bytes id) {
     CK_OBJECT_CLASS kind = CKO_PRIVATE_KEY;
     CK_ATTRIBUTE wanted[] = {{CKA_CLASS, &kind, sizeof kind}, {CKA_ID, id.data(), id.size()}};
     const auto keys = attempt("Private key not found: ", [&] { return session.find(wanted); });
-    if (keys.empty()) fail("Private key not found: no matching private key on card");
+    if (keys.empty()) {
+        throw DeviceRefusal("Private key not found: no matching private key on card");
+    }
     return keys.front();
 }
 
@@ -90,11 +116,12 @@ bool wants_pin_again(const Session& session, CK_OBJECT_HANDLE key) {
 }  // namespace
 
 Bytes CardSigner::sign_digest(ByteView digest) const {
-    if (pin_.view().empty()) fail("A PIN is required to sign.");
+    if (pin_.view().empty()) throw DeviceRefusal("A PIN is required to sign.");
     const Conversation card(*module_);
     const auto slots = attempt("Could not list card slots: ", [&] { return card.slots(); });
     if (std::ranges::find(slots, slot_id_) == slots.end()) {
-        fail("The smart card is no longer present. Re-insert it and try again.");
+        throw DeviceRefusal("The smart card is no longer present. Re-insert it and try again.",
+                            AppError::CardGone);
     }
     require_certificate(card, slot_id_, certificate_der());
     std::optional<Session> session;

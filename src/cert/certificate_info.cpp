@@ -110,10 +110,7 @@ void write_certificate_info(JsonWriter& json, const CertificateInfo& info) {
     json.key("validTo").value(info.valid_to);
     json.key("isExpired").value(info.is_expired);
     json.key("isNotYetValid").value(info.is_not_yet_valid);
-    json.key("keyUsage").begin_array();
-    for (const std::string& name : info.key_usage)
-        json.value(name);
-    json.end_array();
+    json.key("keyUsage").list(info.key_usage);
     json.key("signatureAlgorithm").value(info.signature_algorithm);
     json.key("publicKeyAlgorithm").value(info.public_key_algorithm);
     json.key("sha256Fingerprint").value(info.sha256_fingerprint);

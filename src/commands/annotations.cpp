@@ -39,17 +39,15 @@ Answer apply_annotations(AppState& state, const Arguments& arguments) {
     json.begin_object();
     json.key("outputPath").value(text_of_path(request.output_path));
     json.key("count").value(copy.count);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 // Makes the drawings part of the open document, as a change in memory. Answers its "meta".
 Answer lay_drawings(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto drawings = arguments.list("drawings", annotate::read_annotation_input);
-    JsonWriter json;
-    write_document_meta(json, annotate::lay_drawings_into(state.engine, document_id, drawings));
-    return json_answer(json);
+    return written_answer(write_document_meta,
+                          annotate::lay_drawings_into(state.engine, document_id, drawings));
 }
 
 // Opens a second document with the drawings in it, for commands that make files and take none.

@@ -29,8 +29,7 @@ Answer pdf_default_status(AppState& state, const Arguments&) {
     json.key("isDefault").value(state.platform.is_default_pdf_application());
     json.key("canSetProgrammatically").value(true);
     json.key("supported").value(true);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer set_default_pdf_handler(AppState& state, const Arguments&) {

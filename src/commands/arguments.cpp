@@ -47,6 +47,10 @@ bool Arguments::flag(std::string_view key) const {
     return read(key, read_flag);
 }
 
+bool Arguments::optional_flag(std::string_view key) const {
+    return optional_json(key) != nullptr && flag(key);
+}
+
 std::uint64_t Arguments::unsigned_number(std::string_view key) const {
     return read(key, read_u64);
 }

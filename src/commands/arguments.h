@@ -48,6 +48,7 @@ class Arguments {
     std::optional<std::string> optional_text(std::string_view key) const;
     std::string path(std::string_view key) const;  // a file or folder, or a part of its name
     bool flag(std::string_view key) const;
+    bool optional_flag(std::string_view key) const;  // no, when it is absent
     std::uint64_t unsigned_number(std::string_view key) const;
     std::uint16_t page_index(std::string_view key) const;
     std::int32_t signed_number(std::string_view key) const;
@@ -72,6 +73,11 @@ class Arguments {
     template <typename Reader>
     auto list(std::string_view key, Reader reader) const {
         return read(key, [&](const nlohmann::json& value) { return read_list(value, reader); });
+    }
+    // Nothing when it is absent.
+    template <typename Reader>
+    auto optional_list(std::string_view key, Reader reader) const {
+        return optional_json(key) == nullptr ? decltype(list(key, reader))() : list(key, reader);
     }
     template <typename Reader>
     auto read_optional(std::string_view key, Reader reader) const

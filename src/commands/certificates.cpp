@@ -28,10 +28,9 @@ std::string module_path(const Arguments& arguments) {
 Answer load_certificate(AppState& state, const Arguments& arguments) {
     const std::string path = arguments.path("path");
     const morvel::SecretText password = arguments.take("password", take_secret);
-    JsonWriter json;
-    cert::write_certificate_info(
-        json, cert::load_certificate_file(state.certs, read_certificate_file(path), password));
-    return json_answer(json);
+    return written_answer(
+        cert::write_certificate_info,
+        cert::load_certificate_file(state.certs, read_certificate_file(path), password));
 }
 
 Answer unload_certificate(AppState& state, const Arguments& arguments) {
@@ -50,8 +49,7 @@ Answer list_system_certificates(AppState&, const Arguments&) {
         json.key("isAvailable").value(certificate.is_available);
         json.end_object();
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer check_system_certificate_availability(AppState&, const Arguments& arguments) {
@@ -68,15 +66,13 @@ Answer check_system_certificate_availability(AppState&, const Arguments& argumen
         json.key("isAvailable").value(is_available);
         json.end_object();
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer load_system_certificate(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    cert::write_certificate_info(
-        json, cert::load_system_certificate(state.certs, arguments.text("certificateId")));
-    return json_answer(json);
+    return written_answer(
+        cert::write_certificate_info,
+        cert::load_system_certificate(state.certs, arguments.text("certificateId")));
 }
 
 Answer list_card_certificates(AppState& state, const Arguments& arguments) {
@@ -92,24 +88,19 @@ Answer list_card_certificates(AppState& state, const Arguments& arguments) {
         cert::write_certificate_info(json, certificate.details);
         json.end_object();
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer load_card_certificate(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    cert::write_certificate_info(
-        json,
+    return written_answer(
+        cert::write_certificate_info,
         card::load_card_certificate(state.card_modules, state.certs, module_path(arguments),
                                     arguments.unsigned_number("slotId"), arguments.text("certId")));
-    return json_answer(json);
 }
 
 Answer card_scan_report(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    json.value(card::card_scan_report(state.card_modules, module_path(arguments),
-                                      arguments.text("language")));
-    return json_answer(json);
+    return value_answer(card::card_scan_report(state.card_modules, module_path(arguments),
+                                               arguments.text("language")));
 }
 
 }  // namespace orvan::commands

@@ -34,12 +34,11 @@ struct CombineRequest {
 };
 
 CombineRequest::Page read_page_ref(const nlohmann::json& value) {
-    return read_record(value, "struct CombinePageRef", {"sourceId", "pageIndex", "rotation"},
-                       [](const Record& page) -> CombineRequest::Page {
-                           return {read_text(page.required("sourceId")),
-                                   read_i32(page.required("pageIndex")),
-                                   read_u16(page.required("rotation"))};
-                       });
+    using Page = CombineRequest::Page;
+    return read_members(value, "struct CombinePageRef",
+                        Member{"sourceId", &Page::source_id, read_text},
+                        Member{"pageIndex", &Page::page_index, read_i32},
+                        Member{"rotation", &Page::rotation, read_u16});
 }
 
 std::optional<std::string> read_output_path(const nlohmann::json& value) {
@@ -129,8 +128,8 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     json.key("sizeBytes").value(size);
     json.key("kind").value(create::is_image_file_type(create::file_type(path)) ? "image" : "pdf");
     json.key("name").value(path.filename().string());
-    json.end_object();
-    return json_answer(json);
+    write_losses_field(json, source.losses);
+    return json_answer(json.end_object());
 }
 
 Answer combine_list_folder(AppState&, const Arguments& arguments) {
@@ -163,8 +162,7 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
         json.key("sizeBytes").value(file.size);
         json.end_object();
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer combine_documents(AppState& state, const Arguments& arguments) {

@@ -32,12 +32,19 @@ Answer value_answer(const auto& value) {
 inline Answer path_answer(const std::string& path) {
     return value_answer(text_of_path(path));
 }
-inline Answer paths_answer(const std::vector<std::string>& paths) {
+template <typename... Items>
+Answer list_answer(const Items&... items) {
     JsonWriter json;
-    json.begin_array();
-    for (const std::string& path : paths)
-        json.value(text_of_path(path));
-    json.end_array();
+    return json_answer(json.list(items...));
+}
+inline Answer paths_answer(const std::vector<std::string>& paths) {
+    return list_answer(paths | std::views::transform(text_of_path));
+}
+// What `write(json, values...)` writes.
+template <typename Write, typename... Values>
+Answer written_answer(Write write, const Values&... values) {
+    JsonWriter json;
+    write(json, values...);
     return json_answer(json);
 }
 

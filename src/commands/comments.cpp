@@ -34,10 +34,7 @@ void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
     json.key("annotIndex").value(item.annot_index);
     json.key("kind").value(kind_name(item.kind));
     write_norm_rect(json.key("rect"), item.rect);
-    json.key("quads").begin_array();
-    for (const NormRect& quad : item.quads)
-        write_norm_rect(json, quad);
-    json.end_array();
+    json.key("quads").list(item.quads, write_norm_rect);
     json.key("contents").value(item.contents);
     json.key("author").value(item.author);
     json.key("created").value(item.created);
@@ -45,10 +42,7 @@ void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
     json.key("hasAppearance").value(item.has_appearance);
     json.key("color");
     if (item.color) {
-        json.begin_array();
-        for (const std::uint8_t part : *item.color)
-            json.value(part);
-        json.end_array();
+        json.list(*item.color);
     } else {
         json.null();
     }
@@ -106,10 +100,10 @@ CommentMutation read_mutation(const nlohmann::json& value) {
 
 Answer list_comments(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    JsonWriter json;
-    write_summary(json, state.engine.request(RequestKind::ListComments, document_id,
-                                             annotate::list_comments));
-    return json_answer(json);
+    return written_answer(
+        write_summary,
+        state.engine.request(RequestKind::ListComments, document_id, annotate::list_comments),
+        Reader::Anybody);
 }
 
 // What of the comments and drawings in a document can be selected. Answers as list_comments does.
@@ -117,9 +111,7 @@ Answer list_markup(AppState& state, const Arguments& arguments) {
     const std::vector<CommentThread> threads = state.engine.request(
         RequestKind::ListComments, arguments.text("documentId"),
         [](pdf::EngineDocument& document) { return annotate::list_markup(document); });
-    JsonWriter json;
-    write_summary(json, threads, Reader::Window);
-    return json_answer(json);
+    return written_answer(write_summary, threads, Reader::Window);
 }
 
 Answer mutate_comments(AppState& state, const Arguments& arguments) {
@@ -136,8 +128,7 @@ Answer mutate_comments(AppState& state, const Arguments& arguments) {
     const std::uint16_t page = std::visit([](const auto& op) { return op.page; }, mutation);
     json.key("affectedPages").begin_array().value(page).end_array();
     write_summary(json.key("summary"), threads);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 }  // namespace orvan::commands

@@ -126,8 +126,7 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
         json.key("compressedSize").value(result.file->size());
         json.key("imagesRecompressed").value(result.images_recompressed);
         json.key("fontsReduced").value(result.fonts_reduced);
-        json.end_object();
-        return json_answer(json);
+        return json_answer(json.end_object());
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) {
             throw AppError(AppError::InvalidPdf);

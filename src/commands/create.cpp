@@ -83,8 +83,7 @@ Answer capture_screenshot(AppState&, const Arguments& arguments) {
 Answer list_capture_windows(AppState&, const Arguments&) {
     JsonWriter json;
     json.begin_array();
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer discard_temp_pdf(AppState&, const Arguments& arguments) {

@@ -1,5 +1,7 @@
 #include "document_answers.h"
 
+#include <array>
+
 #include "base/path_text.h"
 
 namespace orvan::commands {
@@ -13,10 +15,10 @@ void write_opened_document(JsonWriter& json, const OpenedDocument& document) {
     json.key("title").value(document.title);
     json.key("author").value(document.author);
     json.key("encrypted").value(document.encrypted);
-    json.key("signatureCount").value(document.signatures.size());
-    json.key("signatureInspectionComplete").value(document.signature_inspection_complete);
-    write_signature_summaries(json.key("signatures"), document.signatures);
-    json.end_object();
+    // Nobody looks for signatures before somebody asks for them.
+    json.key("signatureCount").value(0);
+    json.key("signatureInspectionComplete").value(false);
+    json.key("signatures").begin_array().end_array().end_object();
 }
 
 void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pages) {
@@ -34,6 +36,18 @@ void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& 
         json.end_object();
     }
     json.end_array();
+}
+
+void write_losses_field(JsonWriter& json, const pdf::TakenLosses& losses) {
+    json.key("losses").begin_array();
+    if (const auto missing = text_of(losses.missing)) json.value(*missing);
+    if (losses.signatures) json.value("signatures");
+    json.end_array();
+}
+
+std::optional<std::string_view> text_of(pdf::FileLoss loss) {
+    constexpr std::array<std::optional<std::string_view>, 4> names{{{}, "end", "pages", "parts"}};
+    return names.at(static_cast<std::size_t>(loss));
 }
 
 }  // namespace orvan::commands

@@ -5,8 +5,7 @@
 #include <vector>
 
 #include "base/json_writer.h"
-#include "pdf/pdfium_document.h"
-#include "sign/signature_summaries.h"
+#include "pdf/handlers/opening.h"
 
 namespace orvan::commands {
 
@@ -19,8 +18,6 @@ struct OpenedDocument {
     std::optional<std::string> title;
     std::optional<std::string> author;
     bool encrypted = false;
-    std::vector<sign::SignatureSummary> signatures;
-    bool signature_inspection_complete = false;
 };
 
 void write_opened_document(JsonWriter& json, const OpenedDocument& document);
@@ -30,5 +27,10 @@ void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pag
 
 // Only the member, into an object that the caller has begun.
 void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& pages);
+
+// The member "losses": of "end", "pages" and "parts" at most one, and "signatures".
+void write_losses_field(JsonWriter& json, const pdf::TakenLosses& losses);
+
+std::optional<std::string_view> text_of(pdf::FileLoss loss);
 
 }  // namespace orvan::commands

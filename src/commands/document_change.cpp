@@ -11,8 +11,7 @@ Answer change_answer(const DocumentChange& change) {
     JsonWriter json;
     json.begin_object();
     write_meta_and_snapshot(json, change);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 }  // namespace orvan::commands

@@ -81,10 +81,7 @@ forms::FormFieldPatch read_form_field_patch(const nlohmann::json& value) {
     if (kind == "text") return forms::TextValue{read_text(required_member(value, "value"))};
     if (kind == "checked") return forms::CheckedValue{read_flag(required_member(value, "checked"))};
     if (kind == "selection") {
-        const auto read_index = [](const nlohmann::json& index) {
-            return static_cast<std::uint32_t>(read_unsigned(index, 0xFFFFFFFF, "u32"));
-        };
-        return forms::SelectedOptions{read_list(required_member(value, "indices"), read_index)};
+        return forms::SelectedOptions{read_list(required_member(value, "indices"), read_u32)};
     }
     throw ValueError("unknown variant `" + kind +
                      "`, expected one of `text`, `checked`, `selection`");
@@ -95,10 +92,7 @@ forms::FormFieldKind read_form_field_kind(const nlohmann::json& value) {
 }
 
 void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& listing) {
-    json.begin_object().key("fields").begin_array();
-    for (const FormFieldRow& row : listing.fields)
-        write_row(json, row);
-    json.end_array();
+    json.begin_object().key("fields").list(listing.fields, write_row);
     json.key("hasAcroform").value(listing.has_acroform);
     json.key("isXfa").value(listing.is_xfa);
     json.key("hasScripts").value(listing.has_scripts);
@@ -106,10 +100,7 @@ void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& l
 }
 
 void write_affected_pages(JsonWriter& json, const forms::AffectedPages& pages) {
-    json.key("affectedPages").begin_array();
-    for (const std::size_t page : pages)
-        json.value(page);
-    json.end_array();
+    json.key("affectedPages").list(pages);
 }
 
 Answer form_change_answer(const DocumentChange& change, const forms::AffectedPages& pages) {
@@ -117,8 +108,7 @@ Answer form_change_answer(const DocumentChange& change, const forms::AffectedPag
     json.begin_object();
     write_meta_and_snapshot(json, change);
     write_affected_pages(json, pages);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 }  // namespace orvan::commands

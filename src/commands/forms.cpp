@@ -30,13 +30,8 @@ Answer edit_answer(const forms::FormEditResult& result) {
     } else {
         json.null();
     }
-    json.key("notCalculated").begin_array();
-    for (const std::string& name : result.not_calculated)
-        json.value(name);
-    json.end_array().key("shortcomings").begin_array();
-    for (const forms::FieldMessage& shortcoming : result.shortcomings)
-        write_message(json, shortcoming);
-    json.end_array().end_object();
+    json.key("notCalculated").list(result.not_calculated);
+    json.key("shortcomings").list(result.shortcomings, write_message).end_object();
     return json_answer(json);
 }
 
@@ -44,10 +39,9 @@ Answer edit_answer(const forms::FormEditResult& result) {
 
 Answer list_form_fields(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    JsonWriter json;
-    write_form_field_listing(json, state.engine.request(RequestKind::ListFormFields, document_id,
-                                                        forms::list_form_fields));
-    return json_answer(json);
+    return written_answer(
+        write_form_field_listing,
+        state.engine.request(RequestKind::ListFormFields, document_id, forms::list_form_fields));
 }
 
 Answer set_form_field_value(AppState& state, const Arguments& arguments) {
@@ -66,8 +60,7 @@ Answer commit_and_recompute(AppState& state, const Arguments& arguments) {
     const std::uint16_t page = arguments.page_index("page");
     const std::uint64_t annot_index = arguments.unsigned_number("annotIndex");
     const forms::FormFieldPatch patch = arguments.read("patch", read_form_field_patch);
-    const bool must_suit_format =
-        arguments.read_optional("mustSuitFormat", read_flag).value_or(false);
+    const bool must_suit_format = arguments.optional_flag("mustSuitFormat");
     const auto check =
         must_suit_format ? forms::ValueCheck::FormatAndRange : forms::ValueCheck::Range;
     return edit_answer(

@@ -12,75 +12,47 @@ using pdf::RequestKind;
 namespace {
 
 forms::FormFieldCreateOpts read_create_opts(const nlohmann::json& value) {
-    return read_record(
-        value, "struct FormFieldCreateOpts", {"radioGroup", "export"}, [](const Record& record) {
-            return forms::FormFieldCreateOpts{.radio_group = record.optional_text("radioGroup"),
-                                              .export_value = record.optional_text("export")};
-        });
+    using Options = forms::FormFieldCreateOpts;
+    return read_members(value, "struct FormFieldCreateOpts",
+                        Member{"radioGroup", &Options::radio_group, read_text},
+                        Member{"export", &Options::export_value, read_text});
 }
 
 forms::FormFieldOption read_option(const nlohmann::json& value) {
-    return read_record(
-        value, "struct FormFieldOption", {"label", "export"}, [](const Record& record) {
-            return forms::FormFieldOption{.label = read_text(record.required("label")),
-                                          .export_value = read_text(record.required("export"))};
-        });
+    using Option = forms::FormFieldOption;
+    return read_members(value, "struct FormFieldOption", Member{"label", &Option::label, read_text},
+                        Member{"export", &Option::export_value, read_text});
 }
 
 forms::FormFieldPropsPatch read_form_field_props_patch(const nlohmann::json& value) {
-    const auto read = [](const Record& record) {
-        const auto flag = [&](const char* member) {
-            return read_unless_null(record.optional(member), read_flag);
-        };
-        const auto numbers = [&](const char* member) {
-            return read_unless_null(record.optional(member), [](const nlohmann::json& list) {
-                return read_list(list, read_f32);
-            });
-        };
-        return forms::FormFieldPropsPatch{
-            .name = record.optional_text("name"),
-            .tooltip = record.optional_text("tooltip"),
-            .required = flag("required"),
-            .read_only = flag("readOnly"),
-            .multiline = flag("multiline"),
-            .password = flag("password"),
-            .comb = flag("comb"),
-            .max_len = read_unless_null(record.optional("maxLen"),
-                                        [](const nlohmann::json& length) {
-                                            return static_cast<std::uint32_t>(
-                                                read_unsigned(length, 0xFFFFFFFF, "u32"));
-                                        }),
-            .options = read_unless_null(
-                record.optional("options"),
-                [](const nlohmann::json& list) { return read_list(list, read_option); }),
-            .default_value = record.optional_text("defaultValue"),
-            .font_size_pt = read_unless_null(record.optional("fontSizePt"), read_f32),
-            .alignment = read_unless_null(record.optional("alignment"), read_u8),
-            .editable_combo = flag("editableCombo"),
-            .multi_select = flag("multiSelect"),
-            .export_value = record.optional_text("export"),
-            .checked_by_default = flag("checkedByDefault"),
-            .text_color = numbers("textColor"),
-            .border_color = numbers("borderColor"),
-            .fill_color = numbers("fillColor"),
-            .caption = record.optional_text("caption")};
-    };
-    return read_record(value, "struct FormFieldPropsPatch",
-                       {"name",          "tooltip",      "required",   "readOnly",
-                        "multiline",     "password",     "comb",       "maxLen",
-                        "options",       "defaultValue", "fontSizePt", "alignment",
-                        "editableCombo", "multiSelect",  "export",     "checkedByDefault",
-                        "textColor",     "borderColor",  "fillColor",  "caption"},
-                       read);
+    using Patch = forms::FormFieldPropsPatch;
+    return read_members(
+        value, "struct FormFieldPropsPatch", Member{"name", &Patch::name, read_text},
+        Member{"tooltip", &Patch::tooltip, read_text},
+        Member{"required", &Patch::required, read_flag},
+        Member{"readOnly", &Patch::read_only, read_flag},
+        Member{"multiline", &Patch::multiline, read_flag},
+        Member{"password", &Patch::password, read_flag}, Member{"comb", &Patch::comb, read_flag},
+        Member{"maxLen", &Patch::max_len, read_u32},
+        Member{"options", &Patch::options, list_of(read_option)},
+        Member{"defaultValue", &Patch::default_value, read_text},
+        Member{"fontSizePt", &Patch::font_size_pt, read_f32},
+        Member{"alignment", &Patch::alignment, read_u8},
+        Member{"editableCombo", &Patch::editable_combo, read_flag},
+        Member{"multiSelect", &Patch::multi_select, read_flag},
+        Member{"export", &Patch::export_value, read_text},
+        Member{"checkedByDefault", &Patch::checked_by_default, read_flag},
+        Member{"textColor", &Patch::text_color, list_of(read_f32)},
+        Member{"borderColor", &Patch::border_color, list_of(read_f32)},
+        Member{"fillColor", &Patch::fill_color, list_of(read_f32)},
+        Member{"caption", &Patch::caption, read_text});
 }
 
 forms::FormFieldMove read_form_field_move(const nlohmann::json& value) {
-    return read_record(
-        value, "struct FormFieldMove", {"page", "annotIndex", "rect"}, [](const Record& record) {
-            return forms::FormFieldMove{.page = read_u16(record.required("page")),
-                                        .annot_index = read_u64(record.required("annotIndex")),
-                                        .rect = read_norm_rect(record.required("rect"))};
-        });
+    using Move = forms::FormFieldMove;
+    return read_members(value, "struct FormFieldMove", Member{"page", &Move::page, read_u16},
+                        Member{"annotIndex", &Move::annot_index, read_u64},
+                        Member{"rect", &Move::rect, read_norm_rect});
 }
 
 forms::TabOrderMode read_tab_order_mode(const nlohmann::json& value) {

@@ -1,4 +1,3 @@
-#include <array>
 #include <filesystem>
 
 #include "annotate/annotated_copy.h"
@@ -25,9 +24,7 @@ Answer open_pdf(AppState& state, const Arguments& arguments) {
     const std::string path = arguments.path("path");
     const std::optional<std::string> password = arguments.optional_text("password");
     const std::string op_id = arguments.text("opId");
-    JsonWriter json;
-    write_opened_document(json, open_document(state, path, op_id, password));
-    return json_answer(json);
+    return written_answer(write_opened_document, open_document(state, path, op_id, password));
 }
 
 Answer cancel_open(AppState& state, const Arguments& arguments) {
@@ -45,21 +42,19 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string path = arguments.path("outputPath");
     const auto info = arguments.read_optional("meta", read_info_update);
-    const bool keep_others_work =
-        arguments.read_optional("onlyIfUnchanged", read_flag).value_or(false);
+    const bool keep_others_work = arguments.optional_flag("onlyIfUnchanged");
     if (keep_others_work && is_file_replaced(state, document_id, path)) {
         throw AppError(AppError::ChangedOnDisk);
     }
-    // What is drawn on the pages goes into the file alone. When that fails the file has all the
-    // rest, and the answer tells why.
-    const auto drawings = arguments.read_optional("drawings", [](const nlohmann::json& list) {
-        return read_list(list, annotate::read_annotation_input);
-    });
+    // Other commands find the window's drawings in a copy of the document. Here they come along, as
+    // they go into the file alone, while the document itself counts as saved. When that fails the
+    // file has all the rest, and the answer tells why.
+    const auto drawings = arguments.optional_list("drawings", annotate::read_annotation_input);
     std::string problem;
     const auto draw = [&](SharedBytes saved) {
-        if (!drawings || drawings->empty()) return saved;
+        if (drawings.empty()) return saved;
         try {
-            return annotate::with_drawings(state.engine, document_id, saved, *drawings);
+            return annotate::with_drawings(state.engine, document_id, saved, drawings);
         } catch (const std::exception& error) {
             problem = error.what();
             return saved;
@@ -100,8 +95,7 @@ Answer document_properties(AppState& state, const Arguments& arguments) {
     json.key("modDate").value(properties.modification_date);
     json.key("version").value(properties.version);
     json.key("sizeBytes").value(file->size());
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer is_document_dirty(AppState& state, const Arguments& arguments) {
@@ -120,10 +114,8 @@ Answer snapshot_document(AppState& state, const Arguments& arguments) {
 Answer restore_document_from_bytes(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     SharedBytes bytes = arguments.bytes("bytes");
-    JsonWriter json;
-    write_document_meta(json,
-                        pdf::engine_restore_document(state.engine, document_id, std::move(bytes)));
-    return json_answer(json);
+    return written_answer(write_document_meta, pdf::engine_restore_document(
+                                                   state.engine, document_id, std::move(bytes)));
 }
 
 Answer file_sizes(AppState&, const Arguments& arguments) {
@@ -140,8 +132,7 @@ Answer file_sizes(AppState&, const Arguments& arguments) {
             json.value(size);
         }
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer is_document_signed(AppState& state, const Arguments& arguments) {
@@ -155,8 +146,7 @@ Answer missing_part(AppState& state, const Arguments& arguments) {
     const pdf::FileLoss loss =
         state.engine.request(pdf::RequestKind::ReadDocument, arguments.text("documentId"),
                              [](pdf::EngineDocument& document) { return document.file_loss(); });
-    constexpr std::array<std::optional<std::string_view>, 4> names{{{}, "end", "pages", "parts"}};
-    return value_answer(names.at(static_cast<std::size_t>(loss)));
+    return value_answer(text_of(loss));
 }
 
 }  // namespace orvan::commands

@@ -76,34 +76,24 @@ ocr::Spec read_ocr_spec(const nlohmann::json& value) {
 }
 
 ocr::BatchFile read_ocr_batch_file(const nlohmann::json& value) {
-    return read_record(value, "struct OcrBatchFile", {"inputPath", "outputPath"},
-                       [](const Record& file) {
-                           return ocr::BatchFile{read_path(file.required("inputPath")),
-                                                 read_path(file.required("outputPath"))};
-                       });
+    return read_members(value, "struct OcrBatchFile",
+                        Member{"inputPath", &ocr::BatchFile::input, read_path},
+                        Member{"outputPath", &ocr::BatchFile::output, read_path});
 }
 
 ocr::Correction read_ocr_correction(const nlohmann::json& value) {
-    return read_record(value, "struct OcrCorrection", {"page", "bbox", "newText"},
-                       [](const Record& correction) {
-                           return ocr::Correction{read_u16(correction.required("page")),
-                                                  read_box(correction.required("bbox")),
-                                                  read_text(correction.required("newText"))};
-                       });
+    return read_members(value, "struct OcrCorrection",
+                        Member{"page", &ocr::Correction::page, read_u16},
+                        Member{"bbox", &ocr::Correction::place, read_box},
+                        Member{"newText", &ocr::Correction::text, read_text});
 }
 
 void write_ocr_result(JsonWriter& json, const ocr::RunResult& result) {
     json.begin_object();
     write_document_meta(json.key("meta"), result.sizes);
     json.key("undoSnapshot").byte_array(result.snapshot);
-    json.key("pages").begin_array();
-    for (const ocr::PageSummary& page : result.pages)
-        write_summary(json, page);
-    json.end_array();
-    json.key("suspects").begin_array();
-    for (const ocr::Suspect& suspect : result.suspects)
-        write_suspect(json, suspect);
-    json.end_array();
+    json.key("pages").list(result.pages, write_summary);
+    json.key("suspects").list(result.suspects, write_suspect);
     json.key("cancelled").value(result.is_cancelled);
     json.end_object();
 }

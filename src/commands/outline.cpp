@@ -27,10 +27,9 @@ void write_links(JsonWriter& json, const std::vector<links::LinkEntry>& entries)
 
 Answer list_bookmarks(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    JsonWriter json;
-    write_bookmarks(json, state.engine.request(RequestKind::ListBookmarks, document_id,
-                                               bookmarks::list_bookmarks));
-    return json_answer(json);
+    return written_answer(
+        write_bookmarks,
+        state.engine.request(RequestKind::ListBookmarks, document_id, bookmarks::list_bookmarks));
 }
 
 Answer set_bookmarks(AppState& state, const Arguments& arguments) {
@@ -65,8 +64,7 @@ Answer list_links_pages(AppState& state, const Arguments& arguments) {
         write_links(json, entries);
         json.end_array();
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer add_link(AppState& state, const Arguments& arguments) {

@@ -1,3 +1,5 @@
+#include <future>
+
 #include "base/file.h"
 #include "command.h"
 #include "create/image_pages.h"
@@ -23,8 +25,7 @@ Answer meta_answer(const PageSizes& pages) {
     JsonWriter json;
     json.begin_object().key("meta");
     write_document_meta(json, pages);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 // One changing request.
@@ -44,10 +45,17 @@ PageSizes rearrange(AppState& state, RequestKind kind, const std::string& docume
     return state.engine.change_soon(kind, document_id, change, outputs...).pages;
 }
 
-SharedBytes read_new_pages(const std::string& path) {
+struct NewPages {
+    SharedBytes file;
+    std::future<pdf::TakenLosses> losses;  // found out while the pages are put in place
+};
+
+NewPages read_new_pages(AppState& state, const std::string& path) {
     const SharedBytes file = share(create::read_pdf_or_image(path));
     require_unrestricted(file);
-    return forms::with_drawn_fields(file);
+    auto losses = std::async(std::launch::async,
+                             [&state, file] { return pdf::losses_of(state.engine, file); });
+    return {forms::with_drawn_fields(file), std::move(losses)};
 }
 
 void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>& pages) {
@@ -58,13 +66,6 @@ void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>
         json.key("bytes").byte_array(page.bytes);
         json.end_object();
     }
-    json.end_array();
-}
-
-void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) {
-    json.begin_array();
-    for (const std::uint16_t index : indices)
-        json.value(index);
     json.end_array();
 }
 
@@ -196,8 +197,7 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     json.begin_object();
     write_removed_pages(json, removed);
     write_document_meta(json.key("meta"), pages);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
@@ -230,20 +230,20 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
-    const SharedBytes file = read_new_pages(arguments.path("path"));
+    NewPages source = read_new_pages(state, arguments.path("path"));
     std::uint16_t inserted_count = 0;
     const PageSizes pages = rearrange(
         state, RequestKind::InsertPagesFromFile, document_id,
         [&](auto& document) {
-            inserted_count = pages::insert_pages(document, at_index, file,
+            inserted_count = pages::insert_pages(document, at_index, source.file,
                                                  stamp_content::take_header_footers_along);
         },
         inserted_count);
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
     write_document_meta(json.key("meta"), pages);
-    json.end_object();
-    return json_answer(json);
+    write_losses_field(json, source.losses.get());
+    return json_answer(json.end_object());
 }
 
 Answer duplicate_pages(AppState& state, const Arguments& arguments) {
@@ -255,10 +255,9 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
         [&](auto& document) { inserted = pages::duplicate_pages(document, indices); }, inserted);
     JsonWriter json;
     json.begin_object();
-    write_indices(json.key("insertedIndices"), inserted);
+    json.key("insertedIndices").list(inserted);
     write_document_meta(json.key("meta"), pages);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer replace_pages(AppState& state, const Arguments& arguments) {
@@ -271,12 +270,12 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
         pdf::require_possible(RequestKind::ReplacePages, document);
         pages::check_replaced_range(document, start, count);
     });
-    const SharedBytes file = read_new_pages(path);
+    NewPages source = read_new_pages(state, path);
     pages::Replacement replacement;
     const PageSizes pages = rearrange(
         state, RequestKind::ReplacePages, document_id,
         [&](auto& document) {
-            replacement = pages::replace_pages(document, start, count, file,
+            replacement = pages::replace_pages(document, start, count, source.file,
                                                stamp_content::take_header_footers_along);
         },
         replacement);
@@ -285,8 +284,8 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     json.key("insertedCount").value(replacement.inserted_count);
     write_removed_pages(json, replacement.removed);
     write_document_meta(json.key("meta"), pages);
-    json.end_object();
-    return json_answer(json);
+    write_losses_field(json, source.losses.get());
+    return json_answer(json.end_object());
 }
 
 Answer crop_pages(AppState& state, const Arguments& arguments) {
@@ -300,15 +299,13 @@ Answer crop_pages(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     json.begin_object().key("previous").begin_array();
     for (const pages::PriorCrop& crop : previous) {
-        json.begin_object().key("index").value(crop.index).key("rectPts").begin_array();
-        for (const float side : crop.rect_pts)
-            json.value(side);
-        json.end_array().key("rotation").value(crop.rotation_degrees).end_object();
+        json.begin_object().key("index").value(crop.index);
+        json.key("rectPts").list(crop.rect_pts);
+        json.key("rotation").value(crop.rotation_degrees).end_object();
     }
     json.end_array();
     write_document_meta(json.key("meta"), pages);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer restore_crops(AppState& state, const Arguments& arguments) {
@@ -324,7 +321,7 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     const std::string path = arguments.path("outputPath");
     // For a copy that is going to be changed: nobody has signed what it will say then.
-    const bool is_unsigned = arguments.read_optional("unsigned", read_flag).value_or(false);
+    const bool is_unsigned = arguments.optional_flag("unsigned");
     const auto check = [&](std::size_t page_count) {
         for (const std::uint16_t index : indices) {
             if (index < page_count) continue;

@@ -70,12 +70,13 @@ void print_copy(AppState& state, const print::PrintRequest& request, const std::
 
 }  // namespace
 
+// Programs that drive the commands may give drawings along with what is to be printed, here and in
+// print_document. The window never does: it has them in the document already.
 Answer prepare_print_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const auto annotations = arguments.list("annotations", annotate::read_annotation_input);
-    JsonWriter json;
-    write_opened_document(json, make_print_copy(state, document_id, annotations));
-    return json_answer(json);
+    const auto annotations =
+        arguments.optional_list("annotations", annotate::read_annotation_input);
+    return written_answer(write_opened_document, make_print_copy(state, document_id, annotations));
 }
 
 Answer cleanup_print_document(AppState& state, const Arguments& arguments) {
@@ -84,9 +85,7 @@ Answer cleanup_print_document(AppState& state, const Arguments& arguments) {
 }
 
 Answer list_printers(AppState&, const Arguments&) {
-    JsonWriter json;
-    print::write_printers(json, print::list_printers());
-    return json_answer(json);
+    return written_answer(print::write_printers, print::list_printers());
 }
 
 Answer open_printer_properties(AppState& state, const Arguments& arguments) {

@@ -133,21 +133,21 @@ Answer check_unlocking(AppState&, const Arguments& arguments) {
 
 // What the owner of the document allows here.
 Answer document_permissions(AppState& state, const Arguments& arguments) {
-    return state.engine.request(pdf::RequestKind::ReadDocument, arguments.text("documentId"),
-                                [](pdf::EngineDocument& document) {
-                                    const pdfobj::Permissions allowed = document.permissions();
-                                    JsonWriter json;
-                                    json.begin_object();
-                                    json.key("all").value(!document.is_restricted());
-                                    json.key("print").value(allowed.print);
-                                    json.key("copy").value(allowed.copy);
-                                    json.key("modify").value(allowed.modify);
-                                    json.key("annotate").value(allowed.annotate);
-                                    json.key("fillForms").value(allowed.fill_forms);
-                                    json.key("assemble").value(allowed.assemble);
-                                    json.end_object();
-                                    return json_answer(json);
-                                });
+    const auto [allowed, is_restricted] =
+        state.engine.request(pdf::RequestKind::ReadDocument, arguments.text("documentId"),
+                             [](pdf::EngineDocument& document) {
+                                 return std::pair(document.permissions(), document.is_restricted());
+                             });
+    JsonWriter json;
+    json.begin_object();
+    json.key("all").value(!is_restricted);
+    json.key("print").value(allowed.print);
+    json.key("copy").value(allowed.copy);
+    json.key("modify").value(allowed.modify);
+    json.key("annotate").value(allowed.annotate);
+    json.key("fillForms").value(allowed.fill_forms);
+    json.key("assemble").value(allowed.assemble);
+    return json_answer(json.end_object());
 }
 
 }  // namespace orvan::commands

@@ -20,9 +20,8 @@ namespace {
 
 template <typename Work>
 Answer marks_answer(AppState& state, RequestKind kind, const Arguments& arguments, Work work) {
-    JsonWriter json;
-    redact::write_marks(json, state.engine.request(kind, arguments.text("documentId"), work));
-    return json_answer(json);
+    return written_answer(redact::write_marks,
+                          state.engine.request(kind, arguments.text("documentId"), work));
 }
 
 Answer changed_answer(const DocumentChange& change, bool has_changed) {
@@ -30,8 +29,7 @@ Answer changed_answer(const DocumentChange& change, bool has_changed) {
     json.begin_object();
     write_meta_and_snapshot(json, change);
     json.key("changed").value(has_changed);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 // Without a choice: everything that is found and can be removed.
@@ -126,8 +124,7 @@ Answer list_redact_patterns(AppState&, const Arguments&) {
     json.begin_array();
     for (const redact::PatternRow& row : redact::pattern_catalogue())
         json.begin_array().value(row.name).value(row.display_name).end_array();
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer redact_search(AppState& state, const Arguments& arguments) {
@@ -135,17 +132,14 @@ Answer redact_search(AppState& state, const Arguments& arguments) {
     const auto spec = arguments.read("spec", redact::read_search_spec);
     // Drawings are no part of the document yet.
     const auto annotated_id = arguments.read_optional("annotatedId", read_text);
-    JsonWriter json;
-    redact::write_search_result(
-        json, redact::search(state.engine, document_id, spec, annotated_id.value_or(document_id)));
-    return json_answer(json);
+    return written_answer(
+        redact::write_search_result,
+        redact::search(state.engine, document_id, spec, annotated_id.value_or(document_id)));
 }
 
 Answer find_hidden_data(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    redact::write_findings(json,
-                           redact::find_hidden_data(state.engine, arguments.text("documentId")));
-    return json_answer(json);
+    return written_answer(redact::write_findings,
+                          redact::find_hidden_data(state.engine, arguments.text("documentId")));
 }
 
 Answer remove_hidden(AppState& state, const Arguments& arguments) {
@@ -172,8 +166,7 @@ Answer redaction_obstacles(AppState& state, const Arguments& arguments) {
         json.key("canGo").value(obstacle.can_go);
         json.end_object();
     }
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer delete_redaction_obstacles(AppState& state, const Arguments& arguments) {
@@ -183,13 +176,7 @@ Answer delete_redaction_obstacles(AppState& state, const Arguments& arguments) {
 
 // The names of attached files that may hold words that nobody can search for.
 Answer unsearched_attachments(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    json.begin_array();
-    for (const std::string& name :
-         redact::unsearched_attachments(state.engine, arguments.text("documentId")))
-        json.value(name);
-    json.end_array();
-    return json_answer(json);
+    return list_answer(redact::unsearched_attachments(state.engine, arguments.text("documentId")));
 }
 
 // Where a picture under a mark is the reason that nothing can be blacked out.
@@ -201,12 +188,7 @@ Answer pages_refusing_redaction(AppState& state, const Arguments& arguments) {
     };
     const Bytes found = state.engine.request_apart(
         RequestKind::ReadDocument, arguments.text("documentId"), redact::removal_failure, find);
-    JsonWriter json;
-    json.begin_array();
-    for (const std::size_t page : Unpacker(found).take<std::vector<std::size_t>>())
-        json.value(page);
-    json.end_array();
-    return json_answer(json);
+    return list_answer(Unpacker(found).take<std::vector<std::size_t>>());
 }
 
 }  // namespace orvan::commands

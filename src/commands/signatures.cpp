@@ -123,8 +123,7 @@ Answer sign_pdf(AppState& state, const Arguments& arguments) {
     json.key("fieldLocked").value(outcome.field_locked);
     json.key("timestampQualified").value(outcome.timestamp_qualified);
     write_missing_data(json.key("ltvMissing"), outcome.missing_ltv);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer preflight_certificate_signing(AppState& state, const Arguments& arguments) {
@@ -142,28 +141,21 @@ Answer preflight_certificate_signing(AppState& state, const Arguments& arguments
     json.begin_object();
     json.key("preflightId").value(id);
     write_preflight_report(json.key("report"), preflight.report);
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 Answer refresh_serbian_trust_list(AppState& state, const Arguments&) {
-    JsonWriter json;
-    write_trust_list_metadata(json, verified_trust_list(state)->metadata);
-    return json_answer(json);
+    return written_answer(trust::write_trust_list_metadata, verified_trust_list(state)->metadata);
 }
 
 Answer load_signature_summaries(AppState& state, const Arguments& arguments) {
     const sign::SignedFile file = read_signed_file(state, arguments.text("documentId"));
-    JsonWriter json;
-    sign::write_signature_summaries(json, sign::load_signature_summaries(file));
-    return json_answer(json);
+    return written_answer(sign::write_signature_summaries, sign::load_signature_summaries(file));
 }
 
 Answer list_signature_widgets(AppState& state, const Arguments& arguments) {
     const sign::SignedFile file = read_signed_file(state, arguments.text("documentId"));
-    JsonWriter json;
-    sign::write_signature_widgets(json, sign::list_signature_widgets(file));
-    return json_answer(json);
+    return written_answer(sign::write_signature_widgets, sign::list_signature_widgets(file));
 }
 
 Answer validate_signatures(AppState& state, const Arguments& arguments) {
@@ -173,23 +165,18 @@ Answer validate_signatures(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     json.begin_object();
     json.key("documentId").value(document_id);
-    json.key("signatures").begin_array();
-    for (const sign::SignatureValidation& signature :
-         sign::validate_signatures(file, trust_list.get()))
-        write_validation_report(json, signature);
-    json.end_array();
-    json.end_object();
-    return json_answer(json);
+    json.key("signatures")
+        .list(sign::validate_signatures(file, trust_list.get()), sign::write_validation_report);
+    return json_answer(json.end_object());
 }
 
 Answer validate_signature(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string field_name = arguments.text("fieldName");
     const sign::SignedFile file = read_signed_file(state, document_id);
-    JsonWriter json;
-    write_validation_report(
-        json, sign::validate_signature(file, field_name, trust_list_if_any(state).get()));
-    return json_answer(json);
+    return written_answer(
+        sign::write_validation_report,
+        sign::validate_signature(file, field_name, trust_list_if_any(state).get()));
 }
 
 // What a visible signature of this size, in points, would show.
@@ -224,8 +211,7 @@ Answer signature_card(AppState&, const Arguments& arguments) {
         json.end_object();
     }
     json.end_array();
-    json.end_object();
-    return json_answer(json);
+    return json_answer(json.end_object());
 }
 
 }  // namespace orvan::commands

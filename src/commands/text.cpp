@@ -53,10 +53,7 @@ void write_run(JsonWriter& json, const pdf::TextRun& run) {
     json.key("color");
     write_rgba_color(json, run.color);
     json.key("renderMode").value(render_mode_name(run.render_mode));
-    json.key("charBoxes").begin_array();
-    for (const NormRect& box : run.char_boxes)
-        write_norm_rect(json, box);
-    json.end_array().end_object();
+    json.key("charBoxes").list(run.char_boxes, write_norm_rect).end_object();
 }
 
 const char* kind_name(pdf::TextKind kind) {
@@ -84,41 +81,39 @@ const char* kind_name(pdf::TextKind kind) {
 }
 
 // What the block is on its page, for those who select in it.
-void write_place(JsonWriter& json, const pdf::TextPlace& place) {
-    json.key("kind").value(kind_name(place.kind));
+void write_place(JsonWriter& json, const pdf::TextBlock& block) {
+    json.key("kind").value(kind_name(block.place.kind));
     json.key("flowsOn").begin_array();
-    for (const pdf::LinePlace& line : place.lines)
+    for (const pdf::LinePlace& line : block.place.lines)
         json.value(line.flows_on);
     json.end_array();
+    json.key("cell");
+    if (block.cell) {
+        write_norm_rect(json, *block.cell);
+    } else {
+        json.null();
+    }
 }
 
 void write_block(JsonWriter& json, const pdf::TextBlock& block, bool with_places) {
     json.begin_object();
     json.key("id").value(block.id);
-    json.key("objectIds").begin_array();
-    for (const std::uint64_t id : block.object_ids)
-        json.value(id);
-    json.end_array();
+    json.key("objectIds").list(block.object_ids);
     json.key("bbox");
     write_norm_rect(json, block.bbox);
-    json.key("runs").begin_array();
-    for (const pdf::TextRun& run : block.runs)
-        write_run(json, run);
-    json.end_array();
+    json.key("runs").list(block.runs, write_run);
     json.key("editable").value(block.editable);
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
-    if (with_places) write_place(json, block.place);
+    if (with_places) write_place(json, block);
     json.end_object();
 }
 
 // Who keeps drawings beside the document gives them along, and learns where they belong now.
 template <typename Change>
 Answer change_texts(const Arguments& arguments, Change change) {
-    const auto given = arguments.read_optional("drawings", [](const nlohmann::json& value) {
-        return read_list(value, edit::read_held_drawing);
-    });
-    std::vector<edit::HeldDrawing> drawings = given.value_or(std::vector<edit::HeldDrawing>());
+    const bool given = arguments.optional_json("drawings") != nullptr;
+    auto drawings = arguments.optional_list("drawings", edit::read_held_drawing);
     JsonWriter json;
     if (given) json.begin_object().key("answer");
     change(json, drawings);
@@ -136,7 +131,7 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     const std::uint64_t page = arguments.unsigned_number("page");
     // Who only marks and copies text does without the fonts, which outweigh it by far.
     const bool with_fonts = arguments.read_optional("fonts", read_flag).value_or(true);
-    const bool with_places = arguments.read_optional("places", read_flag).value_or(false);
+    const bool with_places = arguments.optional_flag("places");
     constexpr RequestKind kind = RequestKind::ExtractTextLayout;
     const pdf::PageTextLayout layout = pdf::read_page_text(state.engine, kind, document_id, page);
     JsonWriter json;
@@ -161,7 +156,7 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     const std::string words = arguments.text("query");
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
-    const bool in_columns = arguments.read_optional("columns", read_flag).value_or(false);
+    const bool in_columns = arguments.optional_flag("columns");
     const std::vector<find::FindMatch> matches =
         find::find_text(state.engine, document_id, {words, match_case, whole_word});
     JsonWriter json;
@@ -172,8 +167,7 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     json.begin_array();
     for (const find::FindMatch& match : matches)
         find::write_find_match(json, match);
-    json.end_array();
-    return json_answer(json);
+    return json_answer(json.end_array());
 }
 
 Answer apply_text_edit(AppState& state, const Arguments& arguments) {
@@ -208,7 +202,7 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
     const std::string replacement = arguments.text("replacement");
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
-    const bool with_reason = arguments.read_optional("withReason", read_flag).value_or(false);
+    const bool with_reason = arguments.optional_flag("withReason");
     return change_texts(arguments, [&](JsonWriter& json, std::vector<edit::HeldDrawing>& drawings) {
         const edit::Replacements result = edit::replace_all(
             state.engine, document_id, {words, match_case, whole_word}, replacement, drawings);
@@ -218,10 +212,7 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
         }
         json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
         json.key("reason").value(result.reason);
-        json.key("leftOn").begin_array();
-        for (const std::size_t page : result.left_on)
-            json.value(page);
-        json.end_array();
+        json.key("leftOn").list(result.left_on);
         if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
         json.end_object();
     });

@@ -20,6 +20,11 @@ namespace {
 
 constexpr const char* failure = "Could not serialize the document.";
 
+// Whether people let them run.
+struct FormScripts {
+    bool run = false;
+};
+
 struct OpenForm {
     std::optional<pdfobj::Amendment> amendment;
     std::optional<pdfobj::Document> whole;  // where the document can't be amended
@@ -39,7 +44,7 @@ OpenForm open_form(pdf::EngineDocument& document, bool may_amend) {
     OpenForm form{.amendment = may_amend ? pdf::begin_amendment(document, failure) : std::nullopt,
                   .whole = std::nullopt,
                   .version = document.version(),
-                  .runs_scripts = document.runs_form_scripts(),
+                  .runs_scripts = document.choice<FormScripts>().run,
                   .is_xfa = is_full_xfa(document),
                   .kept = document.kept<KnownForm>(),
                   .fields = nullptr,
@@ -217,7 +222,7 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
     for (bool may_amend = true;;) {
         OpenForm form = engine.request(RequestKind::SetFormScriptsEnabled, document_id,
                                        [&](pdf::EngineDocument& document) {
-                                           document.set_runs_form_scripts(enabled);
+                                           document.choice<FormScripts>().run = enabled;
                                            return open_form(document, may_amend);
                                        });
         FormEditResult& result = form.result;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <any>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -132,9 +133,14 @@ class EngineDocument {
     // Signed when it was opened: from then on it can be read and extended, not edited.
     bool has_signatures() const { return facts_.has_signatures; }
 
-    // Whether the user lets the scripts of this document's form run.
-    bool runs_form_scripts() const { return runs_form_scripts_; }
-    void set_runs_form_scripts(bool runs) { runs_form_scripts_ = runs; }
+    // What people have chosen for this document as long as it is open. Each type has a place of its
+    // own, and begins with its own value.
+    template <typename Choice>
+    Choice& choice() {
+        std::any& place = choices_[typeid(Choice)];
+        if (!place.has_value()) place = Choice();
+        return *std::any_cast<Choice>(&place);
+    }
 
     const std::shared_ptr<DocumentCopies>& copies() const { return copies_; }
 
@@ -202,7 +208,7 @@ class EngineDocument {
     SharedBytes snapshot_;  // null when nobody has written the document in the clear yet
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
-    bool runs_form_scripts_ = false;
+    std::map<std::type_index, std::any> choices_;
     pdfobj::PageList pages_;
     std::optional<std::vector<PageSize>> page_sizes_;
     std::map<std::type_index, Kept<void>> kept_;

@@ -73,10 +73,7 @@ void write_preflight_report(JsonWriter& json, const PreflightReport& report) {
     } else {
         json.null();
     }
-    json.key("checks").begin_array();
-    for (const PreflightCheck& check : report.checks)
-        write_check(json, check);
-    json.end_array();
+    json.key("checks").list(report.checks, write_check);
     json.end_object();
 }
 

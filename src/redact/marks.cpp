@@ -25,12 +25,8 @@ Marks keep(EngineDocument& document, Marks marks) {
 }  // namespace
 
 Area read_area(const nlohmann::json& value) {
-    return read_record(value, "struct RedactionMark", {"page", "rect"}, [](const Record& record) {
-        Area area;
-        area.page = read_u16(record.required("page"));
-        area.rect = read_norm_rect(record.required("rect"));
-        return area;
-    });
+    return read_members(value, "struct RedactionMark", Member{"page", &Area::page, read_u16},
+                        Member{"rect", &Area::rect, read_norm_rect});
 }
 
 std::vector<Area> read_areas(const nlohmann::json& value) {
@@ -44,10 +40,7 @@ void write_marks(JsonWriter& json, const Marks& marks) {
         json.key("id").value(mark.id);
         json.key("page").value(mark.page);
         write_norm_rect(json.key("rect"), mark.rect);
-        json.key("fill").begin_array();
-        for (const float part : mark.fill)
-            json.value(part);
-        json.end_array();
+        json.key("fill").list(mark.fill);
         json.key("owned").value(mark.is_own());
         json.end_object();
     }

@@ -36,8 +36,7 @@ ScanSpec ScanSpec::read(const nlohmann::json& value) {
         [](const Record& record) {
             ScanSpec spec;
             spec.unit = unit_named(read_text(record.required("unit")));
-            spec.resolution = static_cast<std::uint32_t>(
-                read_unsigned(record.required("resolution"), 0xFFFFFFFF, "u32"));
+            spec.resolution = read_u32(record.required("resolution"));
             spec.gray = read_text(record.required("colorMode")) == "gray";
             spec.width_cm = read_unless_null(record.optional("widthCm"), read_centimetres);
             spec.height_cm = read_unless_null(record.optional("heightCm"), read_centimetres);
@@ -50,10 +49,7 @@ void ScannerCapabilities::write(JsonWriter& json) const {
     json.begin_object().key("units").begin_array();
     for (const UnitAbilities& unit : units) {
         json.begin_object().key("unit").value(name_of(unit.unit));
-        json.key("resolutions").begin_array();
-        for (const std::uint32_t resolution : unit.resolutions)
-            json.value(resolution);
-        json.end_array();
+        json.key("resolutions").list(unit.resolutions);
         json.key("colorModes").begin_array().value("color").value("gray").end_array();
         json.key("physicalWidthCm").value(unit.width_cm);
         json.key("physicalHeightCm").value(unit.height_cm);

@@ -3,6 +3,7 @@
 #include "asked_field.h"
 #include "base/app_error.h"
 #include "base/uuid.h"
+#include "cert/signer_kind.h"
 #include "ltv/certificate_chain.h"
 #include "ltv/validation_data.h"
 #include "morvel/core/errors.h"
@@ -89,6 +90,22 @@ std::vector<Bytes> choose_chain(const SignRequest& request, const morvel::Signer
     return request.embed_ltv ? discover_certificate_chain(signer) : signer.certificate_chain_der();
 }
 
+AppError::Kind remedy_for(const morvel::MorvelError& error) {
+    if (const auto* timestamp = dynamic_cast<const morvel::TspError*>(&error)) {
+        return timestamp->kind() == morvel::TspError::Kind::OutdatedServer
+                   ? AppError::TimestampWorthless
+                   : AppError::TimestampFailed;
+    }
+    try {
+        std::rethrow_if_nested(error);
+    } catch (const cert::DeviceRefusal& refusal) {
+        return refusal.remedy();
+    } catch (const morvel::CryptoError&) {
+        // Of a key that no device holds.
+    }
+    return AppError::Msg;
+}
+
 SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
                  const std::optional<morvel::TsaClient>& server, morvel::SignerConfig config) {
     try {
@@ -99,7 +116,7 @@ SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
         if (timestamp) timestamp->require_success();
         return signed_file;
     } catch (const morvel::MorvelError& error) {
-        throw AppError("Signing failed: " + error.display());
+        throw AppError("Signing failed: " + error.display(), remedy_for(error));
     }
 }
 

@@ -1,5 +1,7 @@
 #include "validation.h"
 
+#include <map>
+
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "cert/certificate_info.h"
@@ -50,6 +52,29 @@ std::string_view validity_of(const SignatureVerification& verification) {
             return has_unknown_changes(verification) ? "unknown" : "valid";
         default:
             return "invalidDigest";
+    }
+}
+
+std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
+    switch (obstacle) {
+        case morvel::CmsOutcome::Obstacle::NoCertificate:
+            return "certificateIsMissing";
+        case morvel::CmsOutcome::Obstacle::UnknownAlgorithm:
+            return "methodIsUnknown";
+        default:
+            return std::nullopt;
+    }
+}
+
+// What the signer's certificate was, by the signature's own account, when it was used.
+std::optional<std::string_view> flaw_of(const morvel::ChainStatus& chain) {
+    switch (chain.kind) {
+        case morvel::ChainStatus::Kind::Expired:
+            return "expired";
+        case morvel::ChainStatus::Kind::NotYetValid:
+            return "notYetValid";
+        default:
+            return std::nullopt;
     }
 }
 
@@ -167,6 +192,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .value(verification.byte_range_intact && validity == "valid" &&
                !verification.modified_after_signing);
     json.key("coversWholeDocument").value(covers_whole_document);
+    json.key("obstacle").value(text_of(verification.cms_check.obstacle));
+    json.key("certificateFlaw").value(flaw_of(verification.chain_status));
     json.key("message").value(verification.summary);
     json.key("subFilter").value(inspected.subfilter);
     json.key("padesLevel").value(text_of(verification.pades_level));
@@ -176,31 +203,21 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
-    json.key("fieldsFilledLater").begin_array();
-    for (const std::string& field : verification.fields_filled_later)
-        json.value(field);
-    json.end_array();
-    json.key("coveredLater").begin_array();
-    for (const morvel::HiddenContent& hidden : verification.hidden_content) {
-        json.begin_object().key("page").value(hidden.page);
-        json.key("fieldName").value(hidden.field_name).end_object();
-    }
-    json.end_array();
+    json.key("fieldsFilledLater").list(verification.fields_filled_later);
+    const auto write_place = [](JsonWriter& writer, const auto& content) {
+        writer.begin_object().key("page").value(content.page);
+        writer.key("fieldName").value(content.field_name).end_object();
+    };
+    json.key("coveredLater").list(verification.hidden_content, write_place);
     using Kind = morvel::LaterAddition::Kind;
-    json.key("pagesCommentedLater").begin_array();
+    std::map<Kind, std::vector<morvel::LaterAddition>> added;
     for (const morvel::LaterAddition& addition : verification.later_additions)
-        if (addition.kind == Kind::Comment) json.value(addition.page);
-    json.end_array();
-    for (const auto& [key, kind] :
-         {std::pair("laterSignatures", Kind::Signature), std::pair("touchedLater", Kind::Touch)}) {
-        json.key(key).begin_array();
-        for (const morvel::LaterAddition& addition : verification.later_additions) {
-            if (addition.kind != kind) continue;
-            json.begin_object().key("page").value(addition.page);
-            json.key("fieldName").value(addition.field_name).end_object();
-        }
-        json.end_array();
-    }
+        added[addition.kind].push_back(addition);
+    json.key("pagesCommentedLater")
+        .list(added[Kind::Comment],
+              [](JsonWriter& writer, const auto& comment) { writer.value(comment.page); });
+    json.key("laterSignatures").list(added[Kind::Signature], write_place);
+    json.key("touchedLater").list(added[Kind::Touch], write_place);
     json.end_object();
 }
 

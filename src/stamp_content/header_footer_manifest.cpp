@@ -16,24 +16,16 @@ using nlohmann::json;
 constexpr const char* catalog_key = "/OrvanHeaderFooter";
 
 HeaderFooterEntry read_entry(const json& value) {
-    return read_record(value, "struct HeaderFooterEntry", {"id", "spec", "appliedDate"},
-                       [](const Record& record) {
-                           HeaderFooterEntry entry;
-                           entry.id = read_text(record.required("id"));
-                           entry.spec = read_header_footer_spec(record.required("spec"));
-                           entry.applied_date = read_text(record.required("appliedDate"));
-                           return entry;
-                       });
+    return read_members(value, "struct HeaderFooterEntry",
+                        Member{"id", &HeaderFooterEntry::id, read_text},
+                        Member{"spec", &HeaderFooterEntry::spec, read_header_footer_spec},
+                        Member{"appliedDate", &HeaderFooterEntry::applied_date, read_text});
 }
 
 HeaderFooterManifest read_manifest(const json& value) {
-    return read_record(value, "struct HeaderFooterManifest", {"version", "entries"},
-                       [](const Record& record) {
-                           HeaderFooterManifest manifest;
-                           manifest.version = read_u8(record.required("version"));
-                           manifest.entries = read_list(record.required("entries"), read_entry);
-                           return manifest;
-                       });
+    return read_members(value, "struct HeaderFooterManifest",
+                        Member{"version", &HeaderFooterManifest::version, read_u8},
+                        Member{"entries", &HeaderFooterManifest::entries, list_of(read_entry)});
 }
 
 // An entry that was stored without an id gets the same one at every reading, or nobody could name
@@ -107,10 +99,7 @@ void write_header_footer_entries(JsonWriter& json, const std::vector<HeaderFoote
         json.key("fontSize").value(spec.font_size);
         write_rgba_color(json.key("color"), spec.color);
         json.key("marginPts").value(spec.margin_pts);
-        json.key("pages").begin_array();
-        for (const std::uint16_t page : spec.pages)
-            json.value(page);
-        json.end_array();
+        json.key("pages").list(spec.pages);
         json.key("startNumber").value(spec.start_number).end_object();
         json.key("appliedDate").value(applied_date).end_object();
     }

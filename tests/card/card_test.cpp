@@ -215,16 +215,26 @@ TEST(CardPin, TheMarkTellsWhatIsLeft) {
         const char* error;
         const char* flags;  // of the card afterwards; null: it does not say
         const char* text;
+        AppError::Kind remedy;
     };
     for (const Case& refusal : {
-             Case{"0xa0", "0", "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT"},
-             Case{"0xa0", nullptr, "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT"},
-             Case{"0xa0", "0x10000", "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT"},
-             Case{"0xa0", "0x20000", "[pin-final-try] PIN login failed: CKR_PIN_INCORRECT"},
-             Case{"0xa0", "0x60000", "[pin-locked] PIN login failed: CKR_PIN_INCORRECT"},
-             Case{"0xa4", nullptr, "[pin-locked] PIN login failed: CKR_PIN_LOCKED"},
-             Case{"0x30", "0x40000", "[pin-locked] PIN login failed: CKR_DEVICE_ERROR"},
-             Case{"0x30", "0", "PIN login failed: CKR_DEVICE_ERROR"},
+             Case{"0xa0", "0", "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT",
+                  AppError::WrongPin},
+             Case{"0xa0", nullptr, "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT",
+                  AppError::WrongPin},
+             Case{"0xa0", "0x10000", "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT",
+                  AppError::WrongPin},
+             Case{"0xa0", "0x20000", "[pin-final-try] PIN login failed: CKR_PIN_INCORRECT",
+                  AppError::LastPinTry},
+             Case{"0xa0", "0x60000", "[pin-locked] PIN login failed: CKR_PIN_INCORRECT",
+                  AppError::PinLocked},
+             Case{"0xa4", nullptr, "[pin-locked] PIN login failed: CKR_PIN_LOCKED",
+                  AppError::PinLocked},
+             Case{"0x30", "0x40000", "[pin-locked] PIN login failed: CKR_DEVICE_ERROR",
+                  AppError::PinLocked},
+             Case{"0x30", "0", "PIN login failed: CKR_DEVICE_ERROR", AppError::Msg},
+             Case{"0xa2", "0", "PIN login failed: CKR_PIN_LEN_RANGE", AppError::PinDoesNotFit},
+             Case{"0x32", "0", "PIN login failed: CKR_DEVICE_REMOVED", AppError::CardGone},
          }) {
         ::setenv("PIN_MODULE_ERROR", refusal.error, 1);
         refusal.flags ? ::setenv("PIN_MODULE_FLAGS", refusal.flags, 1)
@@ -233,8 +243,9 @@ TEST(CardPin, TheMarkTellsWhatIsLeft) {
         try {
             signer.sign_digest(Bytes(32));
             ADD_FAILURE() << refusal.text;
-        } catch (const morvel::CryptoError& error) {
+        } catch (const cert::DeviceRefusal& error) {
             EXPECT_EQ(error.what(), std::string("signing operation failed: ") + refusal.text);
+            EXPECT_EQ(error.remedy(), refusal.remedy) << refusal.text;
         }
     }
 }

@@ -2,9 +2,9 @@
 
 #include "annotate/annotated_copy.h"
 #include "base/image.h"
-#include "support/command_caller.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::commands {
@@ -26,12 +26,8 @@ json drawing(const std::string& kind, const json& members = json::object()) {
 
 const json place = {0, 0.25, 0.5, 0.5, 0.25};  // page, x, y, width, height
 
-class Drawings : public testing::Test {
+class Drawings : public OpenFile {
   protected:
-    void open(const Bytes& file) {
-        write_file(pdf, file);
-        id = program.open(pdf);
-    }
     void open_with_password(const std::string& path) {
         id = program.json("open_pdf", {{"path", path}, {"opId", "x"}, {"password", "u"}})["id"];
     }
@@ -39,18 +35,12 @@ class Drawings : public testing::Test {
         return program.text("apply_annotations", {{"request", {id, drawings, path}}});
     }
     std::string copy_with(const json& drawn) {
-        return program.json("copy_with_drawings", {{"documentId", id}, {"drawings", {drawn}}});
+        return answer("copy_with_drawings", {{"drawings", {drawn}}});
     }
     std::string written(std::size_t count) {
         return json(out).dump().insert(0, "{\"outputPath\":") +
                ",\"count\":" + std::to_string(count) + "}";
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 // Each covers the same area of the page as it is shown.
@@ -125,7 +115,7 @@ TEST_F(Drawings, CommentsSayWhoMadeThemAndWhen) {
     words["text"] = "Why?";
     apply({drawing("highlight", origin), drawing("text", words)}, out);
     open(read_file(out));
-    const json threads = program.json("list_markup", {{"documentId", id}})["threads"];
+    const json threads = answer("list_markup")["threads"];
     ASSERT_EQ(threads.size(), 2);
     for (const json& thread : threads) {
         EXPECT_EQ(thread["root"]["created"], "2023-11-14T22:13:20+00:00");
@@ -179,16 +169,14 @@ TEST_F(Drawings, TextsThatWereCroppedAwayStayAway) {
 
 TEST_F(Drawings, TheOpenDocumentKeepsItsUnsavedWork) {
     open(text_pdf({"A", "B"}));
-    program.text("delete_pages", {{"documentId", id}, {"indices", {0}}});
+    text("delete_pages", {{"indices", {0}}});
     const std::vector<json> drawings = {drawing("highlight", {{"rect", place}})};
     EXPECT_EQ(apply(drawings, folder / "none" / "out.pdf"),
               "error: Could not save the annotated PDF: No such file or directory");
     apply(drawings, pdf);
     EXPECT_EQ(pages_of(pdf), "B|");
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "true");
-    EXPECT_EQ(program.text("save_document",
-                           {{"documentId", id}, {"outputPath", pdf}, {"onlyIfUnchanged", true}}),
-              "null");
+    EXPECT_EQ(text("is_document_dirty"), "true");
+    EXPECT_EQ(text("save_document", {{"outputPath", pdf}, {"onlyIfUnchanged", true}}), "null");
 }
 
 TEST_F(Drawings, ACopyIsProtectedUnlessItIsPrinted) {
@@ -219,7 +207,7 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_EQ(extract(id), "null");
     EXPECT_LT(drawn_box(out).bottom, 500) << "the document itself is without it";
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(text("is_document_dirty"), "false");
 
     program.text("save_document", {{"documentId", copy}, {"outputPath", out}});
     EXPECT_TRUE(pdfobj::is_encrypted(share(read_file(out))));
@@ -231,8 +219,7 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
 // What is refused for the document is refused for the copy.
 TEST_F(Drawings, TheCopyHasUnappliedRedactionMarks) {
     open(text_pdf({"Secret"}));
-    program.text("add_redact_mark",
-                 {{"documentId", id}, {"page", 0}, {"rect", {0.1, 0.1, 0.5, 0.2}}});
+    text("add_redact_mark", {{"page", 0}, {"rect", {0.1, 0.1, 0.5, 0.2}}});
     EXPECT_EQ(program.text("protect_document",
                            {{"documentId", copy_with(drawing("rectangle", {{"rect", place}}))},
                             {"userPassword", "u"},
@@ -242,16 +229,15 @@ TEST_F(Drawings, TheCopyHasUnappliedRedactionMarks) {
 
 TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {
     open(text_pdf({"Contract"}));
-    const json before = program.json("snapshot_document", {{"documentId", id}});
-    const auto save = [&] {
-        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+    const json before = answer("snapshot_document");
+    const auto saved_bottom = [&] {
+        save();
         return drawn_box(out).bottom;
     };
-    program.json("lay_drawings",
-                 {{"documentId", id}, {"drawings", {drawing("rectangle", {{"rect", place}})}}});
-    EXPECT_GT(save(), 500);
-    program.text("restore_document_from_bytes", {{"documentId", id}, {"bytes", before}});
-    EXPECT_LT(save(), 500);
+    answer("lay_drawings", {{"drawings", {drawing("rectangle", {{"rect", place}})}}});
+    EXPECT_GT(saved_bottom(), 500);
+    text("restore_document_from_bytes", {{"bytes", before}});
+    EXPECT_LT(saved_bottom(), 500);
 }
 
 TEST_F(Drawings, SignaturesStayGood) {
@@ -271,9 +257,8 @@ TEST_F(Drawings, SignaturesStayGood) {
     EXPECT_EQ(pages_of(out), "Contract|");
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
-    program.json("lay_drawings",
-                 {{"documentId", id}, {"drawings", {drawing("ellipse", {{"rect", place}})}}});
-    program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+    answer("lay_drawings", {{"drawings", {drawing("ellipse", {{"rect", place}})}}});
+    save();
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
 
@@ -296,8 +281,8 @@ TEST_F(Drawings, OnlyTheSavedFileHasThem) {
     const json arguments = {{"documentId", id}, {"outputPath", out}, {"drawings", drawn}};
     EXPECT_EQ(program.text("save_document", arguments), "null");
     EXPECT_NEAR(drawn_box(out).left, 612 / 4, 3);
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
-    EXPECT_EQ(program.text("save_document", {{"documentId", id}, {"outputPath", out}}), "null");
+    EXPECT_EQ(text("is_document_dirty"), "false");
+    save();
     EXPECT_EQ(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}).find("/Annot"),
               std::string::npos);
 }

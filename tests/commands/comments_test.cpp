@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -9,7 +9,7 @@ namespace {
 
 using nlohmann::json;
 
-class CommentCommands : public testing::Test {
+class CommentCommands : public OpenFile {
   protected:
     // One page whose annotations are the objects from 4 on.
     void open(const std::vector<std::string>& annotations, const std::string& page_entries = "") {
@@ -21,12 +21,7 @@ class CommentCommands : public testing::Test {
             "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]>>",
             "<</Type/Page/Parent 2 0 R/Annots[" + list + "]" + page_entries + ">>"};
         objects.insert(objects.end(), annotations.begin(), annotations.end());
-        write_file(pdf, build_pdf(objects));
-        id = program.open(pdf);
-    }
-    std::string text(const std::string& command, json arguments = json::object()) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
+        OpenFile::open(build_pdf(objects));
     }
     // The threads after the change.
     json change(json op) {
@@ -38,7 +33,7 @@ class CommentCommands : public testing::Test {
         EXPECT_EQ(result["summary"], threads());
         return result["summary"]["threads"];
     }
-    json threads() { return json::parse(text("list_comments")); }
+    json threads() { return answer("list_comments"); }
 
     // "a(b c)!" is a thread with two answers that is done.
     std::string outline() {
@@ -58,21 +53,12 @@ class CommentCommands : public testing::Test {
 
     // The saved page's annotations, as another program reads them.
     std::vector<json> saved() {
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
-        output_of("qpdf", {"--check", out});
-        const json objects =
-            json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}))["qpdf"][1];
+        const json objects = saved_objects();
         std::vector<json> annotations;
         for (const json& reference : objects["obj:3 0 R"]["value"]["/Annots"])
             annotations.push_back(objects["obj:" + reference.get<std::string>()]["value"]);
         return annotations;
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 const std::string rectangle = "/Rect[0 0 9 9]";
@@ -120,7 +106,7 @@ TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
           "<</Subtype/Line" + rectangle + ">>", "<</Subtype/Ink/F 2" + rectangle + ">>",
           "<</Subtype/Link" + rectangle + ">>"});
     EXPECT_EQ(outline(), "a");
-    const json markup = program.json("list_markup", {{"documentId", id}});
+    const json markup = answer("list_markup");
     std::vector<int> positions;
     for (const json& thread : markup["threads"])
         positions.push_back(thread["root"]["annotIndex"]);

@@ -191,7 +191,8 @@ TEST_F(CreateCommands, ScreenshotsComeFromTheProgramOfThatName) {
     const fs::path log = folder / "log";
     const auto answer = [&](const std::string& mode, const std::string& script) {
         std::ofstream(program_file) << "#!/bin/sh\necho \"$@\" > " << log.string() << "\n"
-                                    << "for file; do :; done\n" << script << "\n";
+                                    << "for file; do :; done\n"
+                                    << script << "\n";
         fs::permissions(program_file, fs::perms::owner_all);
         return program.text("capture_screenshot", {{"mode", mode}, {"windowId", 42}});
     };

@@ -6,24 +6,20 @@
 #include "base/image.h"
 #include "base/process.h"
 #include "build_paths.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
 
 namespace orvan::commands {
 namespace {
 
-class DocumentCommands : public testing::Test {
+class DocumentCommands : public OpenFile {
   protected:
     void SetUp() override { write_file(pdf, text_pdf({"First", "Second \\(2\\)", "Third"})); }
 
     std::string read(const std::string& name) {
         return std::string(as_text(read_file(folder / name)));
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    CommandCaller program;
 };
 
 TEST_F(DocumentCommands, OpeningDescribesTheDocument) {
@@ -190,6 +186,8 @@ TEST_F(DocumentCommands, ImageExportNumbersByPlaceInTheList) {
         changed[key] = std::move(value);
         return program.text("export_pages_to_image", changed);
     };
+    EXPECT_EQ(with("byPage", true),
+              nlohmann::json({folder / "scan-3.jpg", folder / "scan-1.jpg"}).dump());
     EXPECT_EQ(with("indices", {0, 3}),
               "error: Page index 3 is out of bounds (document has 3 pages).");
     EXPECT_EQ(with("dpi", 0), "error: DPI must be greater than 0.");

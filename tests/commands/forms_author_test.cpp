@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -14,7 +14,7 @@ json place_at(double x, double y, double width, double height) {
 }
 const json somewhere = place_at(0.25, 0.25, 0.5, 0.125);
 
-class FormAuthoring : public testing::Test {
+class FormAuthoring : public OpenFile {
   protected:
     // Two pages of 400 by 200 points. The first has these annotations, the objects from 5 on;
     // `more` follow them.
@@ -30,14 +30,9 @@ class FormAuthoring : public testing::Test {
             "<</Type/Page/Parent 2 0 R>>"};
         objects.insert(objects.end(), annotations.begin(), annotations.end());
         objects.insert(objects.end(), more.begin(), more.end());
-        write_file(pdf, build_pdf(objects));
-        id = program.open(pdf);
+        OpenFile::open(build_pdf(objects));
     }
 
-    std::string text(const std::string& command, json arguments) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
-    }
     // Answers the affected pages or the error; on the first page unless told otherwise.
     std::string change(const std::string& command, json arguments) {
         if (!arguments.contains("page")) arguments["page"] = 0;
@@ -68,15 +63,9 @@ class FormAuthoring : public testing::Test {
         return all;
     }
 
-    // The document as another program reads it.
-    json saved(const std::string& part) {
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
-        output_of("qpdf", {"--check", out});
-        return json::parse(output_of("qpdf", {"--json=2", "--json-key=" + part, out}))[part];
-    }
-    void read_saved() { saved_objects = saved("qpdf")[1]; }
+    void read_saved() { objects = saved_objects(); }
     json object(const json& reference) {
-        const json& entry = saved_objects["obj:" + reference.get<std::string>()];
+        const json& entry = objects["obj:" + reference.get<std::string>()];
         return entry.contains("stream") ? entry["stream"]["dict"] : entry["value"];
     }
     json annotation(std::size_t index) { return object(object("3 0 R")["/Annots"][index]); }
@@ -89,13 +78,8 @@ class FormAuthoring : public testing::Test {
         return list.is_string() ? object(list) : list;
     }
 
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
     json undo_snapshot;
-    json saved_objects;
+    json objects;
 };
 
 std::string authored_widget(const std::string& entries,

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "support/command_caller.h"
 #include "support/drawn_box.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -20,7 +20,7 @@ json selection_patch(const std::vector<int>& indices) {
     return {{"kind", "selection"}, {"indices", indices}};
 }
 
-class FormCommands : public testing::Test {
+class FormCommands : public OpenFile {
   protected:
     // A page with these widgets, the objects from 5 on, and an empty one.
     void open(const std::vector<std::string>& widgets, const std::string& form_entries = "",
@@ -42,12 +42,7 @@ class FormCommands : public testing::Test {
             "<</Type/Page/Parent 2 0 R/Annots[" + annotations + "]" + page_entries + ">>",
             "<</Type/Page/Parent 2 0 R>>"};
         objects.insert(objects.end(), more.begin(), more.end());
-        write_file(pdf, build_pdf(objects));
-        id = program.open(pdf);
-    }
-    std::string text(const std::string& command, json arguments = json::object()) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
+        OpenFile::open(build_pdf(objects));
     }
     // By default on the first page.
     std::string fill(const std::string& command, int widget, const json& patch, int page = 0) {
@@ -60,7 +55,7 @@ class FormCommands : public testing::Test {
         EXPECT_EQ(result["summary"], listing());
         return result;
     }
-    json listing() { return json::parse(text("list_form_fields")); }
+    json listing() { return answer("list_form_fields"); }
 
     // One member of every row.
     std::string column(const char* key) {
@@ -72,23 +67,12 @@ class FormCommands : public testing::Test {
     }
 
     void save() {
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        OpenFile::save();
         output_of("qpdf", {"--check", out});
-    }
-    // The saved file's objects by number, as another program reads them.
-    json saved_objects() {
-        save();
-        return json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}))["qpdf"][1];
     }
     json saved_widget(int widget) {
         return saved_objects()["obj:" + std::to_string(widget + 5) + " 0 R"]["value"];
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 std::string widget(const std::string& entries, int line = 0) {
@@ -308,7 +292,7 @@ TEST_F(FormCommands, TotalsFollowInTheFormsOwnOrder) {
     save();
     EXPECT_EQ(pages_of(out), "12,50315,5012.5||");  // the sum as it is formatted
 
-    const json enabled = json::parse(text("set_form_scripts_enabled", {{"enabled", true}}));
+    const json enabled = answer("set_form_scripts_enabled", {{"enabled", true}});
     EXPECT_EQ(enabled["summary"]["fields"][3]["value"], "16.5");
     EXPECT_EQ(enabled["affectedPages"], json({0}));
     EXPECT_EQ(commit(1, text_patch("4"))["summary"]["fields"][3]["value"], "17.5");
@@ -324,7 +308,7 @@ TEST_F(FormCommands, TotalsThatCannotBeCalculatedAreNamed) {
                 3)},
         "/CO[7 0 R 8 0 R]");
     EXPECT_EQ(commit(0, text_patch("4"))["notCalculated"], json::array()) << "never asked for";
-    const json enabled = json::parse(text("set_form_scripts_enabled", {{"enabled", true}}));
+    const json enabled = answer("set_form_scripts_enabled", {{"enabled", true}});
     EXPECT_EQ(enabled["notCalculated"], json({"broken"}));
     EXPECT_EQ(column("value"), R"("4" "3" "7" "1")");
 }
@@ -414,7 +398,7 @@ TEST_F(FormCommands, AResetBringsDefaultValuesBack) {
           widget("/FT/Btn/T(c)/V/Off/DV/On/AS/Off/AP<</N<</On 3 0 R>>>>", 2),
           widget("/FT/Ch/T(d)/V(x)/I[0]/Opt[(x)]", 3), widget("/FT/Btn/Ff 65536/T(e)/V(k)", 4)},
          "/XFA[]");
-    EXPECT_EQ(json::parse(text("reset_form_fields"))["affectedPages"], json({0}));
+    EXPECT_EQ(answer("reset_form_fields")["affectedPages"], json({0}));
     EXPECT_EQ(column("value"), R"("Hello" null "On" null "k")");
     EXPECT_EQ(saved_widget(2)["/AS"], "/On");
     EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"].contains("/XFA"));

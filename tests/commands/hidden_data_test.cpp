@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -9,11 +9,10 @@ namespace {
 
 using nlohmann::json;
 
-class HiddenData : public testing::Test {
+class HiddenData : public OpenFile {
   protected:
     void open_objects(const std::vector<std::string>& objects, const std::string& trailer = "") {
-        write_file(pdf, build_pdf(objects, trailer));
-        id = program.open(pdf);
+        OpenFile::open(build_pdf(objects, trailer));
     }
     // One page of 600 x 800 points with a font. Objects from 6 on
     // are the test's.
@@ -35,27 +34,15 @@ class HiddenData : public testing::Test {
     // The texts of a category's findings.
     std::vector<std::string> found(const std::string& category) {
         std::vector<std::string> details;
-        for (const json& finding : program.json("find_hidden_data", {{"documentId", id}})) {
+        for (const json& finding : answer("find_hidden_data")) {
             if (finding["category"] == category) details.push_back(finding["detail"]);
         }
         return details;
     }
     std::string remove(const std::vector<std::string>& categories) {
-        const std::string answer =
-            program.text("remove_hidden", {{"documentId", id}, {"categories", categories}});
+        const std::string answer = text("remove_hidden", {{"categories", categories}});
         return answer.starts_with("error: ") ? answer : "done";
     }
-    // The saved file with everything in it unpacked.
-    std::string saved() {
-        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
-        return output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
-    }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 bool contains(const std::string& text, const std::string& part) {
@@ -66,7 +53,7 @@ const std::vector<std::string> nothing{"Nothing found."};
 
 TEST_F(HiddenData, APlainDocumentHasNone) {
     open("BT /F1 10 Tf 60 700 Td (Hello) Tj ET");
-    const json report = program.json("find_hidden_data", {{"documentId", id}});
+    const json report = answer("find_hidden_data");
     ASSERT_EQ(report.size(), 11U);
     for (const json& finding : report) {
         const bool is_checked = finding["category"] != "overlappingObjects";
@@ -74,9 +61,9 @@ TEST_F(HiddenData, APlainDocumentHasNone) {
         EXPECT_EQ(finding["checked"], is_checked);
         EXPECT_EQ(finding["removable"], is_checked);
     }
-    const json answer = program.json("sanitize_document", {{"documentId", id}});
+    const json answer = this->answer("sanitize_document");
     EXPECT_EQ(answer["changed"], false);
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(text("is_document_dirty"), "false");
 }
 
 // Whoever copies or searches the text finds them.
@@ -124,22 +111,19 @@ TEST_F(HiddenData, TellsOfMetadataInAllPlaces) {
                                      "packet."});
     ASSERT_EQ(remove({"metadata"}), "done");
     EXPECT_EQ(found("metadata"), nothing);
-    EXPECT_FALSE(contains(saved(), "Report"));
+    EXPECT_FALSE(contains(unpacked(), "Report"));
 }
 
 TEST_F(HiddenData, InformationGivenWhenSavingGoesForGoodAndComesBackWithUndo) {
     open("");
-    program.text("save_document",
-                 {{"documentId", id}, {"outputPath", out}, {"meta", {{"title", "Secret plan"}}}});
+    text("save_document", {{"outputPath", out}, {"meta", {{"title", "Secret plan"}}}});
     ASSERT_TRUE(contains(output_of("pdfinfo", {out}), "Secret plan"));
     EXPECT_NE(found("metadata"), nothing);
-    const json answer =
-        program.json("remove_hidden", {{"documentId", id}, {"categories", {"metadata"}}});
-    saved();
+    const json answer = this->answer("remove_hidden", {{"categories", {"metadata"}}});
+    unpacked();
     EXPECT_FALSE(contains(output_of("pdfinfo", {out}), "Secret plan"));
-    program.text("restore_document_from_bytes",
-                 {{"documentId", id}, {"bytes", answer["undoSnapshot"]}});
-    saved();
+    text("restore_document_from_bytes", {{"bytes", answer["undoSnapshot"]}});
+    unpacked();
     EXPECT_TRUE(contains(output_of("pdfinfo", {out}), "Secret plan"));
 }
 
@@ -155,7 +139,7 @@ TEST_F(HiddenData, EachAttachmentIsListedOnceAndAllGo) {
         "2 attachments (Index.PDX (1.5 MB), (unnamed attachment) (10 bytes)). "));
     EXPECT_TRUE(contains(found("searchIndex")[0], "(Index.PDX (index file))"));
     ASSERT_EQ(remove({"fileAttachments"}), "done");
-    EXPECT_FALSE(contains(saved(), "secret"));
+    EXPECT_FALSE(contains(unpacked(), "secret"));
 }
 
 TEST_F(HiddenData, CommentsGoAndOtherAnnotationsStay) {
@@ -167,7 +151,7 @@ TEST_F(HiddenData, CommentsGoAndOtherAnnotationsStay) {
     EXPECT_EQ(found("comments"),
               std::vector<std::string>{"2 comments and markups by Ann — “Fix this”, “Direct”."});
     ASSERT_EQ(remove({"comments", "comments"}), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_FALSE(contains(file, "Fix") || contains(file, "Direct") || contains(file, "Popup"));
     EXPECT_TRUE(contains(file, "http://a"));
 }
@@ -187,11 +171,11 @@ TEST_F(HiddenData, BookmarksLinksAndScriptsAreToldAndGo) {
               "field “sum” calculate script (JavaScript)). Removing field actions also removes "
               "calculated fields: a form that adds up its own totals will stop doing so.");
     ASSERT_EQ(remove({"linksActionsJavaScript"}), "done");
-    std::string file = saved();
+    std::string file = unpacked();
     EXPECT_FALSE(contains(file, "secret") || contains(file, "http") || contains(file, "Launch"));
     EXPECT_TRUE(contains(file, "Chapter"));
     ASSERT_EQ(remove({"bookmarks"}), "done");
-    file = saved();
+    file = unpacked();
     EXPECT_FALSE(contains(file, "Chapter") || contains(file, "PageMode"));
 }
 
@@ -210,7 +194,7 @@ TEST_F(HiddenData, PartsOfTheDocumentHaveAuthorsAndPicturesOfTheirOwn) {
     ASSERT_EQ(remove({"metadata", "searchIndex"}), "done");
     EXPECT_EQ(found("metadata"), nothing);
     EXPECT_EQ(found("searchIndex"), nothing);
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_FALSE(contains(file, "ecret") || contains(file, "Bob") || contains(file, "D:2020"));
     EXPECT_TRUE(contains(file, "kept too"));
     EXPECT_EQ(pages_of(out), "kept|");
@@ -223,7 +207,7 @@ TEST_F(HiddenData, NamesThatLookLikeKeysStay) {
           "<</Type/Filespec/F(gone)>>", stream_object("<gone/>", "/Type/Metadata")},
          "", "", "/XObject<</AF 6 0 R/Metadata 6 0 R>>");
     ASSERT_EQ(remove({"fileAttachments", "metadata"}), "done");
-    EXPECT_FALSE(contains(saved(), "gone"));
+    EXPECT_FALSE(contains(unpacked(), "gone"));
     EXPECT_EQ(pages_of(out), "keptkept|");
 }
 
@@ -238,7 +222,7 @@ TEST_F(HiddenData, FieldsBecomePartOfThePage) {
          "/Annots[6 0 R 7 0 R 9 0 R 10 0 R]", "/AcroForm<</Fields[6 0 R 7 0 R 9 0 R 10 0 R]>>");
     EXPECT_EQ(found("formFields")[0], "4 form fields (name, a, b, c), 3 with a value.");
     ASSERT_EQ(remove({"formFields"}), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_FALSE(contains(file, "AcroForm") || contains(file, "secret"));
     EXPECT_TRUE(contains(file, "/OrvanFlat"));
     EXPECT_EQ(pages_of(out), "pageAnn|");
@@ -259,7 +243,7 @@ TEST_F(HiddenData, InvisibleTextGoesAndTheRestKeepsItsPlace) {
     const std::string before = output_of("pdftoppm", {"-r", "30", pdf});
     ASSERT_EQ(remove({"hiddenText"}), "done");
     EXPECT_EQ(found("hiddenText"), nothing);
-    EXPECT_FALSE(contains(saved(), "secret"));
+    EXPECT_FALSE(contains(unpacked(), "secret"));
     EXPECT_EQ(output_of("pdftoppm", {"-r", "30", out}), before);
 }
 
@@ -270,9 +254,9 @@ TEST_F(HiddenData, RecognisedTextOfScansStays) {
                         "/DeviceGray")},
          "", "", "/XObject<</Im 6 0 R>>");
     EXPECT_TRUE(contains(found("hiddenText")[0], "that is scanned images"));
-    EXPECT_EQ(program.json("sanitize_document", {{"documentId", id}})["changed"], false);
+    EXPECT_EQ(answer("sanitize_document")["changed"], false);
     ASSERT_EQ(remove({"hiddenText"}), "done");
-    EXPECT_TRUE(contains(saved(), "recognised"));
+    EXPECT_TRUE(contains(unpacked(), "recognised"));
 }
 
 TEST_F(HiddenData, PagesThatBreakOffAreRefused) {
@@ -283,7 +267,7 @@ TEST_F(HiddenData, PagesThatBreakOffAreRefused) {
         remove({"comments", "hiddenText"}),
         "error: OrvanPDF could not read the contents of page 1, so it cannot prove it removed "
         "everything hidden there. The document was left unchanged.");
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(text("is_document_dirty"), "false");
 }
 
 TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
@@ -302,7 +286,7 @@ TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
     const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});
     ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
     EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_FALSE(contains(file, "secret") || contains(file, "CropBox") ||
                  contains(file, "400 400 50 50"));
     EXPECT_TRUE(contains(file, "250 250 100 100 re"));
@@ -330,7 +314,7 @@ TEST_F(HiddenLayers, TheirPartsAreCutOut) {
     const std::string before = output_of("pdftoppm", {"-r", "30", pdf});
     ASSERT_EQ(remove({"hiddenLayers"}), "done");
     EXPECT_EQ(found("hiddenLayers"), nothing);
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_FALSE(contains(file, "secret") || contains(file, "(B)"));
     EXPECT_TRUE(contains(file, "(A)"));
     EXPECT_EQ(output_of("pdftoppm", {"-r", "30", out}), before);
@@ -383,7 +367,7 @@ TEST_F(HiddenData, EarlierVersionsAreToldAndGo) {
     EXPECT_TRUE(found("earlierVersions")[0].starts_with("1 earlier version of this document."));
     ASSERT_EQ(remove({"earlierVersions"}), "done");
     EXPECT_TRUE(found("earlierVersions").empty());
-    program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+    save();
     const std::string saved(as_text(read_file(out)));
     EXPECT_FALSE(contains(saved, "Secret"));
     EXPECT_TRUE(contains(saved, "Plan"));
@@ -393,7 +377,7 @@ TEST_F(HiddenData, OverlappingObjectsAreNeverRemoved) {
     open("", {"<</Subtype/Text/Contents(kept)/Rect[1 1 9 9]>>"}, "/Annots[6 0 R]");
     EXPECT_TRUE(remove({"comments", "overlappingObjects"})
                     .starts_with("error: OrvanPDF cannot remove overlapping objects: "));
-    EXPECT_TRUE(contains(saved(), "kept"));
+    EXPECT_TRUE(contains(unpacked(), "kept"));
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 
 #include "base/image.h"
 #include "ocr/deskew.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -65,7 +65,7 @@ constexpr const char* good_dcg =
     "</span></div></html>";
 
 // A small script stands in Tesseract's place, so that its answers are known.
-class Ocr : public testing::Test {
+class Ocr : public OpenFile {
   protected:
     Ocr() {
         ::setenv("ORVANPDF_TESSERACT_BIN", (folder / "tesseract").c_str(), 1);
@@ -91,19 +91,13 @@ class Ocr : public testing::Test {
         std::filesystem::permissions(folder / "tesseract", std::filesystem::perms::owner_all);
     }
 
-    void open(const Bytes& file) {
-        write_file(pdf, file);
-        id = program.open(pdf);
-    }
     json recognise(const json& spec = {}) {
         json whole = {{"pages", {0}}, {"languages", {"eng"}}, {"output", "searchable"}};
         whole.update(spec.is_null() ? json::object() : spec);
-        const std::string answer = program.text(
-            "run_ocr",
-            {{"documentId", id}, {"spec", whole}, {"onProgress", json{{"$channel", "progress"}}}});
+        const std::string answer =
+            text("run_ocr", {{"spec", whole}, {"onProgress", json{{"$channel", "progress"}}}});
         return answer.starts_with("error: ") ? json(answer) : json::parse(answer);
     }
-    void save() { program.text("save_document", {{"documentId", id}, {"outputPath", out}}); }
 
     // "Good 24 48 53 60 |": each word with its left, top, right and bottom, to whole points.
     std::string words() {
@@ -120,16 +114,6 @@ class Ocr : public testing::Test {
         }
         return all;
     }
-    std::string unpacked() {
-        save();
-        return output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
-    }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 TEST_F(Ocr, WordsLieOverTheirPictures) {
@@ -175,14 +159,11 @@ TEST_F(Ocr, AnswersWhatItFound) {
     EXPECT_NEAR(suspect["bbox"]["h"].get<double>(), 50.0 / 1600, 1e-5);
     const Image snippet = decode_image(base64_decode(suspect["snippetPng"].get<std::string>()));
     EXPECT_EQ(snippet.width, 108U);
-    EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 0}}),
-              "\"invisibleOcrOnly\"");
-    EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 3}}),
-              "error: Page index out of range.");
+    EXPECT_EQ(text("ocr_page_class", {{"page", 0}}), "\"invisibleOcrOnly\"");
+    EXPECT_EQ(text("ocr_page_class", {{"page", 3}}), "error: Page index out of range.");
     // One step back takes everything away.
-    program.text("restore_document_from_bytes",
-                 {{"documentId", id}, {"bytes", answer["undoSnapshot"]}});
-    EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 0}}), "\"imageOnly\"");
+    text("restore_document_from_bytes", {{"bytes", answer["undoSnapshot"]}});
+    EXPECT_EQ(text("ocr_page_class", {{"page", 0}}), "\"imageOnly\"");
 }
 
 TEST_F(Ocr, StraightensCrookedScans) {
@@ -214,9 +195,7 @@ TEST_F(Ocr, ScansWithMarksStayAsTheyLie) {
         return words() == "Good 24 53|dcg 60 84|";
     };
     const auto nothing = [] {};
-    const auto mark = [&] {
-        program.text("add_redact_page_marks", {{"documentId", id}, {"pages", {0}}});
-    };
+    const auto mark = [&] { text("add_redact_page_marks", {{"pages", {0}}}); };
     const char* const note =
         "/MediaBox[0 0 288 384]/Annots[<</Type/Annot/Subtype/Square/Rect[9 9 50 50]>>]";
     EXPECT_TRUE(straightened_after("", nothing, {}));
@@ -261,8 +240,8 @@ TEST_F(Ocr, CorrectsWordsInTheirPlaces) {
         const json suspect = recognise()["suspects"][0];
         const auto correct = [&](const std::string& text, const json& box) {
             const json correction = {{"page", 0}, {"bbox", box}, {"newText", text}};
-            const std::string answer = program.text(
-                "apply_ocr_corrections", {{"documentId", id}, {"corrections", {correction}}});
+            const std::string answer =
+                this->text("apply_ocr_corrections", {{"corrections", {correction}}});
             return answer.starts_with("error: ") ? answer : words();
         };
         EXPECT_EQ(correct(" dogs ", suspect["bbox"]), "Good 24 53|dogs 60 84|");
@@ -308,8 +287,7 @@ TEST_F(Ocr, CorrectsEveryDoubtfulWord) {
                                              {"bbox", suspects[i]["bbox"]},
                                              {"newText", name + std::to_string(i)}};
                     const std::string answer =
-                        program.text("apply_ocr_corrections",
-                                     {{"documentId", id}, {"corrections", {correction}}});
+                        text("apply_ocr_corrections", {{"corrections", {correction}}});
                     EXPECT_FALSE(answer.starts_with("error: ")) << i << answer;
                 }
             }
@@ -345,7 +323,7 @@ TEST_F(Ocr, RefusalsLeaveTheDocumentAlone) {
         EXPECT_EQ(answer["pages"][0]["status"], "failed") << script;
         EXPECT_EQ(answer["undoSnapshot"], json::array());
     }
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(text("is_document_dirty"), "false");
 }
 
 TEST_F(Ocr, CancellingEndsRunningPages) {
@@ -369,7 +347,7 @@ TEST_F(Ocr, AChangeMeanwhileIsKept) {
     open(scan_pdf({{}}));
     program.on_message = [&](const std::string& message) {
         if (json::parse(message)["stage"] != "applying") return;
-        program.text("rotate_pages", {{"documentId", id}, {"indices", {0}}, {"delta", 90}});
+        text("rotate_pages", {{"indices", {0}}, {"delta", 90}});
     };
     EXPECT_EQ(recognise(),
               "error: The document was changed while its text was being recognized. Please try "

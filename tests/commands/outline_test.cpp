@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -9,31 +9,9 @@ namespace {
 
 using nlohmann::json;
 
-class OutlineCommands : public testing::Test {
+class OutlineCommands : public OpenFile {
   protected:
-    void open(const std::vector<std::string>& objects) {
-        write_file(pdf, build_pdf(objects));
-        id = program.open(pdf);
-    }
-    std::string text(const std::string& command, json arguments = json::object()) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
-    }
-    json answer(const std::string& command, json arguments = json::object()) {
-        return json::parse(text(command, std::move(arguments)));
-    }
-    // The saved file's objects as qpdf writes them, dictionary keys sorted.
-    json saved_objects() {
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
-        output_of("qpdf", {"--check", out});
-        return json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}))["qpdf"][1];
-    }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
+    void open(const std::vector<std::string>& objects) { OpenFile::open(build_pdf(objects)); }
 };
 
 const std::vector<std::string> three_pages = {
@@ -167,7 +145,7 @@ TEST_F(OutlineCommands, WhatWasDeletedIsNowhereInTheSavedFile) {
         }
         EXPECT_EQ(answer("list_links", {{"page", 2}}).size(), 2u);
         answer("remove_link", {{"page", 2}, {"index", 0}});
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        save();
         const std::string saved = output_of("qpdf", {"--qdf", "--decrypt", out, "-"});
         EXPECT_EQ(saved.find("first.example"), std::string::npos);
         EXPECT_NE(saved.find("second.example"), std::string::npos);
@@ -178,7 +156,7 @@ TEST_F(OutlineCommands, WhatWasDeletedIsNowhereInTheSavedFile) {
         // Undone, the first link is there alone, and so it is saved.
         answer("restore_document_from_bytes", {{"bytes", before}});
         EXPECT_EQ(answer("list_links", {{"page", 2}})[0]["url"], "http://first.example");
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        save();
         const std::string undone = output_of("qpdf", {"--qdf", "--decrypt", out, "-"});
         EXPECT_NE(undone.find("first.example"), std::string::npos);
         EXPECT_EQ(undone.find("second.example"), std::string::npos);

@@ -4,7 +4,7 @@
 #include <csignal>
 
 #include "base/image.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -13,7 +13,7 @@ namespace {
 
 using nlohmann::json;
 
-class PageCommands : public testing::Test {
+class PageCommands : public OpenFile {
   protected:
     void SetUp() override {
         write_file(pdf, text_pdf({"0", "1", "2", "3", "4"}));
@@ -21,25 +21,13 @@ class PageCommands : public testing::Test {
         id = program.open(pdf);
     }
 
-    std::string text(const std::string& command, json arguments = json::object()) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
-    }
-    json answer(const std::string& command, json arguments) {
-        return json::parse(text(command, std::move(arguments)));
-    }
     std::string pages() {
-        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        save();
         return pages_of(out);
     }
     bool is_dirty() { return text("is_document_dirty") == "true"; }
 
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
     const std::string other = folder / "b.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 TEST_F(PageCommands, PagesComeGoAndMove) {
@@ -159,6 +147,29 @@ TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
     text("replace_pages", {{"start", 0}, {"count", 1}, {"path", folder / "part-2.pdf"}});
     pages();
     EXPECT_EQ(pictures_of(out), "LBC");
+}
+
+TEST_F(PageCommands, TheAnswerTellsWhatDoesNotComeAlong) {
+    const Bytes sound = text_pdf({"a"});
+    const std::size_t table = as_text(sound).find("\nxref");
+    const std::string signature = "<</Type/Sig/ByteRange[0 1 2 1]/Contents<00>>>";
+    const std::pair<Bytes, json> cases[] = {
+        {sound, json::array()},
+        {Bytes(sound.begin(), sound.begin() + static_cast<std::ptrdiff_t>(table)), {"end"}},
+        {build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                    "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 9 9]>>",
+                    "<</Type/Page/Parent 2 0 R>>", "<</FT/Sig/T(s)/V" + signature + ">>"}),
+         {"signatures"}},
+    };
+    for (const auto& [file, losses] : cases) {
+        write_file(other, file);
+        const json inserted = answer("insert_pages_from_file", {{"atIndex", 0}, {"path", other}});
+        EXPECT_EQ(inserted["losses"], losses);
+        const json replaced =
+            answer("replace_pages", {{"start", 0}, {"count", 1}, {"path", other}});
+        EXPECT_EQ(replaced["losses"], losses);
+        EXPECT_EQ(program.json("combine_add_source", {{"path", other}})["losses"], losses);
+    }
 }
 
 TEST_F(PageCommands, ReplacedPagesAreHandedBack) {

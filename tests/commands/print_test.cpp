@@ -2,7 +2,7 @@
 #include <sys/stat.h>
 
 #include "pdfobj/full_writer.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -12,13 +12,12 @@ namespace {
 using nlohmann::json;
 
 // Small programs stand in for those of the print service.
-class PrintCommands : public testing::Test {
+class PrintCommands : public OpenFile {
   protected:
     PrintCommands() {
         ::setenv("PATH", (folder.path().string() + ":" + old_path).c_str(), 1);
         ::setenv("TMPDIR", folder.path().c_str(), 1);
-        write_file(folder / "a.pdf", text_pdf({"one", "two", "three"}));
-        id = program.open((folder / "a.pdf").string());
+        open(text_pdf({"one", "two", "three"}));
     }
     ~PrintCommands() override {
         ::setenv("PATH", old_path.c_str(), 1);
@@ -60,9 +59,6 @@ class PrintCommands : public testing::Test {
     }
 
     const std::string old_path = ::getenv("PATH");
-    TempFolder folder;
-    CommandCaller program;
-    std::string id;
 };
 
 TEST_F(PrintCommands, HandsACopyToThePrinter) {

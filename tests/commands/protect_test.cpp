@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "pdfobj/permissions.h"
-#include "support/command_caller.h"
 #include "support/locked_attachment.h"
+#include "support/open_file.h"
 #include "support/pdf_reading.h"
 
 namespace orvan::commands {
@@ -10,7 +10,7 @@ namespace {
 
 using nlohmann::json;
 
-class ProtectCommands : public testing::Test {
+class ProtectCommands : public OpenFile {
   protected:
     void SetUp() override { write_file(pdf, text_pdf({"secret"})); }
 
@@ -33,11 +33,6 @@ class ProtectCommands : public testing::Test {
         output_of("qpdf", {pdf, out, "--password-mode=bytes", "--allow-weak-crypto", "--encrypt",
                            password, "owner", bits, "--"});
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
 };
 
 TEST_F(ProtectCommands, OpenWhatOtherProgramsMadeOfAPassword) {

@@ -12,7 +12,7 @@
 #include "base/images/group4.h"
 #include "pdf/handlers/opening.h"
 #include "redact/apply.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -31,7 +31,7 @@ std::string white_image(const std::string& entries) {
                              entries);
 }
 
-class ApplyRedactions : public testing::Test {
+class ApplyRedactions : public OpenFile {
   protected:
     // Two pages of 600 x 800 points that share their resources; objects from 7 on are the test's.
     void open(const std::string& content, const std::vector<std::string>& more = {},
@@ -44,8 +44,7 @@ class ApplyRedactions : public testing::Test {
             stream_object(content),
             "<</Font<</F1 " + font + ">>/XObject<</X 7 0 R>>>>"};
         objects.insert(objects.end(), more.begin(), more.end());
-        write_file(pdf, build_pdf(objects));
-        id = program.open(pdf);
+        OpenFile::open(build_pdf(objects));
     }
     // An area in points from the page's lower left corner.
     std::string apply(double left, double bottom, double right, double top) {
@@ -54,21 +53,9 @@ class ApplyRedactions : public testing::Test {
                            {"width", (right - left) / 600},
                            {"height", (top - bottom) / 800}};
         const std::string answer =
-            program.text("apply_redactions",
-                         {{"documentId", id}, {"redactions", {{{"page", 0}, {"rect", rect}}}}});
+            text("apply_redactions", {{"redactions", {{{"page", 0}, {"rect", rect}}}}});
         return answer.starts_with("error: ") ? answer : "done";
     }
-    // The saved file with everything in it unpacked.
-    std::string saved() {
-        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
-        return output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
-    }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 // Ten forms, each drawing the next ten times: the engine has to stay free for other documents.
@@ -98,7 +85,7 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     // Courier: each letter is 6 points wide here. "topsecret" begins at 60 + 6 * 6.
     open("BT /F1 10 Tf 60 700 Td (Hello topsecret world) Tj (!) Tj 0 -20 Td (below) Tj ET");
     ASSERT_EQ(apply(97, 702, 149, 704), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_EQ(pages_of(out), "Hellobelowworld!||");
     EXPECT_EQ(file.find("secret"), std::string::npos);
     // One movement in place of nine letters: what follows stands where it stood.
@@ -126,7 +113,7 @@ TEST_F(ApplyRedactions, WhatStandsCloseByStays) {
     for (const auto& [content, mark, remains] : cases) {
         open("BT /F1 12 Tf " + std::string(content) + " ET", {}, helvetica);
         ASSERT_EQ(apply(mark.left, mark.bottom, mark.right, mark.top), "done") << content;
-        saved();
+        unpacked();
         EXPECT_EQ(pages_of(out), remains);
     }
 }
@@ -146,7 +133,7 @@ TEST_F(ApplyRedactions, NamedEncodingsAreReadAsTheyAreDrawn) {
                  "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/A/DW 1000"
                  "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>>>>>");
         ASSERT_EQ(apply(mark.left, mark.bottom, mark.right, mark.top), "done") << encoding;
-        const std::string file = saved();
+        const std::string file = unpacked();
         EXPECT_NE(file.find(remains), std::string::npos) << file.substr(0, 2000);
     }
 }
@@ -161,7 +148,7 @@ TEST_F(ApplyRedactions, TextBehindAMarkStaysInRareEncodings) {
          "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[600 -1048]"
          "/CIDSystemInfo<</Registry(A)/Ordering(B)/Supplement 0>>>>]>>>>>>");
     ASSERT_EQ(apply(62, 702, 100, 705), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_EQ(file.find("secret"), std::string::npos);
     EXPECT_NE(file.find("public"), std::string::npos);
 }
@@ -175,7 +162,7 @@ TEST_F(ApplyRedactions, ColumnsBesideAMarkStay) {
         "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[880 -1000]"
         "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]>>>>>>");
     ASSERT_EQ(apply(120, 660, 140, 690), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_NE(file.find("<004100420043>"), std::string::npos);
     EXPECT_EQ(file.find("<004400450046>"), std::string::npos);
 }
@@ -196,7 +183,7 @@ TEST_F(ApplyRedactions, NoStepFromLetterToLetterStays) {
         open("BT /F1 10 Tf 20 700 Td (before) Tj 40 0 Td " + std::string(secret) +
              " 1 0 0 1 200 700 Tm (behind) Tj 0 -50 Td (below) Tj ET");
         ASSERT_EQ(apply(58, 680, 150, 710), "done") << how;
-        const std::string file = saved();
+        const std::string file = unpacked();
         for (const char* step : {"6.1", "6.2", "6.3", "66.", "72.2", "-61", "-62", "-63"})
             EXPECT_EQ(file.find(step), std::string::npos) << how << ": " << step;
         EXPECT_EQ(pages_of(out), "beforebehindbelow||") << how;
@@ -214,7 +201,7 @@ TEST_F(ApplyRedactions, PathsStayUnlessTheirInkIsMarked) {
         "60 100 m 520 740 l S\n0.9 g 300 700 m 580 700 580 780 300 780 c f";
     open(paths + " BT 0 g /F1 10 Tf 100 600 Td (secret) Tj ET");
     ASSERT_EQ(apply(95, 595, 200, 610), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     for (const char* kept : {"540 760 c", "520 740 l", "580 780 300 780 c"})
         EXPECT_NE(file.find(kept), std::string::npos) << kept;
     EXPECT_EQ(pages_of(out), "||");
@@ -223,7 +210,7 @@ TEST_F(ApplyRedactions, PathsStayUnlessTheirInkIsMarked) {
 TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     open("1 0 0 rg 0 0 600 800 re f 10 400 m 500 400 l S 200 390 m 220 400 210 410 200 410 c f");
     ASSERT_EQ(apply(100, 300, 300, 500), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_EQ(file.find("210 410"), std::string::npos);
     EXPECT_EQ(file.find("0 0 600 800 re"), std::string::npos);
     output_of("pdftoppm", {"-r", "7.2", "-l", "1", "-singlefile", out, folder / "page"});
@@ -244,7 +231,7 @@ TEST_F(ApplyRedactions, OutlinesBesideAMarkStay) {
         "60 700 m 70 700 l 65 710 66 710 67 710 c h 80 700 m 90 700 l 85 711 86 711 87 711 c h "
         "60 680 m 70 680 l 65 690 66 690 67 690 c f");
     ASSERT_EQ(apply(75, 695, 95, 715), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_NE(file.find("65 710 66 710 67 710 c"), std::string::npos) << file;
     EXPECT_NE(file.find("65 690 66 690 67 690 c"), std::string::npos) << file;
     EXPECT_EQ(file.find("711"), std::string::npos) << file;
@@ -273,7 +260,7 @@ TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
          {stream_object("BT /F1 10 Tf 10 100 Td (public) Tj 0 50 Td (secret) Tj ET",
                         "/Type/XObject/Subtype/Form/BBox[0 0 300 300]")});
     ASSERT_EQ(apply(55, 145, 120, 165), "done");
-    EXPECT_EQ(saved().find("secret"), std::string::npos);
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
     EXPECT_EQ(pages_of(out), "public||");
 }
 
@@ -281,7 +268,7 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     const std::string draw = "q 600 0 0 800 0 0 cm /X Do Q";
     open(draw, {white_image("/Decode[0 1]")});
     ASSERT_EQ(apply(160, 410, 290, 700), "done");
-    saved();
+    unpacked();
     output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
     const Image image = decode_image(read_file(folder / "image-000.png"));
     Bytes first_channel;
@@ -296,7 +283,7 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
                               "/ColorSpace/DeviceGray/Filter/FlateDecode"
                               "/DecodeParms<</Predictor 15/Columns 4>>")});
     ASSERT_EQ(apply(160, 410, 290, 700), "done");
-    saved();
+    unpacked();
     output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
     EXPECT_EQ(decode_image(read_file(folder / "image-000.png")).pixels, image.pixels);
 
@@ -322,7 +309,7 @@ TEST_F(ApplyRedactions, PhotosStayAsTheyAreBesideTheMark) {
                         "/Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 8"
                         "/ColorSpace/DeviceRGB/Filter/DCTDecode")});
     ASSERT_EQ(apply(150, 400, 300, 600), "done");  // pixels 16 to 32
-    saved();
+    unpacked();
     output_of("pdfimages", {"-j", "-l", "1", out, folder / "photo"});
     const Bytes changed = read_file(folder / "photo-000.jpg");
     EXPECT_LT(changed.size(), jpeg.size() * 11 / 10);
@@ -380,7 +367,7 @@ TEST_F(ApplyRedactions, BlackAndWhiteScansAreBlackUnderTheMark) {
                             "/Type/XObject/Subtype/Image/Width 64/Height 64" + scan.entries)});
         const Image before = picture(pdf);
         ASSERT_EQ(apply(91, 121, 179, 239), "done") << scan.name;  // whole pixels go
-        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        save();
         const Image after = picture(out);
         ASSERT_EQ(before.pixels.size(), after.pixels.size());
         int differences = 0, light = 0;
@@ -418,7 +405,7 @@ TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
         answer.starts_with("error: An image or graphic on this page is "
                            "shared with another page."));
     EXPECT_TRUE(answer.ends_with("Pages that show it: 2")) << answer;
-    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(text("is_document_dirty"), "false");
 }
 
 TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
@@ -441,7 +428,7 @@ TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
                           "<</S/P/P 8 0 R/Pg 3 0 R/K 0/Alt(Secret words)>>"}));
     id = program.open(pdf);
     ASSERT_EQ(apply(0, 690, 600, 720), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_EQ(file.find("Secret"), std::string::npos);
     EXPECT_EQ(file.find("0053"), std::string::npos);
     EXPECT_EQ(file.find("/S\n      /e"), std::string::npos);
@@ -603,7 +590,7 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
     for (const auto& [where, content, more, page_entries, catalog_entries] : cases) {
         open(content, more, page_entries, catalog_entries);
         ASSERT_EQ(apply(50, 690, 150, 720), "done") << where;
-        std::string file = saved();
+        std::string file = unpacked();
         std::ranges::transform(file, file.begin(), [](unsigned char c) { return std::tolower(c); });
         EXPECT_EQ(file.find("secret"), std::string::npos) << where;
         EXPECT_EQ(file.find(std::string("s\0e\0c\0r", 7)), std::string::npos) << where;
@@ -630,7 +617,7 @@ TEST_F(ApplyRedactions, WordsAreFoundInOtherSpellings) {
         ASSERT_EQ(apply(50, 690, 200, 720), "done") << title;
         std::string expected = left;
         std::erase(expected, ' ');
-        EXPECT_NE(saved().find("<feff" + expected), std::string::npos) << title;
+        EXPECT_NE(unpacked().find("<feff" + expected), std::string::npos) << title;
     }
 }
 
@@ -642,11 +629,11 @@ TEST_F(ApplyRedactions, TheWholeDocumentIsNotKeptBesides) {
     write_file(pdf, as_bytes(file));
     id = program.open(pdf);
     ASSERT_EQ(apply(50, 690, 150, 720), "done");
-    EXPECT_EQ(saved().find("secret"), std::string::npos);
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
 
     id = program.open(pdf);
-    program.text("sanitize_document", {{"documentId", id}});
-    EXPECT_EQ(saved().find("secret"), std::string::npos);
+    text("sanitize_document");
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
@@ -704,7 +691,7 @@ TEST_F(ApplyRedactions, AttachmentsInWhichNobodyCanSearchAreNamed) {
             "(" + number + ")<</Type/Filespec/F(" + number + ".x)/EF<</F " + number + " 0 R>>>>";
     }
     open("", objects, "", "/Names<</EmbeddedFiles<</Names[" + names + "]>>>>");
-    EXPECT_EQ(program.text("unsearched_attachments", {{"documentId", id}}), R"(["8.x","9.x"])");
+    EXPECT_EQ(text("unsearched_attachments"), R"(["8.x","9.x"])");
 }
 
 // The names of its members are words that people may black out, too.
@@ -716,11 +703,11 @@ TEST_F(ApplyRedactions, TheRecordOfHeadersKeepsItsForm) {
                  {"pages", {0, 1}},
                  {"startNumber", 4}};
     spec["color"] = {{"r", 0}, {"g", 0}, {"b", 0}, {"a", 255}};
-    program.text("apply_header_footer", {{"documentId", id}, {"spec", spec}});
-    const std::string before = program.text("list_header_footers", {{"documentId", id}});
+    text("apply_header_footer", {{"spec", spec}});
+    const std::string before = text("list_header_footers");
     ASSERT_NE(before.find("headerRight"), std::string::npos) << before;
     ASSERT_EQ(apply(50, 690, 300, 720), "done");
-    EXPECT_EQ(program.text("list_header_footers", {{"documentId", id}}), before);
+    EXPECT_EQ(text("list_header_footers"), before);
 }
 
 // What shows a text and does nothing else loses only what is under the mark.
@@ -735,7 +722,7 @@ TEST_F(ApplyRedactions, TypedWordsAndStampsAreCutLikeThePage) {
               look, "<</Type/Annot/Subtype/Popup/Parent 7 0 R/Rect[1 1 9 9]>>"},
              "/Annots[7 0 R 9 0 R]");
         ASSERT_EQ(apply(29, 695, 80, 715), "done") << kind;
-        EXPECT_EQ(saved().find("secret"), std::string::npos) << kind;
+        EXPECT_EQ(unpacked().find("secret"), std::string::npos) << kind;
         EXPECT_EQ(pages_of(out), "kept||") << kind;
     }
 }
@@ -747,7 +734,7 @@ TEST_F(ApplyRedactions, MasksGoWithTheirImages) {
     open("q 100 0 0 100 10 10 cm /X Do Q", {white_image("/Mask 8 0 R"), mask},
          "/Resources<</XObject<</X 7 0 R/M 8 0 R>>>>");
     ASSERT_EQ(apply(0, 0, 200, 200), "done");
-    EXPECT_EQ(saved().find("secret"), std::string::npos);
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
 }
 
 // Some fonts draw their letters like forms, and what they draw can show the same font.
@@ -772,7 +759,7 @@ TEST_F(ApplyRedactions, DrawnLettersGoUnlessTheyAreStillShown) {
                                                   "/Rect[9 9 20 20]/AP<</N 11 0 R>>>>]"
                                                 : ""));
         ASSERT_EQ(apply(50, 690, 150, 720), "done");
-        const std::string file = saved();
+        const std::string file = unpacked();
         EXPECT_EQ(file.find("1 0 d0") != std::string::npos, is_shown_elsewhere);
         EXPECT_EQ(file.find("/Subtype /Image") != std::string::npos, is_shown_elsewhere);
     }
@@ -788,7 +775,7 @@ TEST_F(ApplyRedactions, DrawnFontsTellNothingOfTallLetters) {
           stream_object("2 0 0 -3 1 7 d1 0 -3 1 10 re f")},
          "/Resources<</Font<</F 8 0 R>>>>");
     ASSERT_EQ(apply(71, 600, 150, 800), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_EQ(file.find("-3"), std::string::npos);
     EXPECT_NE(file.find("/Type3"), std::string::npos);
 }
@@ -867,7 +854,7 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
                  coded(text, font.before) + " Tj ET",
              font.objects, "/Resources<</Font<</F 7 0 R>>>>");
         ASSERT_EQ(apply(50, 690, 300, 715), "done") << font.name;
-        const std::string file = saved();
+        const std::string file = unpacked();
         EXPECT_EQ(pages_of(out), "posao||") << font.name;
         std::string order;
         const std::size_t begin = file.find("beginbfchar"), end = file.find("endbfchar");
@@ -900,7 +887,7 @@ TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {
          {"<</First 8 0 R/Last 8 0 R>>", "<</Title(On Smith)/Parent 7 0 R>>"}, "",
          "/Outlines 7 0 R");
     ASSERT_EQ(apply(50, 690, 150, 720), "done");
-    EXPECT_NE(saved().find("(On Smith)"), std::string::npos);
+    EXPECT_NE(unpacked().find("(On Smith)"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {
@@ -921,7 +908,7 @@ TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {
                     .starts_with("error: A Link annotation on this page "
                                  "crosses the edge of a marked region."));
     ASSERT_EQ(apply(100, 500, 200, 600), "done");
-    const std::string file = saved();
+    const std::string file = unpacked();
     EXPECT_EQ(file.find("secret"), std::string::npos);
     EXPECT_NE(file.find("http://a"), std::string::npos);
     EXPECT_NE(file.find("(name)"), std::string::npos);  // the other widget stays
@@ -933,7 +920,7 @@ TEST_F(ApplyRedactions, LinksThatDrawNothingGoWithTheirWords) {
          "/Annots[<</Type/Annot/Subtype/Link"
          "/Border[0 0 0]/Rect[90 690 200 715]/A<</S/URI/URI(http://a.org/p/71)>>>>]");
     ASSERT_EQ(apply(95, 698, 140, 708), "done");
-    EXPECT_EQ(saved().find("a.org"), std::string::npos);
+    EXPECT_EQ(unpacked().find("a.org"), std::string::npos);
     EXPECT_EQ(pages_of(out), "Hello||");
 }
 
@@ -945,20 +932,17 @@ TEST_F(ApplyRedactions, ChoicesOfOtherFieldsLoseTheWords) {
           "<<" + choice + "/T(menu)/Ff 131072/V(b)/Rect[100 300 200 320]>>"},
          "/Annots[8 0 R 9 0 R]", "/AcroForm<</Fields[8 0 R 9 0 R]>>");
     ASSERT_EQ(apply(90, 490, 210, 610), "done");
-    EXPECT_EQ(saved().find("Secret"), std::string::npos);
+    EXPECT_EQ(unpacked().find("Secret"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, StoredMarksAreAppliedAndGo) {
     open("BT /F1 10 Tf 60 700 Td (Hello secret) Tj ET");
-    program.text("add_redact_mark",
-                 {{"documentId", id},
-                  {"page", 0},
-                  {"rect", {{"x", 0.16}, {"y", 0.1}, {"width", 0.1}, {"height", 0.05}}}});
-    const json answer = json::parse(
-        program.text("apply_redactions", {{"documentId", id}, {"redactions", json::array()}}));
+    text("add_redact_mark",
+         {{"page", 0}, {"rect", {{"x", 0.16}, {"y", 0.1}, {"width", 0.1}, {"height", 0.05}}}});
+    const json answer = json::parse(text("apply_redactions", {{"redactions", json::array()}}));
     EXPECT_EQ(answer["changed"], true);
-    EXPECT_EQ(program.text("list_redact_marks", {{"documentId", id}}), "[]");
-    EXPECT_EQ(saved().find("secret"), std::string::npos);
+    EXPECT_EQ(text("list_redact_marks"), "[]");
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
     EXPECT_EQ(pages_of(out), "Hello||");
 }
 

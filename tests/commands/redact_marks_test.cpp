@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -21,34 +21,21 @@ const char* const foreign =
     "in the "
     "app that made it.";
 
-class RedactionMarks : public testing::Test {
+class RedactionMarks : public OpenFile {
   protected:
     void open(const std::string& annotations, const std::string& page_entries = "") {
-        write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                                   "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2"
-                                   "/MediaBox[0 0 600 800]>>",
-                                   "<</Type/Page/Parent 2 0 R" + page_entries + "/Annots[" +
-                                       annotations + "]>>",
-                                   "<</Type/Page/Parent 2 0 R>>",
-                                   "<</Subtype/Redact/NM(X)/IC[0 0 1 0.5]/QuadPoints"
-                                   "[0 800 60 800 0 720 60 720 60 80 0 80 60 0 0 0]>>",
-                                   "<</Subtype/Redact/Rect[0 0 600 (no)800]/RO 1 0 R/IC[1 0 0]>>",
-                                   "<</Subtype/Redact/Rect[0 0 600]>>"}));
-        id = program.open(pdf);
-    }
-    std::string text(const std::string& command, json arguments = json::object()) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
-    }
-    json marks(const std::string& command, json arguments = json::object()) {
-        return json::parse(text(command, std::move(arguments)));
+        OpenFile::open(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>",
+             "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2"
+             "/MediaBox[0 0 600 800]>>",
+             "<</Type/Page/Parent 2 0 R" + page_entries + "/Annots[" + annotations + "]>>",
+             "<</Type/Page/Parent 2 0 R>>",
+             "<</Subtype/Redact/NM(X)/IC[0 0 1 0.5]/QuadPoints"
+             "[0 800 60 800 0 720 60 720 60 80 0 80 60 0 0 0]>>",
+             "<</Subtype/Redact/Rect[0 0 600 (no)800]/RO 1 0 R/IC[1 0 0]>>",
+             "<</Subtype/Redact/Rect[0 0 600]>>"}));
     }
 
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
     const json area = {{"x", 0.1}, {"y", 0.2}, {"width", 0.3}, {"height", 0.4}};
 };
 
@@ -64,9 +51,9 @@ TEST_F(RedactionMarks, OfOtherProgramsAreListedAndLeftAlone) {
     EXPECT_EQ(text("clear_redact_marks"), foreign);
     EXPECT_EQ(text("delete_redact_mark", {{"markId", "6-0"}}), foreign);
     EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), "null");
-    const json added = marks("add_redact_marks", {{"marks", {json::array({1, area})}}});
+    const json added = answer("add_redact_marks", {{"marks", {json::array({1, area})}}});
     EXPECT_EQ(added.size(), 4u);
-    EXPECT_EQ(marks("clear_redact_marks").size(), 3u);
+    EXPECT_EQ(answer("clear_redact_marks").size(), 3u);
 }
 
 TEST_F(RedactionMarks, FollowTheirPagesAndAreWrittenWithTheFile) {
@@ -75,37 +62,35 @@ TEST_F(RedactionMarks, FollowTheirPagesAndAreWrittenWithTheFile) {
               "error: Page index 2 is out of range.");
     EXPECT_EQ(text("list_redact_marks"), "[]");
     EXPECT_EQ(text("is_document_dirty"), "false");
-    const json first = marks("add_redact_mark", {{"page", 0}, {"rect", area}})[0];
+    const json first = answer("add_redact_mark", {{"page", 0}, {"rect", area}})[0];
     EXPECT_EQ(text("is_document_dirty"), "true");
     EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), unapplied);
 
     text("rotate_pages", {{"indices", {0}}, {"delta", 90}});
-    const json turned = marks("list_redact_marks")[0];
+    const json turned = answer("list_redact_marks")[0];
     EXPECT_EQ(turned["id"], first["id"]);
     EXPECT_NEAR(turned["rect"]["x"].get<double>(), 0.4, 1e-5);
     EXPECT_NEAR(turned["rect"]["y"].get<double>(), 0.1, 1e-5);
 
-    EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+    const std::string file = unpacked();
     output_of("qpdf", {"--check", out});
-    const std::string file = output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
     EXPECT_NE(file.find("/QuadPoints ["), std::string::npos);
     EXPECT_NE(file.find(first["id"].get<std::string>()), std::string::npos);
 
     EXPECT_EQ(text("delete_redact_mark", {{"markId", first["id"]}}), "[]");
     EXPECT_EQ(text("delete_redact_mark", {{"markId", first["id"]}}),
               "error: That redaction mark is no longer on this document.");
-    EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
-    EXPECT_EQ(output_of("qpdf", {"--qdf", out, "-"}).find("/Redact"), std::string::npos);
+    EXPECT_EQ(unpacked().find("/Redact"), std::string::npos);
 }
 
 TEST_F(RedactionMarks, OfCopiedPagesAreOthers) {
     const auto ids_after = [&](const std::string& command, const json& arguments) {
         open("");
-        marks("add_redact_mark", {{"page", 0}, {"rect", area}});
-        text("save_document", {{"outputPath", out}});
+        answer("add_redact_mark", {{"page", 0}, {"rect", area}});
+        save();
         text(command, arguments);
         std::vector<std::string> ids;
-        for (const json& mark : marks("list_redact_marks"))
+        for (const json& mark : answer("list_redact_marks"))
             ids.push_back(mark["id"]);
         return ids;
     };
@@ -117,7 +102,7 @@ TEST_F(RedactionMarks, OfCopiedPagesAreOthers) {
         const std::vector<std::string> ids = ids_after(command, arguments);
         ASSERT_EQ(ids.size(), 2U) << command;
         EXPECT_NE(ids[0], ids[1]) << command;
-        EXPECT_EQ(marks("delete_redact_mark", {{"markId", ids[0]}}).size(), 1U) << command;
+        EXPECT_EQ(answer("delete_redact_mark", {{"markId", ids[0]}}).size(), 1U) << command;
     }
     // Files that were made otherwise may have one name twice.
     const char* const mark = "<</Subtype/Redact/NM(orvanpdf-redact-1)/Rect[0 0 9 9]>>";
@@ -125,7 +110,7 @@ TEST_F(RedactionMarks, OfCopiedPagesAreOthers) {
                                "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
                                "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>", mark, mark}));
     id = program.open(pdf);
-    EXPECT_EQ(marks("delete_redact_mark", {{"markId", "orvanpdf-redact-1"}}).size(), 1U);
+    EXPECT_EQ(answer("delete_redact_mark", {{"markId", "orvanpdf-redact-1"}}).size(), 1U);
 }
 
 TEST_F(RedactionMarks, ThatCannotBeReadCountAsThere) {
@@ -138,7 +123,7 @@ TEST_F(RedactionMarks, ThatCannotBeReadCountAsThere) {
 }
 
 // Black out "Ana Kos" in these words after an edit of the first paragraph, or of all places.
-class MarkedWords : public testing::Test {
+class MarkedWords : public OpenFile {
   protected:
     void open(const std::string& drawn = "", const std::string& annotations = "") {
         const std::string words =
@@ -154,46 +139,35 @@ class MarkedWords : public testing::Test {
                               "<</Type/Annot/Subtype/Redact/Rect[97 247 142 260]>>"}));
         id = program.open(pdf);
     }
-    json call(const std::string& command, json arguments) {
-        arguments["documentId"] = id;
-        return program.json(command, std::move(arguments));
-    }
     void mark_words() {
         const json query = {{"kind", "phrases"}, {"value", json::array({"Ana Kos"})}};
         const json spec = {{"query", query}, {"wholeWord", false}, {"caseSensitive", false}};
         json areas = json::array();
-        const json found = call("redact_search", {{"spec", spec}});
+        const json found = answer("redact_search", {{"spec", spec}});
         for (const json& hit : found["hits"])
             areas.push_back({{"page", hit["page"]}, {"rect", hit["rect"]}});
         ASSERT_EQ(areas.size(), 2U);
-        call("add_redact_marks", {{"marks", areas}});
+        answer("add_redact_marks", {{"marks", areas}});
     }
     std::string change(const std::string& words, const std::string& replacement) {
-        return program.text("replace_all", {{"documentId", id},
-                                            {"query", words},
-                                            {"replacement", replacement},
-                                            {"matchCase", true},
-                                            {"wholeWord", false},
-                                            {"withReason", true}});
+        return text("replace_all", {{"query", words},
+                                    {"replacement", replacement},
+                                    {"matchCase", true},
+                                    {"wholeWord", false},
+                                    {"withReason", true}});
     }
     std::string saved() {
-        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        save();
         return out;
     }
     std::string words_left() {
-        program.text("apply_redactions", {{"documentId", id}, {"redactions", json::array()}});
+        text("apply_redactions", {{"redactions", json::array()}});
         std::istringstream text(output_of("pdftotext", {"-layout", saved(), "-"}));
         std::string left, word;
         while (text >> word)
             left += (left.empty() ? "" : " ") + word;
         return left;
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
@@ -229,7 +203,7 @@ TEST_F(MarkedWords, AreMarkedAgainWhereTheyArePutInAfterBeingCutOut) {
     open();
     mark_words();
     change("Ana Kos in", "in");
-    EXPECT_EQ(call("list_redact_marks", json::object()).size(), 1U);
+    EXPECT_EQ(answer("list_redact_marks", json::object()).size(), 1U);
     change("others", "others, Ana Kos too");
     EXPECT_EQ(words_left(), "We paid in May and June Sincerely, and others, too");
 }
@@ -252,7 +226,7 @@ TEST_F(MarkedWords, NoMarkGoesUntold) {
 TEST_F(MarkedWords, AMarkOnABlankIsInNobodysWay) {
     open();
     // Between "We" and "paid".
-    call("add_redact_mark", {{"page", 0}, {"rect", {68.2 / 225, 0.13, 3.0 / 225, 0.047}}});
+    answer("add_redact_mark", {{"page", 0}, {"rect", {68.2 / 225, 0.13, 3.0 / 225, 0.047}}});
     EXPECT_EQ(json::parse(change("We", "They")).value("lostMarks", 0), 1);
     EXPECT_EQ(words_left(), "They paid Ana Kos in May and June Sincerely, Ana Kos and others");
 }
@@ -261,9 +235,9 @@ TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
     // It begins above the paragraph that grows, and the mark below.
     open("q 40 0 0 200 180 90 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
     const json mark = {{"x", 0.82}, {"y", 0.5}, {"width", 0.1}, {"height", 0.05}};
-    call("add_redact_mark", {{"page", 0}, {"rect", mark}});
+    answer("add_redact_mark", {{"page", 0}, {"rect", mark}});
     change("June", "June and all the months that came after it");
-    const json now = call("list_redact_marks", json::object())[0]["rect"];
+    const json now = answer("list_redact_marks", json::object())[0]["rect"];
     EXPECT_NEAR(now["y"].get<double>(), 0.5, 1e-4);
 }
 
@@ -278,7 +252,7 @@ TEST_F(MarkedWords, StayWhereMarksCannotFollow) {
     open("", "5 0 R");
     expect_refusal("paid");
     open("q 30 0 0 30 130 240 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
-    call("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.25, 0.05}}});
+    answer("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.25, 0.05}}});
     expect_refusal("paid");
     EXPECT_NE(output_of("pdftotext", {saved(), "-"}).find("We paid Ana Kos"), std::string::npos);
 }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 #include "support/temp_folder.h"
@@ -11,25 +11,22 @@ namespace {
 
 using nlohmann::json;
 
-class RedactionSearch : public testing::Test {
+class RedactionSearch : public OpenFile {
   protected:
     // Each line a text object of one paragraph.
     void open(const std::vector<std::string>& lines) {
         std::string content = "BT /F1 12 Tf 14 TL 50 700 Td";
         for (const std::string& line : lines)
             content += " (" + line + ") Tj T*";
-        write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                                   "<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2"
-                                   "/MediaBox[0 0 600 800]>>",
-                                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources"
-                                   "<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
-                                   "/Encoding/WinAnsiEncoding>>>>>>>>",
-                                   stream_object(content + " ET"), "<</Type/Page/Parent 2 0 R>>"}));
-        id = program.open(pdf);
+        OpenFile::open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                  "<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2"
+                                  "/MediaBox[0 0 600 800]>>",
+                                  "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources"
+                                  "<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+                                  "/Encoding/WinAnsiEncoding>>>>>>>>",
+                                  stream_object(content + " ET"), "<</Type/Page/Parent 2 0 R>>"}));
     }
-    json search(const json& spec) {
-        return json::parse(program.text("redact_search", {{"documentId", id}, {"spec", spec}}));
-    }
+    json search(const json& spec) { return answer("redact_search", {{"spec", spec}}); }
     std::vector<std::string> found(const json& spec) {
         std::vector<std::string> texts;
         const json answer = search(spec);
@@ -43,11 +40,6 @@ class RedactionSearch : public testing::Test {
         spec["query"] = {{"kind", "pattern"}, {"value", name}};
         return found(spec);
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 using Texts = std::vector<std::string>;
@@ -197,8 +189,8 @@ TEST_F(RedactionSearch, FindsWordsWhereTheyAreDrawn) {
         EXPECT_NEAR(rect["width"].get<double>() * 600, 42, 0.1) << content;
         EXPECT_NEAR(rect["y"].get<double>() * 800, 142.5, 0.1) << content;
         const json areas = {{{"page", 0}, {"rect", rect}}};
-        program.text("apply_redactions", {{"documentId", id}, {"redactions", areas}});
-        program.text("save_document", {{"documentId", id}, {"outputPath", folder / "out.pdf"}});
+        text("apply_redactions", {{"redactions", areas}});
+        text("save_document", {{"outputPath", folder / "out.pdf"}});
         EXPECT_EQ(pages_of(folder / "out.pdf"), "and others|") << content;
     }
 }
@@ -347,8 +339,7 @@ TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
 TEST_F(RedactionSearch, WordAtAPoint) {
     open({"one two-three four"});
     const auto word_at = [&](double x, double y) {
-        return program.text("redact_word_at",
-                            {{"documentId", id}, {"page", 0}, {"x", x / 600}, {"y", y / 800}});
+        return text("redact_word_at", {{"page", 0}, {"x", x / 600}, {"y", y / 800}});
     };
     const json word = json::parse(word_at(90, 97));  // Helvetica: it goes from 73.3 to 129
     EXPECT_NEAR(word["x"].get<double>() * 600, 73.3, 1);

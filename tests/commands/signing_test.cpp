@@ -2,9 +2,9 @@
 
 #include "base/file.h"
 #include "pdfobj/full_writer.h"
-#include "support/command_caller.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 #include "support/test_card.h"
@@ -14,7 +14,7 @@ namespace {
 
 using nlohmann::json;
 
-class Signing : public testing::Test {
+class Signing : public OpenFile {
   protected:
     static void SetUpTestSuite() { test::make_key_file(keys->path(), "Ana"); }
     static void TearDownTestSuite() { keys.reset(); }
@@ -22,11 +22,6 @@ class Signing : public testing::Test {
     std::string load(const std::string& name, const std::string& password = "secret") {
         return program.json("load_certificate",
                             {{"path", *keys / name}, {"password", password}})["id"];
-    }
-
-    std::string open(const Bytes& file) {
-        write_file(folder / "a.pdf", file);
-        return program.open(folder / "a.pdf");
     }
 
     json request(const std::string& document, const std::string& certificate) {
@@ -44,9 +39,7 @@ class Signing : public testing::Test {
     std::string verdict(const std::string& path) { return output_of("pdfsig", {"-nocert", path}); }
 
     static inline std::optional<TempFolder> keys{std::in_place};
-    TempFolder folder;
     const std::string signed_path = folder / "signed.pdf";
-    CommandCaller program;
 };
 
 TEST_F(Signing, OthersAcceptSignaturesOfEveryKindOfKey) {
@@ -316,7 +309,9 @@ TEST_F(Signing, ACardsPinLivesForOneSigning) {
     const std::string missing = "error: A PIN is required to sign with this smart card.";
     EXPECT_EQ(sign(request), missing);
     request["pin"] = "1111";
-    EXPECT_NE(sign(request).find("[pin-incorrect] PIN login failed"), std::string::npos);
+    const auto refusal = std::get<Rejection>(program.call("sign_pdf", {{"request", request}}));
+    EXPECT_NE(refusal.text.find("[pin-incorrect] PIN login failed"), std::string::npos);
+    EXPECT_EQ(refusal.code, "WrongPin");
     request["pin"] = "1234";
     EXPECT_EQ(sign(request).find("error"), std::string::npos);
     const std::string left = program.state().certs.read(certificate, [](const auto& signer) {

@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "base/image.h"
-#include "support/command_caller.h"
+#include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -25,22 +25,13 @@ json watermark(json entries) {
     return spec;
 }
 
-class StampCommands : public testing::Test {
+class StampCommands : public OpenFile {
   protected:
-    void open(const Bytes& file) {
-        write_file(pdf, file);
-        id = program.open(pdf);
-    }
-    std::string text(const std::string& command, json arguments = json::object()) {
-        arguments["documentId"] = id;
-        return program.text(command, arguments);
-    }
     void change(const std::string& command, json arguments = json::object()) {
         const std::string answer = text(command, std::move(arguments));
         EXPECT_TRUE(answer.starts_with(R"({"meta":{"pageSizes":[)")) << answer.substr(0, 200);
     }
-    json entries() { return json::parse(text("list_header_footers")); }
-    void save() { EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null"); }
+    json entries() { return answer("list_header_footers"); }
     std::string words() {
         save();
         return pages_of(out);
@@ -58,12 +49,6 @@ class StampCommands : public testing::Test {
                     &place[1], &place[2], &place[3]);
         return place;
     }
-
-    TempFolder folder;
-    const std::string pdf = folder / "a.pdf";
-    const std::string out = folder / "out.pdf";
-    CommandCaller program;
-    std::string id;
 };
 
 TEST_F(StampCommands, FootersAreListedChangedAndRemoved) {

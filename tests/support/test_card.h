@@ -3,7 +3,6 @@
 #include <functional>
 
 #include "cert/signer_kind.h"
-#include "morvel/core/errors.h"
 
 namespace orvan::test {
 
@@ -22,8 +21,8 @@ class TestCard final : public cert::SignerKind {
     Bytes sign_digest(ByteView digest) const override {
         while_signing();
         if (pin_.view() == "1234") return key_.sign_digest(digest);
-        throw morvel::CryptoError(morvel::CryptoError::Kind::SigningFailed,
-                                  "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT");
+        throw cert::DeviceRefusal("[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT",
+                                  AppError::WrongPin);
     }
     const Bytes& certificate_der() const override { return key_.certificate_der(); }
     const std::vector<Bytes>& certificate_chain_der() const override {

@@ -12,10 +12,7 @@ namespace {
 
 void write(orvan::JsonWriter& json, const SignatureVerification& signature) {
     json.begin_object().key("field_name").value(signature.field_name).key("byte_range");
-    json.begin_array();
-    for (const std::uint64_t number : signature.byte_range)
-        json.value(number);
-    json.end_array();
+    json.list(signature.byte_range);
     json.key("subfilter").value(signature.subfilter);
     json.key("reason").value(signature.reason);
     json.key("signer_subject").value(signature.signer_subject);
@@ -47,10 +44,7 @@ std::string later_changes(const SignatureVerification& signature) {
 
 std::string json_report(const morvel::VerificationReport& report) {
     orvan::JsonWriter json;
-    json.begin_object().key("signatures").begin_array();
-    for (const SignatureVerification& signature : report.signatures)
-        write(json, signature);
-    json.end_array().end_object();
+    json.begin_object().key("signatures").list(report.signatures, write).end_object();
     return json.text();
 }
 

@@ -95,7 +95,8 @@ Bytes sign_attributes(const Signer& signer, ByteView signed_attributes) {
     try {
         return signer.sign_digest(compute_digest(signer.digest_algorithm(), signed_attributes));
     } catch (const CryptoError& error) {
-        throw CmsError(CmsError::Kind::Builder, std::string("signing failed: ") + error.what());
+        std::throw_with_nested(
+            CmsError(CmsError::Kind::Builder, std::string("signing failed: ") + error.what()));
     }
 }
 

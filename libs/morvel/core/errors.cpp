@@ -36,9 +36,8 @@ constexpr std::array signer_texts{
 };
 
 constexpr std::array tsp_texts{
-    "TSA HTTP request failed: ",
-    "TSA returned error status: ",
-    "invalid timestamp response: ",
+    "TSA HTTP request failed: ", "TSA returned error status: ", "invalid timestamp response: ",
+    "invalid timestamp response: ",  // OutdatedServer
 };
 
 constexpr std::array ltv_texts{

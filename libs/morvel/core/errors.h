@@ -84,7 +84,7 @@ class AlgorithmNotAllowed : public MorvelError {
 
 class TspError : public MorvelError {
   public:
-    enum class Kind { Request, Status, InvalidResponse };
+    enum class Kind { Request, Status, InvalidResponse, OutdatedServer };
     TspError(Kind kind, const std::string& detail);
     Kind kind() const { return kind_; }
 

@@ -157,7 +157,8 @@ void require_sound_signature(ByteView token, ByteView signature_value) {
                                                            : result.findings.front());
         }
         if (!result.was_valid_then) {
-            throw invalid_response("the certificate of the time-stamp server is out of date");
+            throw TspError(TspError::Kind::OutdatedServer,
+                           "the certificate of the time-stamp server is out of date");
         }
     } catch (const VerifyError& error) {
         throw invalid_response(error.what());

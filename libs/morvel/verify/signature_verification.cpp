@@ -46,6 +46,13 @@ CmsOutcome judge_cms(const CmsCheckResult& cms) {
     return {Kind::Valid, {}};
 }
 
+CmsOutcome::Obstacle obstacle_of(const CmsCheckResult& cms) {
+    using Obstacle = CmsOutcome::Obstacle;
+    if (cms.message_digest_differs) return Obstacle::None;
+    if (!cms.signer_certificate) return Obstacle::NoCertificate;
+    return cms.unsupported_algorithm ? Obstacle::UnknownAlgorithm : Obstacle::None;
+}
+
 void take_timestamp(const TimestampCheckResult& check, SignatureVerification& result) {
     append(result.findings, check.findings);
     if (!check.gen_time) return;
@@ -149,9 +156,11 @@ void check_validity_period(SignatureVerification& result) {
     if (!time) return;
     const Certificate& signer = *result.signer_certificate;
     if (*time > signer.not_after()) {
+        result.chain_status.kind = ChainStatus::Kind::Expired;
         result.findings.push_back("signer certificate had expired when it was used (not_after: " +
                                   display_text(signer.not_after()) + ")");
     } else if (*time < signer.not_before()) {
+        result.chain_status.kind = ChainStatus::Kind::NotYetValid;
         result.findings.push_back(
             "signer certificate was not valid yet when it was used "
             "(not_before: " +
@@ -165,9 +174,9 @@ void check_signer(const VerifyOptions& options, SignatureVerification& result) {
         return;
     }
     if (!options.signature_store) {
+        result.chain_status = {ChainStatus::Kind::Error, "no trust store"};
         check_validity_period(result);
         result.findings.push_back("no signature trust store configured");
-        result.chain_status = {ChainStatus::Kind::Error, "no trust store"};
         return;
     }
     std::vector<Certificate> pool = result.embedded_certificates;
@@ -182,6 +191,7 @@ void verify_cms(const VerifyOptions& options, const ExtractedSignature& signatur
         CmsCheckResult cms = verify_cms_signature(signature.contents, spans);
         append(result.findings, cms.findings);
         result.cms_check = judge_cms(cms);
+        result.cms_check.obstacle = obstacle_of(cms);
         result.message_digest_matches = cms.message_digest_matches;
         result.signer_certificate = std::move(cms.signer_certificate);
         result.embedded_certificates = std::move(cms.certificates);
@@ -219,7 +229,8 @@ void verify_timestamp(const VerifyOptions& options, const ExtractedSignature& si
             result.findings.push_back("doc timestamp present but not fully verified");
         }
         if (check.unsupported_algorithm) {
-            result.cms_check = {CmsOutcome::Kind::Indeterminate, *check.unsupported_algorithm};
+            result.cms_check = {CmsOutcome::Kind::Indeterminate, *check.unsupported_algorithm,
+                                CmsOutcome::Obstacle::UnknownAlgorithm};
         } else if (check.signature_verified) {
             result.cms_check = {CmsOutcome::Kind::Valid, {}};
         } else {

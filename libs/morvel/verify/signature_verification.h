@@ -55,6 +55,10 @@ struct CmsOutcome {
     enum class Kind : std::uint8_t { Valid, Invalid, Indeterminate };
     Kind kind = Kind::Invalid;
     std::string reason;
+
+    // Why it cannot be told whether the signature holds, though what was signed did not change.
+    enum class Obstacle : std::uint8_t { None, NoCertificate, UnknownAlgorithm };
+    Obstacle obstacle = Obstacle::None;
 };
 
 struct ChainStatus {

@@ -99,11 +99,13 @@ bool is_better(const FileStructure& a, const FileStructure& b) {
     return a.pages.size() + (a.is_complete() ? 1 : 0) > b.pages.size() + (b.is_complete() ? 1 : 0);
 }
 
-}  // namespace
+struct ReadFile {
+    Readable readable;
+    FileFacts facts;
+};
 
-LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
-                                    SharedBytes file,
-                                    const std::optional<std::string>& typed_password) {
+ReadFile read_to_open(Engine& engine, const SharedBytes& file,
+                      const std::optional<std::string>& typed_password) {
     // Side by side, as both go over the whole file. But PDFium has to wait for a password.
     std::future<std::optional<FileStructure>> reading;
     if (!typed_password) {
@@ -125,9 +127,9 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     // PDFium opens a file whose table is partly wrong, and shows nothing of what it misses.
     if (!readable || !readable->structure.is_complete() || damage.has_wrong_places) {
         std::optional<Readable> repaired = repair(engine, file, password);
-        if (repaired && (!readable || is_better(repaired->structure, readable->structure) ||
-                         (damage.has_wrong_places &&
-                          !is_better(readable->structure, repaired->structure)))) {
+        if (repaired &&
+            (!readable || is_better(repaired->structure, readable->structure) ||
+             (damage.has_wrong_places && !is_better(readable->structure, repaired->structure)))) {
             readable = std::move(repaired);
         }
     }
@@ -142,15 +144,31 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     } else if (damage.has_lost_parts) {
         facts.loss = FileLoss::Parts;
     }
+    return {std::move(*readable), std::move(facts)};
+}
 
+}  // namespace
+
+LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
+                                    SharedBytes file, const std::optional<std::string>& password) {
+    auto [readable, facts] = read_to_open(engine, file, password);
     engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
         auto document = std::make_unique<EngineDocument>(
-            file, readable->bytes, PdfiumDocument::load(readable->bytes, readable->password),
-            facts);
-        document->know_page_sizes(readable->structure.pages);
+            std::move(file), readable.bytes,
+            PdfiumDocument::load(readable.bytes, readable.password), facts);
+        document->know_page_sizes(readable.structure.pages);
         documents[document_id] = std::move(document);
     });
-    return {std::move(readable->structure.pages), facts.info};
+    return {std::move(readable.structure.pages), facts.info, {facts.loss, facts.has_signatures}};
+}
+
+TakenLosses losses_of(Engine& engine, const SharedBytes& file) {
+    try {
+        const FileFacts facts = read_to_open(engine, file, std::nullopt).facts;
+        return {facts.loss, facts.has_signatures};
+    } catch (const AppError&) {
+        return {FileLoss::Parts, false};  // what nobody can open may well lack something
+    }
 }
 
 }  // namespace orvan::pdf

@@ -9,14 +9,24 @@
 
 namespace orvan::pdf {
 
+// What does not come along with the pages that are taken out of a file.
+struct TakenLosses {
+    FileLoss missing = FileLoss::None;
+    bool signatures = false;
+};
+
 struct LoadedDocument {
     std::vector<PageSize> pages;
     DocumentInfo info;
+    TakenLosses losses;
 };
 
 // Opens a file's bytes in the engine under the given id; a document that has the id already is
 // closed. Throws PasswordRequired, InvalidPassword or InvalidPdf.
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
                                     SharedBytes file, const std::optional<std::string>& password);
+
+// The same without opening it, outside of the engine thread. Never fails.
+TakenLosses losses_of(Engine& engine, const SharedBytes& file);
 
 }  // namespace orvan::pdf

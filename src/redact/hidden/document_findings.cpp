@@ -137,13 +137,8 @@ HiddenDataFinding find_metadata(const pdfobj::Document& document) {
         for (const auto& [label, value] : read_xmp(packet_of(object)))
             found.add(label, value);
     }
-    HiddenDataFinding finding{HiddenDataCategory::Metadata};
-    const std::vector<std::string>& lines = found.lines();
-    if (lines.empty()) return finding;
-    finding.count = lines.size();
-    finding.detail = counted(lines.size(), "metadata value", "metadata values") + " (" +
-                     sample_list(lines) + "). Covers the /Info dictionary and every XMP packet.";
-    return finding;
+    return found_items(HiddenDataCategory::Metadata, found.lines(), "metadata value",
+                       "metadata values", ". Covers the /Info dictionary and every XMP packet.");
 }
 
 std::vector<Attachment> list_attachments(const pdfobj::Document& document,
@@ -166,17 +161,12 @@ std::vector<Attachment> list_attachments(const pdfobj::Document& document,
 }
 
 HiddenDataFinding find_attachments(const std::vector<Attachment>& attachments) {
-    HiddenDataFinding finding{HiddenDataCategory::FileAttachments};
-    if (attachments.empty()) return finding;
     std::vector<std::string> items;
     for (const auto& [name, size] : attachments)
         items.push_back(size ? name + " (" + size_text(*size) + ")" : name);
-    finding.count = items.size();
-    finding.detail = counted(items.size(), "attachment", "attachments") + " (" +
-                     sample_list(items) +
-                     "). Attached files are removed whole; hidden data INSIDE an attached PDF is "
-                     "not examined — save it out and run this on it.";
-    return finding;
+    return found_items(HiddenDataCategory::FileAttachments, items, "attachment", "attachments",
+                       ". Attached files are removed whole; hidden data INSIDE an attached PDF is "
+                       "not examined — save it out and run this on it.");
 }
 
 HiddenDataFinding find_bookmarks(const pdfobj::Document& document) {
@@ -186,13 +176,9 @@ HiddenDataFinding find_bookmarks(const pdfobj::Document& document) {
             titles.push_back(shortened(*title));
         }
     }
-    HiddenDataFinding finding{HiddenDataCategory::Bookmarks};
-    if (titles.empty()) return finding;
-    finding.count = titles.size();
-    finding.detail = counted(titles.size(), "bookmark", "bookmarks") + " (" + sample_list(titles) +
-                     "). Bookmark titles describe the document and are removed with the whole "
-                     "outline.";
-    return finding;
+    return found_items(HiddenDataCategory::Bookmarks, titles, "bookmark", "bookmarks",
+                       ". Bookmark titles describe the document and are removed with the whole "
+                       "outline.");
 }
 
 HiddenDataFinding find_search_index(const pdfobj::Document& document,
@@ -217,16 +203,13 @@ HiddenDataFinding find_search_index(const pdfobj::Document& document,
                                [](unsigned char c) { return c < 128 ? std::tolower(c) : c; });
         if (ending == ".pdx") carriers.push_back(attachment.name + " (index file)");
     }
-    HiddenDataFinding finding{HiddenDataCategory::SearchIndex};
-    if (carriers.empty()) return finding;
-    finding.count = carriers.size();
-    finding.detail =
-        counted(carriers.size(), "private-data carrier", "private-data carriers") +
-        " that could hold an embedded index (" + sample_list(carriers) +
-        "). OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is "
+    return found_items(
+        HiddenDataCategory::SearchIndex, carriers,
+        "private-data carrier that could hold an embedded index",
+        "private-data carriers that could hold an embedded index",
+        ". OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is "
         "stored in, and are also where producers keep ordinary private data. Any file listed here "
-        "is also counted under attachments.";
-    return finding;
+        "is also counted under attachments.");
 }
 
 }  // namespace orvan::redact

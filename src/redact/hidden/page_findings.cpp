@@ -93,14 +93,9 @@ HiddenDataFinding find_hidden_layers(const pdfobj::Document& document) {
     std::vector<std::string> names;
     for (const QPDFObjectHandle& layer : hidden_layers(document))
         names.push_back(layer_name(layer));
-    HiddenDataFinding finding{HiddenDataCategory::HiddenLayers};
-    if (names.empty()) return finding;
-    finding.count = names.size();
-    finding.detail = counted(names.size(), "hidden layer", "hidden layers") + " (" +
-                     sample_list(names) +
-                     "). Removing them cuts the marked ranges out of the streams that draw them "
-                     "and drops the layer definitions with them.";
-    return finding;
+    return found_items(HiddenDataCategory::HiddenLayers, names, "hidden layer", "hidden layers",
+                       ". Removing them cuts the marked ranges out of the streams that draw them "
+                       "and drops the layer definitions with them.");
 }
 
 HiddenDataFinding find_cropped_content(const pdfobj::Document& document,
@@ -117,15 +112,11 @@ HiddenDataFinding find_cropped_content(const pdfobj::Document& document,
                         std::to_string(std::lround((1 - shown) * 100)) + "% hidden" +
                         (exceeds_crop ? ", content confirmed outside" : ""));
     }
-    HiddenDataFinding finding{HiddenDataCategory::DeletedOrCroppedContent};
-    if (pages.empty()) return finding;
-    finding.count = pages.size();
-    finding.detail = counted(pages.size(), "page is", "pages are") + " cropped (" +
-                     sample_list(pages) +
-                     "). Cropping only moves the visible box — everything outside it is still in "
-                     "the file and can be recovered by widening the box again. OrvanPDF's own Crop "
-                     "tool works this way too.";
-    return finding;
+    return found_items(
+        HiddenDataCategory::DeletedOrCroppedContent, pages, "page is cropped", "pages are cropped",
+        ". Cropping only moves the visible box — everything outside it is still in the file and "
+        "can "
+        "be recovered by widening the box again. OrvanPDF's own Crop tool works this way too.");
 }
 
 HiddenDataFinding overlapping_objects() {

@@ -35,6 +35,13 @@ std::string sample_list(const std::vector<std::string>& items) {
     return items.size() > most_items ? list + ", ..." : list;
 }
 
+HiddenDataFinding found_items(HiddenDataCategory category, const std::vector<std::string>& items,
+                              const char* one, const char* several, const char* rest) {
+    if (items.empty()) return {category};
+    return {category, items.size(),
+            counted(items.size(), one, several) + " (" + sample_list(items) + ")" + rest};
+}
+
 std::string counted(std::size_t count, const char* one, const char* several) {
     return std::to_string(count) + ' ' + (count == 1 ? one : several);
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "finding.h"
 #include "pdfobj/document.h"
 
 namespace orvan::redact {
@@ -16,6 +17,10 @@ std::string shortened(std::string_view text, std::size_t most_characters = 48);
 
 // The first four, and a sign that there are more.
 std::string sample_list(const std::vector<std::string>& items);
+
+// "3 layers (A, B, C)" and what follows it, or that there is nothing.
+HiddenDataFinding found_items(HiddenDataCategory category, const std::vector<std::string>& items,
+                              const char* one, const char* several, const char* rest);
 
 // "1 layer", "3 layers".
 std::string counted(std::size_t count, const char* one, const char* several);

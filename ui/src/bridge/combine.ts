@@ -1,6 +1,6 @@
 import type { BookmarkNode } from './bookmarks';
 import { command } from './command';
-import type { DocumentMeta } from './documents';
+import type { DocumentMeta, Loss } from './documents';
 
 interface CombineSource extends DocumentMeta {
   sourceId: string;
@@ -8,6 +8,7 @@ interface CombineSource extends DocumentMeta {
   sizeBytes: number;
   kind: 'pdf' | 'image';
   name: string;
+  losses: Loss[];
 }
 
 interface FolderFile {

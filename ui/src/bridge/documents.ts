@@ -99,6 +99,9 @@ export const isDocumentSigned = command<[documentId: string], boolean>(
 /** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
 export type MissingPart = 'end' | 'pages' | 'parts';
 
+/** What does not come along with the pages that are taken out of a file. */
+export type Loss = MissingPart | 'signatures';
+
 export const missingPart = command<[documentId: string], MissingPart | null>(
   'missing_part',
   'documentId',

@@ -1,6 +1,6 @@
 import type { PointBox, Rect } from './boxes';
 import { command, readingCommand } from './command';
-import type { Changed } from './documents';
+import type { Changed, Loss } from './documents';
 
 export interface PageCrop {
   index: number;
@@ -42,14 +42,16 @@ export const insertBlankPage = command<
   Changed
 >('insert_blank_page', 'documentId', 'atIndex', 'widthPts', 'heightPts');
 
+type Inserted = Changed & { insertedCount: number; losses: Loss[] };
+
 export const insertPagesFromFile = command<
   [documentId: string, atIndex: number, path: string],
-  Changed & { insertedCount: number }
+  Inserted
 >('insert_pages_from_file', 'documentId', 'atIndex', 'path');
 
 export const replacePages = command<
   [documentId: string, start: number, count: number, path: string],
-  Changed & { insertedCount: number }
+  Inserted
 >('replace_pages', 'documentId', 'start', 'count', 'path');
 
 /** `rect` is in fractions of the media box, before the page is turned. */

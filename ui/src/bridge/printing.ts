@@ -47,11 +47,11 @@ export const openPrinterSettings = command<[printerName: string], null>(
   'printerName',
 );
 
-/** A second open document with the drawings in it, until it is cleaned up. */
-export const preparePrinting = command<
-  [documentId: string, annotations: unknown[]],
-  OpenedDocument
->('prepare_print_document', 'documentId', 'annotations');
+/** A second open document, whole and without a password, until it is cleaned up. */
+export const preparePrinting = command<[documentId: string], OpenedDocument>(
+  'prepare_print_document',
+  'documentId',
+);
 
 export const endPrinting = command<[copyId: string], null>('cleanup_print_document', 'documentId');
 

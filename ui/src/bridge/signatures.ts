@@ -18,6 +18,10 @@ export interface SignatureReport {
   documentIntact: boolean;
   /** Nothing follows that the reader would see. */
   coversWholeDocument: boolean;
+  /** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
+  obstacle: 'certificateIsMissing' | 'methodIsUnknown' | null;
+  /** Of the signer's certificate when it was used. */
+  certificateFlaw: 'expired' | 'notYetValid' | null;
   /** All findings, in English. */
   message: string;
   subFilter: string | null;

@@ -188,6 +188,11 @@ export class OpenDocument {
     return this.#work;
   }
 
+  /** Waits until nothing is: pages and drawings are then as they are between two changes. */
+  async settled() {
+    for (let work; work !== this.#work; ) await (work = this.#work);
+  }
+
   get name() {
     return fileName(this.newName.value ?? this.path.value);
   }

@@ -28,9 +28,15 @@ export async function withDrawings<Made>(
 ): Promise<Made> {
   // What is being typed is on the screen, and people expect it in the file.
   if (!(await document.typed.takeOverAll())) throw new Error(text().typedIsRefused);
-  // Pages and drawings as they are between two changes.
-  let work: Promise<unknown> | undefined;
-  while (work !== document.work) await (work = document.work);
+  return withRecordedDrawings(document, make);
+}
+
+/** The same without what is being typed. */
+export async function withRecordedDrawings<Made>(
+  document: OpenDocument,
+  make: (documentId: string) => Promise<Made>,
+): Promise<Made> {
+  await document.settled();
   const drawings = asInputs(document.drawings.recorded, document.pages.peek());
   if (drawings.length === 0) return make(document.id);
   const copy = await copyWithDrawings(document.id, drawings);

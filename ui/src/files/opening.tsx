@@ -8,8 +8,9 @@ import { rememberedPlace } from '../documents/reading-places';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { fileOpeners } from '../tools/tool';
-import { Button } from '../widgets/button';
+import { Answers } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
+import { Failure } from '../widgets/failure';
 import { TextField } from '../widgets/field';
 import {
   FileFailure,
@@ -199,16 +200,7 @@ function PasswordDialog({ name, problem, close }: {
       title={text().passwordTitle}
       onSubmit={() => close(password.value)}
       onDismiss={close}
-      buttons={
-        <>
-          <Button testId={testIds.dialogCancel} onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
-            {text().openShort}
-          </Button>
-        </>
-      }
+      buttons={<Answers yes={text().openShort} close={close} />}
     >
       <p>{text().passwordHint(name)}</p>
       <TextField
@@ -219,11 +211,7 @@ function PasswordDialog({ name, problem, close }: {
         testId={testIds.passwordField}
         onInput={(value) => (password.value = value)}
       />
-      {problem && (
-        <p class="failure" role="alert" data-testid={testIds.dialogError}>
-          {problem}
-        </p>
-      )}
+      <Failure reason={problem} testId={testIds.dialogError} />
     </Dialog>
   );
 }

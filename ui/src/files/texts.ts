@@ -5,7 +5,6 @@ export const text = texts(
   {
     openShort: 'Open',
     save: 'Save',
-    cancel: 'Cancel',
     passwordTitle: 'Password needed',
     passwordHint: (name: string) => `“${name}” is protected. Enter its password to open it.`,
     password: 'Password',
@@ -56,7 +55,6 @@ export const text = texts(
   {
     openShort: 'Otvori',
     save: 'Sačuvaj',
-    cancel: 'Odustani',
     passwordTitle: 'Potrebna je lozinka',
     passwordHint: (name: string) => `„${name}“ je zaštićen. Unesite lozinku da biste ga otvorili.`,
     password: 'Lozinka',

@@ -168,10 +168,7 @@ export function whyOff(command: PageCommand, document: OpenDocument) {
 
 export async function performOnPages(command: PageCommand, document: OpenDocument) {
   // Quick repeated keys: each acts on what the one before has left, or they would hit other pages.
-  for (let work; work !== document.work; ) {
-    work = document.work;
-    await work;
-  }
+  await document.settled();
   const reason = whyOff(command, document);
   if (reason) return refuse(reason);
   const pages = pagesFor(command, document);

@@ -39,11 +39,8 @@ it('takes nothing from a signature for a later time-stamp that cannot be checked
 });
 
 it('accuses nobody where only the certificate is missing', () => {
-  const message = 'INVALID: cannot verify signature: signer certificate not found';
-  expect(findingOf({ ...broken, message })).toBe('unclear');
-  expect(findingOf({ ...broken, message: `${message}; messageDigest does not match data hash` })).toBe(
-    'broken',
-  );
+  expect(findingOf({ ...broken, obstacle: 'certificateIsMissing' })).toBe('unclear');
+  expect(findingOf({ ...broken, obstacle: null })).toBe('broken');
 });
 
 it('calls no signature unchanged under what the user has drawn', () => {
@@ -55,7 +52,7 @@ it('calls no signature unchanged under what the user has drawn', () => {
 
 it('tells the worst that is known of a certificate', () => {
   const verified = { ...sound, trusted: true };
-  const expired = { ...sound, message: 'VALID (untrusted): signer certificate had expired when' };
+  const expired = { ...sound, certificateFlaw: 'expired' } as SignatureReport;
   expect(worstDoubt([verified, timestamp])).toBeUndefined();
   expect(worstDoubt([timestamp])).toBe('unverified');
   expect(worstDoubt([sound, expired, verified])).toBe('expired');

@@ -11,7 +11,7 @@ export type Finding = (typeof findings)[number];
 export function findingOf(report: SignatureReport): Finding {
   if (report.validity === 'invalidDigest') {
     // Nobody can tell then what it stands for.
-    return obstacleOf(report) === 'certificateIsMissing' ? 'unclear' : 'broken';
+    return report.obstacle === 'certificateIsMissing' ? 'unclear' : 'broken';
   }
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
@@ -51,28 +51,16 @@ export function asDrawnOn(report: SignatureReport): SignatureReport {
 const doubts = ['revoked', 'expired', 'notYetValid', 'unverified'] as const;
 type Doubt = (typeof doubts)[number];
 
-/** A report has no member for some of them; they stand among its findings. */
 export function doubtOf(report: SignatureReport): Doubt | undefined {
   if (report.revocationStatus === 'revoked') return 'revoked';
   if (isSignerVerified(report)) return undefined;
-  if (report.message.includes('signer certificate had expired')) return 'expired';
-  if (report.message.includes('signer certificate was not valid yet')) return 'notYetValid';
-  return 'unverified';
+  return report.certificateFlaw ?? 'unverified';
 }
 
 /** The gravest of all signers. */
 export function worstDoubt(reports: readonly SignatureReport[]) {
   const found = speakers(reports).map(doubtOf);
   return doubts.find((doubt) => found.includes(doubt));
-}
-
-/** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
-export function obstacleOf({ message }: SignatureReport) {
-  if (message.includes('messageDigest does not match')) return undefined;
-  if (message.includes('cannot verify signature: signer certificate not found')) {
-    return 'certificateIsMissing';
-  }
-  return /unsupported (hash|signature) algorithm/.test(message) ? 'methodIsUnknown' : undefined;
 }
 
 /** Made by an authority for the whole document, and by no person. */

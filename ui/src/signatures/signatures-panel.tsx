@@ -15,7 +15,6 @@ import {
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
-  obstacleOf,
   signerOf,
 } from './judgement';
 import { isSigned } from './signed';
@@ -63,7 +62,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   }, [isChosen]);
   const isTimestamp = isDocumentTimestamp(report);
   const doubt = doubtOf(report);
-  const obstacle = finding === 'unclear' && obstacleOf(report);
+  const obstacle = finding === 'unclear' && report.obstacle;
   const covering = coveringOf([report], check.reports.value ?? []);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   return (
@@ -120,7 +119,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
 
 /** Nobody knows whether a signature holds that cannot be checked. */
 function qualificationOf(report: SignatureReport) {
-  return findingOf(report) === 'unclear' && obstacleOf(report)
+  return findingOf(report) === 'unclear' && report.obstacle
     ? 'integrityUnknown'
     : report.qualifiedMessageKey;
 }

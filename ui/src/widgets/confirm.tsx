@@ -9,10 +9,26 @@ const text = texts(
   { title: 'Potvrda', cancel: 'Odustani' },
 );
 
-/**
- * Asks before something that cannot be taken back; `details` stand below the question. It begins with
- * the focus on "Cancel": a second press of the Enter that has led here must not agree to it.
- */
+/** The last buttons of a dialog: one gives up, the other submits. */
+export function Answers({ yes, close, isForGood = false }: {
+  yes: string;
+  close: () => void;
+  /** Begins on "Cancel": a second press of the Enter that has led here must not agree to it. */
+  isForGood?: boolean;
+}) {
+  return (
+    <>
+      <Button autoFocus={isForGood} testId={testIds.dialogCancel} onClick={() => close()}>
+        {text().cancel}
+      </Button>
+      <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
+        {yes}
+      </Button>
+    </>
+  );
+}
+
+/** Asks before something that cannot be taken back; `details` stand below the question. */
 export async function confirm(
   question: string,
   yes: string,
@@ -23,16 +39,7 @@ export async function confirm(
       title={text().title}
       onSubmit={() => close(true)}
       onDismiss={close}
-      buttons={
-        <>
-          <Button autoFocus testId={testIds.dialogCancel} onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
-            {yes}
-          </Button>
-        </>
-      }
+      buttons={<Answers yes={yes} close={close} isForGood />}
     >
       <p>{question}</p>
       {details}
@@ -63,12 +70,7 @@ export function choose(
             {loss}
           </Button>
           <span class="spacer" />
-          <Button testId={testIds.dialogCancel} onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
-            {yes}
-          </Button>
+          <Answers yes={yes} close={close} />
         </>
       }
     >

@@ -2,21 +2,18 @@ import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { Progress } from '../bridge/command';
-import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
 import { Dialog } from './dialog';
+import { Failure } from './failure';
 import { beginTask } from './tasks';
 
 const text = texts(
   { cancel: 'Cancel', working: 'Working…', hide: 'Continue in background' },
   { cancel: 'Odustani', working: 'U toku…', hide: 'Nastavi u pozadini' },
 );
-
-/** What stands above a failure may be long. */
-const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
 
 interface TaskDialogProps {
   title: string;
@@ -145,11 +142,7 @@ export function TaskDialog(props: TaskDialogProps) {
       }
     >
       {children}
-      {failure.value !== undefined && (
-        <p ref={show} class="failure" role="alert" data-testid={testIds.dialogError}>
-          {failureText(failure.value)}
-        </p>
-      )}
+      <Failure reason={failure.value} testId={testIds.dialogError} />
     </Dialog>
   );
 }

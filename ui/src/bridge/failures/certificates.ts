@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -41,20 +42,16 @@ export default [
   ],
 
   // Smart cards
-  [
-    'Could not load the smart card driver: {}',
+  ...alike(
     'Program za ovu karticu nije mogao da se pokrene: {}',
     'The program for this card could not be started: {}',
-  ],
+    'Could not load the smart card driver: {}',
+    'Could not start the smart card driver: {}',
+  ),
   [
     'The chosen file is not a smart card driver (PKCS#11 module).',
     'Izabrana datoteka nije program za kartice.',
     'The chosen file is no program for cards.',
-  ],
-  [
-    'Could not start the smart card driver: {}',
-    'Program za ovu karticu nije mogao da se pokrene: {}',
-    'The program for this card could not be started: {}',
   ],
   [
     'Could not list card slots: {}',
@@ -97,14 +94,10 @@ export default [
     'Na kartici nema ključa za ovaj sertifikat: {}',
     'The card has no key for this certificate: {}',
   ],
-  [
+  ...alike(
+    'Potpisivanje karticom nije uspelo: {}',
+    'Signing with the card failed: {}',
     'Card RSA signing failed: {}',
-    'Potpisivanje karticom nije uspelo: {}',
-    'Signing with the card failed: {}',
-  ],
-  [
     'Card ECDSA signing failed: {}',
-    'Potpisivanje karticom nije uspelo: {}',
-    'Signing with the card failed: {}',
-  ],
+  ),
 ] satisfies FailureTexts;

@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -61,34 +62,22 @@ export default [
     'Izaberite sliku za vodeni žig.',
     'Choose a picture for the watermark.',
   ],
-  [
+  ...alike(
+    'Slika za vodeni žig ne može da se pročita.',
+    'The picture for the watermark cannot be read.',
     'The watermark image is not valid base64.',
-    'Slika za vodeni žig ne može da se pročita.',
-    'The picture for the watermark cannot be read.',
-  ],
-  [
     'Could not read the watermark image.',
-    'Slika za vodeni žig ne može da se pročita.',
-    'The picture for the watermark cannot be read.',
-  ],
-  [
     'The watermark image is empty.',
-    'Slika za vodeni žig ne može da se pročita.',
-    'The picture for the watermark cannot be read.',
-  ],
+  ),
   [
     'Unknown watermark kind: {}',
     'Nepoznata vrsta vodenog žiga: {}',
     'This kind of watermark is not known: {}',
   ],
-  [
+  ...alike(
+    'Vodeni žig nije mogao da se stavi na strane.',
+    'The watermark could not be put on the pages.',
     'Could not place the watermark.',
-    'Vodeni žig nije mogao da se stavi na strane.',
-    'The watermark could not be put on the pages.',
-  ],
-  [
     'Could not place the watermark image.',
-    'Vodeni žig nije mogao da se stavi na strane.',
-    'The watermark could not be put on the pages.',
-  ],
+  ),
 ] satisfies FailureTexts;

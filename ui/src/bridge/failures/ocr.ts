@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -33,11 +34,12 @@ export default [
     'Prepoznati tekst nije mogao da se upiše na stranu.',
     'The recognised text could not be written onto the page.',
   ],
-  [
-    'OCR task failed: {}',
+  ...alike(
     'Tekst nije mogao da se prepozna: {}',
     'The text could not be recognised: {}',
-  ],
+    'OCR task failed: {}',
+    'Text recognition failed: {}',
+  ),
 
   [
     'Could not start the OCR engine: {}',
@@ -53,11 +55,6 @@ export default [
     'Text recognition failed: the page timed out.',
     'Tekst nije mogao da se prepozna: strana je trajala predugo.',
     'The text could not be recognised: the page took too long.',
-  ],
-  [
-    'Text recognition failed: {}',
-    'Tekst nije mogao da se prepozna: {}',
-    'The text could not be recognised: {}',
   ],
   [
     'Text recognition failed.',
@@ -79,26 +76,14 @@ export default [
     'Fascikla za datoteke samog programa ne može da se koristi: {}',
     'The folder for the program’s own files cannot be used: {}',
   ],
-  [
+  ...alike(
+    'Jezici nisu mogli da se pripreme: {}',
+    'The languages could not be set up: {}',
     'Could not create the OCR language folder: {}',
-    'Jezici nisu mogli da se pripreme: {}',
-    'The languages could not be set up: {}',
-  ],
-  [
     'Could not read bundled OCR languages: {}',
-    'Jezici nisu mogli da se pripreme: {}',
-    'The languages could not be set up: {}',
-  ],
-  [
     'Could not install OCR language data: {}',
-    'Jezici nisu mogli da se pripreme: {}',
-    'The languages could not be set up: {}',
-  ],
-  [
     'Could not stamp the OCR language folder: {}',
-    'Jezici nisu mogli da se pripreme: {}',
-    'The languages could not be set up: {}',
-  ],
+  ),
   [
     'Could not install the OCR language: {}',
     'Jezik nije mogao da se doda: {}',

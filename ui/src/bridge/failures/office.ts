@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -144,16 +145,12 @@ export default [
     'Stari program za pretvaranje nije mogao da se zameni: {}',
     'The old converter could not be replaced: {}',
   ],
-  [
+  ...alike(
+    'Instalacija nije mogla da se završi: {}',
+    'Installing could not be finished: {}',
     'Could not finalize the engine install: {}',
-    'Instalacija nije mogla da se završi: {}',
-    'Installing could not be finished: {}',
-  ],
-  [
     'Could not write the engine marker: {}',
-    'Instalacija nije mogla da se završi: {}',
-    'Installing could not be finished: {}',
-  ],
+  ),
   [
     'The conversion engine failed its health check.',
     'Program za pretvaranje ne radi na ovom računaru, pa je ponovo uklonjen.',

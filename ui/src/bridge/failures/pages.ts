@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -72,15 +73,11 @@ export default [
     'Ta strana ne postoji.',
     'That page does not exist.',
   ],
-  [
+  ...alike(
+    'Jedna strana nije mogla da se prenese.',
+    'One of the pages could not be taken over.',
     'Could not copy a page into the extracted PDF.',
-    'Jedna strana nije mogla da se prenese.',
-    'One of the pages could not be taken over.',
-  ],
-  [
     'Could not copy a page into the split PDF.',
-    'Jedna strana nije mogla da se prenese.',
-    'One of the pages could not be taken over.',
-  ],
+  ),
   ['This PDF has no catalog.', 'Dokument je oštećen.', 'The document is damaged.'],
 ] satisfies FailureTexts;

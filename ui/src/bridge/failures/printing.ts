@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -26,20 +27,16 @@ export default [
   ['Printable sheet source size is invalid.', 'Veličina strane za štampanje nije ispravna.'],
   ['Printable sheet paper size is invalid.', 'Veličina papira nije ispravna.'],
   ['Printable sheet placement is invalid.', 'Položaj strane na papiru nije ispravan.'],
-  [
-    'Could not run lp: {}',
+  ...alike(
     'Servis za štampanje ne može da se koristi: {}',
     'The computer’s print service cannot be used: {}',
-  ],
+    'Could not run lp: {}',
+    'Could not run lpstat: {}',
+  ),
   [
     'Could not send print job: {}',
     'Štampač nije primio dokument: {}',
     'The printer did not take the document: {}',
-  ],
-  [
-    'Could not run lpstat: {}',
-    'Servis za štampanje ne može da se koristi: {}',
-    'The computer’s print service cannot be used: {}',
   ],
   [
     'Could not query default printer: {}',

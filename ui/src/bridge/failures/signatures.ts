@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 export default [
@@ -106,91 +107,27 @@ export default [
     'The place of the signature cannot be told: {}',
   ],
   ['The PDF has no pages.', 'PDF nema strana.'],
-  [
+  ...alike(
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
     'The page tree has no MediaBox.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'The PDF CropBox does not intersect its MediaBox.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'An inherited PDF page box is not an array.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'An inherited PDF page box must have four coordinates.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'An inherited PDF page-box coordinate is not numeric.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'An inherited PDF page box is empty or non-finite.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'An inherited PDF page rotation is not an integer.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page rotation is not a multiple of 90 degrees.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page-tree node is not a dictionary.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page-tree node has no Type.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page-tree Type is malformed.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page-tree node has an unexpected Type.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page-tree Parent is not an indirect reference.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'A PDF page has no parent page-tree node.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'The PDF page tree contains a parent cycle.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'The PDF catalog has no valid root Pages reference.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
-  [
     'The PDF page parent chain does not reach the catalog root.',
-    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
-    'The pages of this PDF are damaged, so no signature can be placed on them.',
-  ],
+  ),
 
   // While signing and after it
   ['Signing failed: {}', 'Potpisivanje nije uspelo: {}'],

@@ -1,3 +1,4 @@
+import { alike } from '../alike';
 import type { FailureTexts } from '../failure-text';
 
 /** Codes of the programs that come with smart cards, where people can do the same about each. */
@@ -23,6 +24,13 @@ export default [
   ['No space left on device', 'disk je pun', 'the disk is full'],
   ['Read-only file system', 'na ovaj disk ne može da se čuva', 'nothing can be saved on this disk'],
   ['Is a directory', 'to je fascikla', 'this is a folder'],
+  // The marks are for programs; what follows them says it all.
+  ['[preflight-recheck] {}', '{}', '{}'],
+  [
+    'Signing failed: CMS error: CMS builder error: signing failed: signing operation failed: {}',
+    '{}',
+    '{}',
+  ],
   // Why a card did not do it.
   ...cardErrors(
     'DEVICE_ERROR DEVICE_MEMORY GENERAL_ERROR FUNCTION_FAILED HOST_MEMORY',
@@ -127,42 +135,26 @@ export default [
     'neki se pojavljuju kad se dokument štampa',
     'some of them appear when the document is printed',
   ],
-  [
+  ...alike(
+    '{} je povezan sa drugim sadržajem',
+    '{} is bound up with other contents',
     '{} is named by a layer visibility expression, whose policy OrvanPDF does not read',
-    '{} je povezan sa drugim sadržajem',
-    '{} is bound up with other contents',
-  ],
-  [
     '{} is named by an object that is itself marked as optional content',
-    '{} je povezan sa drugim sadržajem',
-    '{} is bound up with other contents',
-  ],
-  [
     '{} is named by a place OrvanPDF does not know how to rewrite',
-    '{} je povezan sa drugim sadržajem',
-    '{} is bound up with other contents',
-  ],
-  [
     '{} is named from a stream OrvanPDF does not rewrite, so it cannot prove the ranges that stream opens were cut',
-    '{} je povezan sa drugim sadržajem',
-    '{} is bound up with other contents',
-  ],
+  ),
   ['the layer {}', 'sloj {}'],
   [
     'OrvanPDF could not read the contents of page {}, so it cannot prove which parts of it belong to a layer',
     'strana {} nije mogla da se pročita cela',
     'page {} could not be read whole',
   ],
-  [
+  ...alike(
+    'ne zna se šta im pripada na strani {}',
+    'nobody can tell what belongs to them on page {}',
     'the marked-content ranges on page {} do not pair up, so OrvanPDF cannot tell where a layer ends',
-    'ne zna se šta im pripada na strani {}',
-    'nobody can tell what belongs to them on page {}',
-  ],
-  [
     'a marked range on page {} does not name a layer the page declares, so OrvanPDF cannot tell whose it is',
-    'ne zna se šta im pripada na strani {}',
-    'nobody can tell what belongs to them on page {}',
-  ],
+  ),
   [
     'a hidden range on page {} changes the graphics state around it, so removing it would move or reveal content that is not part of the layer',
     'bez njih bi strana {} izgledala drugačije',

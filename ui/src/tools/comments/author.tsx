@@ -1,7 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { author, setAuthor } from '../../documents/author';
-import { testIds } from '../../test-ids';
-import { Button } from '../../widgets/button';
+import { Answers } from '../../widgets/confirm';
 import { Dialog, showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';
 import { text } from './texts';
@@ -26,16 +25,7 @@ function AuthorDialog({ close }: { close: (name?: string) => void }) {
       title={text().whoAreYou}
       onSubmit={submit}
       onDismiss={close}
-      buttons={
-        <>
-          <Button testId={testIds.dialogCancel} onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
-            {text().goOn}
-          </Button>
-        </>
-      }
+      buttons={<Answers yes={text().goOn} close={close} />}
     >
       <TextField
         label={text().yourName}

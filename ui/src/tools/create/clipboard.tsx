@@ -1,9 +1,9 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { clipboardPicture, createPdfFromClipboard } from '../../bridge/create';
-import { failureText } from '../../bridge/failure-text';
 import type { Source } from './source';
 import { text } from './texts';
+import { Failure } from '../../widgets/failure';
 
 export function useClipboard(isShown: boolean): Source {
   /** As a data address; null when there is none. */
@@ -33,11 +33,7 @@ export function useClipboard(isShown: boolean): Source {
       <>
         {picture.value && <img class="create-preview" src={picture.value} alt={text().copied} />}
         {picture.value === null && <p class="create-empty quiet">{text().clipboardEmpty}</p>}
-        {failure.value !== undefined && (
-          <p class="failure" role="alert">
-            {failureText(failure.value)}
-          </p>
-        )}
+        <Failure reason={failure.value} />
       </>
     ),
     canConfirm: Boolean(picture.value),

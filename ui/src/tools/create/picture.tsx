@@ -11,6 +11,7 @@ import { openNewDocument } from '../../files/opening';
 import { text as fileText } from '../../files/texts';
 import { Button } from '../../widgets/button';
 import { isDialogOpen } from '../../widgets/dialog';
+import { Failure } from '../../widgets/failure';
 import { FileFailure, withdrawFailure } from '../../widgets/notices';
 import type { NewFile, Source } from './source';
 import { text } from './texts';
@@ -112,11 +113,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
         ) : (
           <p class={`create-empty quiet ${look}`}>{text().pictureHint}</p>
         )}
-        {failure.value !== undefined && (
-          <p class="failure" role="alert">
-            {failureText(failure.value)}
-          </p>
-        )}
+        <Failure reason={failure.value} />
       </>
     ),
     confirm: preview.value ? undefined : text().choosePictures,

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { failureText } from '../../bridge/failure-text';
 import { createPdfFromScan } from '../../bridge/scanner';
 import { Button } from '../../widgets/button';
+import { Failure } from '../../widgets/failure';
 import { ChoiceField } from '../../widgets/field';
 import { ScanSettingsFields, lastUnit, settingsFor } from './scan-settings';
 import { ScannedPages } from './scanned-pages';
@@ -47,11 +47,7 @@ export function useScanner(isShown: boolean): Source {
             {text().scanMore}
           </Button>
         )}
-        {failure.value !== undefined && (
-          <p class="failure" role="alert">
-            {failureText(failure.value)}
-          </p>
-        )}
+        <Failure reason={failure.value} />
         {hasPages && <ScannedPages />}
       </>
     ),

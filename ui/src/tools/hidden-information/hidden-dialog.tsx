@@ -1,10 +1,10 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { failureText } from '../../bridge/failure-text';
 import type { HiddenCategory, HiddenFinding } from '../../bridge/redaction';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import { showDialog } from '../../widgets/dialog';
+import { Failure } from '../../widgets/failure';
 import { CheckField } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -84,11 +84,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
       close={close}
     >
       {gone.length > 0 && <Gone categories={gone} />}
-      {failure.value !== undefined && (
-        <p class="failure" role="alert">
-          {failureText(failure.value)}
-        </p>
-      )}
+      <Failure reason={failure.value} />
       {!report.value && failure.value === undefined && (
         <p class="hidden-reading" role="status">
           {text().reading}

@@ -5,6 +5,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { clearSelection } from '../../viewer/page-tool';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
+import { Failure } from '../../widgets/failure';
 import { TextField } from '../../widgets/field';
 import { openToolPanel } from '../../workspace/places';
 import { LinkTool } from './link-tool';
@@ -77,11 +78,7 @@ function AddressForm({ tool }: { tool: LinkTool }) {
         testId="link-address"
         onInput={(address) => tool.type(address)}
       />
-      {failure !== undefined && (
-        <p class="failure" role="alert" data-testid="link-failure">
-          {failureText(failure)}
-        </p>
-      )}
+      <Failure reason={failure} testId="link-failure" />
       <div class="link-buttons">
         <Button onClick={() => end(false)}>{text().cancel}</Button>
         <Button type="submit" kind="primary" testId="link-add">

@@ -1,10 +1,11 @@
 import { signal, useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { failureText, isFailure } from '../../bridge/failure-text';
+import { isFailure } from '../../bridge/failure-text';
 import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
 import { testIds } from '../../test-ids';
 import { Button } from '../../widgets/button';
 import { confirm } from '../../widgets/confirm';
+import { Failure } from '../../widgets/failure';
 import { notifyFailure } from '../../widgets/notices';
 import { showInstallDialog } from './install-dialog';
 import { text } from './texts';
@@ -74,11 +75,7 @@ export function EngineField() {
         {!(isEngineWanted.value && state === 'notInstalled') && `${describe(status.value)} `}
         {!isReady && !offer.value && (state === 'notInstalled' ? text().advice : text().removeAdvice)}
       </p>
-      {!isReady && failure.value !== undefined && (
-        <p class="failure" role="alert" data-testid={testIds.dialogError}>
-          {failureText(failure.value)}
-        </p>
-      )}
+      {!isReady && <Failure reason={failure.value} testId={testIds.dialogError} />}
       <div class="fields-in-row">
         {action && (
           <Button kind="outlined" testId="office-install" onClick={() => void install().catch(notifyFailure)}>

@@ -9,13 +9,14 @@ import {
   preparePrinting,
   printDocument,
 } from '../../bridge/printing';
-import { failureText, isFailure } from '../../bridge/failure-text';
+import { isFailure } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
-import { asInputs } from '../../drawings/drawings';
+import { withRecordedDrawings } from '../../drawings/annotated';
 import { formatNumber } from '../../language/language';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
+import { Failure } from '../../widgets/failure';
 import { CheckField, ChoiceField } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
@@ -28,9 +29,7 @@ import { text } from './texts';
 
 export async function showPrintDialog(document: OpenDocument) {
   await document.typed.takeOverAll();
-  // Pages and drawings as they are between two changes.
-  let work: Promise<unknown> | undefined;
-  while (work !== document.work) await (work = document.work);
+  await document.settled();
   await showDialog<void>((close) => <PrintDialog document={document} close={close} />);
 }
 
@@ -60,8 +59,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   useEffect(() => {
     const prepare = async () => {
       lacksTyped.value = !(await document.typed.takeOverAll());
-      const drawings = asInputs(document.drawings.recorded, document.pages.peek());
-      return (copyId.value = (await preparePrinting(document.id, drawings)).id);
+      return (copyId.value = (await withRecordedDrawings(document, preparePrinting)).id);
     };
     const copy = prepare();
     copy.catch((reason: unknown) => (copyFailure.value = reason));
@@ -289,16 +287,5 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
         />
       </div>
     </TaskDialog>
-  );
-}
-
-const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
-
-function Failure({ reason }: { reason: unknown }) {
-  if (reason === undefined) return null;
-  return (
-    <p ref={show} class="failure" role="alert">
-      {failureText(reason)}
-    </p>
   );
 }

@@ -130,11 +130,11 @@ async function findOnCards(): Promise<Choice[]> {
 async function loadFromCard(fingerprint: string) {
   const found = await listCardCertificates();
   const here = found.find(({ details }) => details.sha256Fingerprint === fingerprint);
-  if (!here) throw new Error(text().cardIsGone);
+  if (!here) throw new Error(text().remedies.CardGone);
   const loaded = await loadCardCertificate(here.slotId, here.certId);
   if (loaded.sha256Fingerprint === fingerprint) return loaded;
   await unloadCertificate(loaded.id);
-  throw new Error(text().cardIsGone);
+  throw new Error(text().remedies.CardGone);
 }
 
 /** Looks for certificates in the system and on cards; files can be chosen meanwhile. */

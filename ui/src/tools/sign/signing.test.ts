@@ -3,23 +3,15 @@ import { signedName, signingFailure } from './signing';
 import { text } from './texts';
 
 it('says in plain words what a card or a server refuses', () => {
-  const card = (mark: string) => `Signing failed: [${mark}] PIN login failed: CKR_PIN_INCORRECT`;
-  expect(signingFailure(card('pin-incorrect'))).toBe(text().wrongPin);
-  expect(signingFailure(card('pin-final-try'))).toBe(text().lastTry);
-  expect(signingFailure(card('pin-locked'))).toBe(text().isLocked);
-  expect(signingFailure('Signing failed: PIN login failed: CKR_PIN_LEN_RANGE')).toBe(text().pinDoesNotFit);
-  expect(signingFailure('Signing failed: Card RSA signing failed: CKR_DEVICE_REMOVED')).toBe(
-    text().cardIsGone,
+  const refusal = 'Signing failed: CMS error: CMS builder error: signing failed: signing operation failed: ';
+  const failure = (message: string, code?: string) => Object.assign(new Error(message), { code });
+  expect(signingFailure(failure(`${refusal}PIN login failed: CKR_PIN_INCORRECT`, 'WrongPin'))).toBe(
+    text().remedies.WrongPin,
   );
-  expect(
-    signingFailure(
-      'Signing failed: Crypto error: signing operation failed: Card RSA signing failed: CKR_DEVICE_ERROR',
-    ),
-  ).toBe(
+  expect(signingFailure(failure(`${refusal}Card RSA signing failed: CKR_DEVICE_ERROR`))).toBe(
     'Signing with the card failed: the card or its reader does not work as it should. Take the card out, insert it again, and try once more.',
   );
-  expect(signingFailure('Signing failed: TSP error: no answer')).toBe(text().timestampFailed);
-  expect(signingFailure('[preflight-recheck] Run it again.')).toBe('Run it again.');
+  expect(signingFailure(failure('[preflight-recheck] Run it again.'))).toBe('Run it again.');
 });
 
 it.each([

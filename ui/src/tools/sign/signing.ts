@@ -1,7 +1,8 @@
 import { signal } from '@preact/signals';
+import type { FailureCode } from '../../../native-names';
 import { unloadCertificate } from '../../bridge/certificates';
 import { asShown } from '../../bridge/command';
-import { failureText } from '../../bridge/failure-text';
+import { failureText, isFailure } from '../../bridge/failure-text';
 import { type SignatureMade, signPdf } from '../../bridge/signatures';
 import { documents } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
@@ -78,7 +79,7 @@ export async function sign(
     );
     onLastTry.delete(choice.key);
   } catch (failure) {
-    if (String(failure).includes('[pin-final-try]')) onLastTry.add(choice.key);
+    if (isFailure(failure, 'LastPinTry')) onLastTry.add(choice.key);
     throw new Error(signingFailure(failure));
   } finally {
     if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
@@ -98,24 +99,8 @@ export async function sign(
   };
 }
 
-/** What failures bear in them, and what people can do. The marks in brackets count before codes. */
-const remedies = [
-  [/\[pin-incorrect\]/, 'wrongPin'],
-  [/\[pin-final-try\]/, 'lastTry'],
-  [/\[pin-locked\]/, 'isLocked'],
-  [/CKR_PIN_(LEN_RANGE|INVALID)/, 'pinDoesNotFit'],
-  [/CKR_(PIN_EXPIRED|USER_PIN_NOT_INITIALIZED)/, 'pinIsUnset'],
-  [/CKR_(DEVICE_REMOVED|TOKEN_NOT_PRESENT|SESSION_CLOSED|SESSION_HANDLE_INVALID)/, 'cardIsGone'],
-  [/smart card is no longer present|Another smart card/, 'cardIsGone'],
-  [/certificate of the time-stamp server is out of date/, 'timestampIsWorthless'],
-  [/TSP error|TSA /, 'timestampFailed'],
-] as const;
-
-/** In words for people. */
+/** In words for people, who can often do something about it. */
 export function signingFailure(failure: unknown) {
-  const remedy = remedies.find(([sign]) => sign.test(String(failure)));
-  if (remedy) return text()[remedy[1]];
-  // Before it stands which part of the program it came through.
-  const said = String(failure).replace(/^.*signing operation failed: /s, '');
-  return failureText(said.replace('[preflight-recheck] ', ''));
+  const remedies = Object.entries(text().remedies) as [FailureCode, string][];
+  return remedies.find(([code]) => isFailure(failure, code))?.[1] ?? failureText(failure);
 }

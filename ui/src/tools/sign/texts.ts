@@ -70,16 +70,18 @@ export const text = texts(
     pin: 'PIN of the card',
     pinHint: 'A card locks itself after a few wrong PINs.',
     pinHintLast: 'The card has one last try. If this PIN is wrong, the card locks itself.',
-    wrongPin: 'That PIN was wrong. Type it again with care: the card allows only a few tries.',
-    lastTry: 'That PIN was wrong, and there is one last try. If it is wrong too, the card locks itself.',
-    isLocked: 'The card is locked after too many wrong PINs. Whoever issued it can unlock it.',
-    pinDoesNotFit: 'The card takes no PIN of this length. Type it again with care.',
-    pinIsUnset: 'The PIN of this card must be set or changed first, with the program that came with it.',
-    cardIsGone: 'The card with this certificate is not in the reader. Insert it and try again.',
-    timestampFailed:
-      'The time-stamp server gave no usable answer, so nothing was signed. Check its address, or sign without a time-stamp.',
-    timestampIsWorthless:
-      'The certificate of the time-stamp server has expired, so its time-stamps prove nothing. Nothing was signed. Choose another server, or sign without a time-stamp.',
+    remedies: {
+      WrongPin: 'That PIN was wrong. Type it again with care: the card allows only a few tries.',
+      LastPinTry: 'That PIN was wrong, and there is one last try. If it is wrong too, the card locks itself.',
+      PinLocked: 'The card is locked after too many wrong PINs. Whoever issued it can unlock it.',
+      PinDoesNotFit: 'The card takes no PIN of this length. Type it again with care.',
+      PinNotSet: 'The PIN of this card must be set or changed first, with the program that came with it.',
+      CardGone: 'The card with this certificate is not in the reader. Insert it and try again.',
+      TimestampFailed:
+        'The time-stamp server gave no usable answer, so nothing was signed. Check its address, or sign without a time-stamp.',
+      TimestampWorthless:
+        'The certificate of the time-stamp server has expired, so its time-stamps prove nothing. Nothing was signed. Choose another server, or sign without a time-stamp.',
+    },
     pageIsGone: 'The page with the signature box is gone. Place the box again.',
 
     suffix: 'signed',
@@ -167,16 +169,18 @@ export const text = texts(
     pin: 'PIN kartice',
     pinHint: 'Kartica se zaključava posle nekoliko pogrešnih PIN-ova.',
     pinHintLast: 'Kartici je ostao poslednji pokušaj. Ako PIN bude pogrešan, ona se zaključava.',
-    wrongPin: 'PIN nije tačan. Unesite ga pažljivo ponovo: kartica dozvoljava samo nekoliko pokušaja.',
-    lastTry: 'PIN nije tačan, a ostao je poslednji pokušaj. Ako i on bude pogrešan, kartica se zaključava.',
-    isLocked: 'Kartica je zaključana posle previše pogrešnih PIN-ova. Može da je otključa onaj ko ju je izdao.',
-    pinDoesNotFit: 'Kartica ne prima PIN te dužine. Unesite ga pažljivo ponovo.',
-    pinIsUnset: 'PIN ove kartice prvo mora da se postavi ili promeni, programom koji ste dobili uz nju.',
-    cardIsGone: 'Kartica sa ovim sertifikatom nije u čitaču. Ubacite je i pokušajte ponovo.',
-    timestampFailed:
-      'Server za vremenski žig nije dao upotrebljiv odgovor, pa ništa nije potpisano. Proverite adresu ili potpišite bez žiga.',
-    timestampIsWorthless:
-      'Sertifikat servera za vremenski žig je istekao, pa njegovi žigovi ništa ne dokazuju. Ništa nije potpisano. Izaberite drugi server ili potpišite bez žiga.',
+    remedies: {
+      WrongPin: 'PIN nije tačan. Unesite ga pažljivo ponovo: kartica dozvoljava samo nekoliko pokušaja.',
+      LastPinTry: 'PIN nije tačan, a ostao je poslednji pokušaj. Ako i on bude pogrešan, kartica se zaključava.',
+      PinLocked: 'Kartica je zaključana posle previše pogrešnih PIN-ova. Može da je otključa onaj ko ju je izdao.',
+      PinDoesNotFit: 'Kartica ne prima PIN te dužine. Unesite ga pažljivo ponovo.',
+      PinNotSet: 'PIN ove kartice prvo mora da se postavi ili promeni, programom koji ste dobili uz nju.',
+      CardGone: 'Kartica sa ovim sertifikatom nije u čitaču. Ubacite je i pokušajte ponovo.',
+      TimestampFailed:
+        'Server za vremenski žig nije dao upotrebljiv odgovor, pa ništa nije potpisano. Proverite adresu ili potpišite bez žiga.',
+      TimestampWorthless:
+        'Sertifikat servera za vremenski žig je istekao, pa njegovi žigovi ništa ne dokazuju. Ništa nije potpisano. Izaberite drugi server ili potpišite bez žiga.',
+    },
     pageIsGone: 'Strane sa okvirom potpisa više nema. Postavite okvir ponovo.',
 
     suffix: 'potpisan',

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
-import { failureText } from '../../bridge/failure-text';
 import { testIds } from '../../test-ids';
 import { Button } from '../../widgets/button';
+import { Failure } from '../../widgets/failure';
 import { text } from './texts';
 import { offerUpdate } from './update-dialog';
 
@@ -32,11 +32,7 @@ export function UpdateField() {
       <p class="quiet" role="status">
         {state.value === 'newest' ? text().newest(version) : text().running(version)}
       </p>
-      {failure.value !== undefined && (
-        <p class="failure" role="alert" data-testid={testIds.dialogError}>
-          {failureText(failure.value)}
-        </p>
-      )}
+      <Failure reason={failure.value} testId={testIds.dialogError} />
       <Button
         kind="outlined"
         disabled={isChecking}
