@@ -74,6 +74,17 @@ bool is_address(std::u32string_view word) {
            word.starts_with(U"www.");
 }
 
+std::optional<int> leading_number(std::u32string_view text) {
+    constexpr std::size_t most_digits = 3;
+    int number = 0;
+    for (std::size_t i = 0; i < text.size() && i <= most_digits; ++i) {
+        if (is_blank(text[i])) return i > 0 ? std::optional(number) : std::nullopt;
+        if (text[i] < '0' || text[i] > '9') return std::nullopt;
+        number = 10 * number + static_cast<int>(text[i] - '0');
+    }
+    return std::nullopt;
+}
+
 }  // namespace
 
 std::size_t find_item_text(std::u32string_view text) {
@@ -178,6 +189,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
+    shape.number = leading_number({first, text.end()});
     shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
     shape.text_left = shape.left;
     if (texts.front().item_text) {

@@ -98,6 +98,9 @@ class Reading {
         const bool flows = flows_into(line);
         if (above.has_leader || here.has_leader) return true;
         if (is_apart(line, first, flows, distances)) return true;
+        if (above.ends_sentence && here.number && lines_[first].number &&
+            *here.number == *lines_[first].number + 1)
+            return true;
         // The indents of a program's lines mean something else.
         const bool is_program = lines_.size() < 8 || !is_running_text_;
         if (above.is_typewritten && here.is_typewritten && is_program) return false;
