@@ -98,8 +98,8 @@ bool is_place(QPDFObjectHandle value) {
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    return (place.isNull() || is_place(place)) &&
-           (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
+    return (place.isNull() || is_place(place)) && (state.isNull() || state.isName()) &&
+           (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
 }
