@@ -28,11 +28,10 @@ bool is_stand_in(const pdfobj::FontCodes& font) {
     return font.name().ends_with(stand_in_mark);
 }
 
-std::optional<EditFont> EditFonts::load(FallbackClass font, pdf::Percent size,
+std::optional<EditFont> EditFonts::load(const pdf::CarriedFace& face, pdf::Percent size,
                                         std::u32string_view text) {
-    auto loaded = loaded_.find({font, size});
+    auto loaded = loaded_.find({face.name, size});
     if (loaded == loaded_.end()) {
-        const pdf::CarriedFace face = pdf::carried_face(font);
         const bool is_whole_size = size == pdf::Percent();
         pdfobj::CarriedFont carried(
             face.program, is_whole_size ? face.name : face.name + std::string(stand_in_mark),
@@ -42,9 +41,10 @@ std::optional<EditFont> EditFonts::load(FallbackClass font, pdf::Percent size,
             if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
         }
         EditFont added = read(pdfobj::add_font(document_, carried.cut()));
-        added.is_bold = is_bold(font);
+        added.is_bold = face.is_bold;
+        added.is_italic = face.is_italic;
         added.fidelity = Fidelity::Reembedded;
-        loaded = loaded_.emplace(std::pair(font, size), std::move(added)).first;
+        loaded = loaded_.emplace(std::pair(face.name, size), std::move(added)).first;
     }
     if (!covers(*loaded->second.codes, text)) return std::nullopt;
     return loaded->second;
@@ -55,7 +55,14 @@ std::optional<EditFont> EditFonts::stand_in(const pdfobj::FontCodes& other, Fall
     const auto [size, is_new] = sizes_.try_emplace({&other, font});
     if (is_new) size->second = pdf::similar_size(other, font);
     if (!size->second) throw AppError(fixed_font);
-    return load(font, *size->second, text);
+    return load(pdf::carried_face(font), *size->second, text);
+}
+
+std::optional<EditFont> EditFonts::same_design(const EditFont& font, const pdf::FontFlags& wanted,
+                                               std::u32string_view text) {
+    const std::optional<pdf::CarriedFace> face = pdf::same_design(
+        *font.codes, {.bold = font.is_bold, .italic = font.is_italic}, wanted, text);
+    return face ? load(*face, {}, text) : std::nullopt;
 }
 
 std::optional<EditFont> EditFonts::standard_face(const pdfobj::FontCodes& font,
