@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "pdf/text/page_text_layout.h"
 #include "pdf/text/similar_faces.h"
@@ -73,6 +74,10 @@ class EditFonts {
     pdfobj::FontTable& fonts_;
     const std::u32string letters_;
     std::map<std::pair<std::string, pdf::Percent>, EditFont> loaded_;  // by name
+    // By font, how the text is to look (bold, italic), and the text.
+    std::map<std::tuple<const pdfobj::FontCodes*, bool, bool, std::u32string>,
+             std::optional<pdf::CarriedFace>>
+        same_designs_;
     std::map<std::string, EditFont> standard_;
     std::map<pdfobj::ObjectId, EditFont> named_;
     std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, std::optional<pdf::Percent>>

@@ -33,6 +33,12 @@ constexpr std::pair<char32_t, char32_t> usual_letters[] = {
     {0x2212, 0x2212}, {0x2260, 0x2265}, {0x25A0, 0x25FF}, {0xFB00, 0xFB06},
 };
 
+// Of these, the ones that are worth bringing along for every font that lacks them: Latin, Greek and
+// Cyrillic of living languages, and punctuation.
+bool is_frequent(char32_t c) {
+    return c < 0x180 || (c >= 0x384 && c < 0x460) || (c >= 0x2010 && c < 0x20C0);
+}
+
 struct FontUse {
     pdf::FPDF_FONT handle = nullptr;
     std::vector<std::uint64_t> objects;
@@ -95,7 +101,8 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
             can_write ? pdf::letter_outlines(use.handle, *codes, candidates)
                       : std::vector<fonts::LetterOutline>();
         std::string characters;
-        std::set<char32_t> missing = candidates;
+        std::set<char32_t> missing;
+        std::ranges::copy_if(candidates, std::inserter(missing, missing.end()), is_frequent);
         for (const fonts::LetterOutline& letter : letters) {
             append_utf8(characters, letter.character);
             missing.erase(letter.character);

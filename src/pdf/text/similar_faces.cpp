@@ -84,12 +84,19 @@ std::optional<double> relative_width(const pdfobj::FontCodes& font, const pdfobj
 
 constexpr int em = 1000;
 
+std::string plain_name(const pdfobj::FontCodes& font) {
+    std::string name = normalize_font_name(font.name());
+    if (name.ends_with(stand_in_mark)) name.resize(name.size() - stand_in_mark.size());
+    return name;
+}
+
 // Whether two fonts have the same design, or one was made to take the other's place: then all of
 // their letters are as wide and as high. Names tell less, as every maker has his own.
 bool has_same_letters(const pdfobj::FontCodes& font, const pdfobj::ShapingFace& face,
                       const std::string& face_name) {
     constexpr double most_width = 0.01;  // in ems, by which they differ
     constexpr double most_height = 0.025;
+    constexpr int all_letters = 210;
     double widths = 0;
     double heights = 0;
     int count = 0;
@@ -106,6 +113,7 @@ bool has_same_letters(const pdfobj::FontCodes& font, const pdfobj::ShapingFace& 
             if (shaped.size() != 1 || shaped[0].parts.size() != 1) continue;
             widths += std::abs(font.width(*code) - shaped[0].advance / double{em});
             ++count;
+            if (widths > most_width * all_letters) return false;
             const std::optional<Rect> ink = ink_of(font, letter);
             const auto height = face.height_of(shaped[0].parts[0]);
             if (!ink || !height) continue;
@@ -113,7 +121,7 @@ bool has_same_letters(const pdfobj::FontCodes& font, const pdfobj::ShapingFace& 
             ++drawn;
         }
     }
-    if (count == 0) return normalize_font_name(font.name()) == face_name;
+    if (count == 0) return plain_name(font) == face_name;
     return widths <= most_width * count && heights <= most_height * drawn;
 }
 
@@ -147,8 +155,7 @@ std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const Font
         if (!has.italic && can_write(letters, text) && has_same_letters(font, letters, own.name))
             return carried_face(with_weight(plain, wanted.bold));
     }
-    const std::vector<pdfobj::SystemFace>& faces =
-        pdfobj::system_faces_like(normalize_font_name(font.name()));
+    const std::vector<pdfobj::SystemFace>& faces = pdfobj::system_faces_like(plain_name(font));
     for (const pdfobj::SystemFace& face : faces) {
         if (face.is_bold != has.bold || face.is_italic != has.italic) continue;
         const pdfobj::ShapingFace letters(face.file.path, face.file.index, size);

@@ -35,6 +35,10 @@ CarriedFace carried_face(FallbackClass font);
 // The one that looks most like the font whose place it takes.
 FallbackClass similar_fallback(const pdfobj::FontCodes& font, const FontFlags& flags);
 
+// Ends the names of fonts that the program put in the place of others, to tell later edits that
+// they are nobody's choice.
+inline constexpr std::string_view stand_in_mark = "StandIn";
+
 // A face that can write the text and is the font itself, or one of the same design: its letters stand
 // among the others as they are. It comes from the program or from this computer; none when neither
 // has such a one. `has` tells how the font looks, `wanted` how the text is to look.
