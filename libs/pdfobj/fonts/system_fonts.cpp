@@ -110,6 +110,9 @@ std::string family_in(const std::string& font_name) {
 std::vector<SystemFace> find_faces(const std::string& font_name) {
     const Pattern pattern(FcPatternCreate());
     FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family_in(font_name).c_str()));
+    // Many fonts have the letters of one of these under a name that nobody knows.
+    for (const char* family : {"Times", "Helvetica", "Courier"})
+        FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family));
     FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
     FcDefaultSubstitute(pattern.get());
     std::set<std::string> families;

@@ -28,8 +28,8 @@ struct SystemFace {
 };
 
 // The faces of this computer that may stand for a font of a document, the likeliest first: those of
-// the same name, then of its family and of the ones that the computer's settings put in its place.
-// All may be put into documents.
+// the same name, then of its family and of the ones that the computer's settings put in its place,
+// then of the usual ones. All may be put into documents.
 const std::vector<SystemFace>& system_faces_like(const std::string& font_name);
 
 }  // namespace orvan::pdfobj

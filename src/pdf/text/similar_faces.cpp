@@ -172,11 +172,13 @@ std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const Font
 
 std::optional<double> relative_weight(const pdfobj::FontCodes& font,
                                       const pdfobj::FontCodes& other) {
-    // Letters that are hardly more than one stroke.
-    for (const char32_t letter : std::u32string_view(U"lIi")) {
+    // Letters that are hardly more than one stroke. With serifs, they are as wide in every weight.
+    for (const char32_t letter : std::u32string_view(U"lIi.")) {
         const std::optional<Rect> ink = ink_of(font, letter);
         const std::optional<Rect> other_ink = ink_of(other, letter);
-        if (ink && other_ink && other_ink->width() > 0) return ink->width() / other_ink->width();
+        if (!ink || !other_ink || other_ink->width() <= 0) continue;
+        const bool is_stroke = letter == '.' || ink->width() < 0.33 * ink->top;
+        if (is_stroke) return ink->width() / other_ink->width();
     }
     return std::nullopt;
 }
