@@ -69,15 +69,22 @@ class Reading {
 
     bool is_running_text() const { return is_running_text_; }
 
-    // Whether a sentence of the paragraph so far goes on in the line.
-    bool goes_on(std::size_t line, const Paragraph& paragraph) const {
+    // Tells which lines of a paragraph have sentences that go on in the next one. It begins with
+    // the line `first`.
+    void find_flowing_lines(std::vector<TextLine>& paragraph, std::size_t first) const {
+        double edge = -unlimited;
+        for (std::size_t i = 0; i < paragraph.size(); ++i)
+            edge = std::max(edge, lines_[first + i].right);
+        for (std::size_t i = 1; i < paragraph.size(); ++i)
+            paragraph[i - 1].flows_on = goes_on(first + i, edge);
+    }
+
+    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
+    bool goes_on(std::size_t line, double edge) const {
         if (is_running_text_) return flows_into(line);
         // Few lines are often full by chance: then the sentence has to tell.
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
-        double edge = here.right;
-        for (std::size_t i = line - paragraph.lines.size(); i < line; ++i)
-            edge = std::max(edge, lines_[i].right);
         const bool is_heading = above.is_bold && !here.first_look.bold;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
                above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
@@ -251,6 +258,7 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
 
     std::vector<Paragraph> paragraphs;
     for (std::size_t i = 0; i < passages.size(); ++i) {
+        const std::size_t known = paragraphs.size();
         std::size_t first = 0;
         for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
@@ -258,10 +266,13 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;
-            if (!lines.empty())
-                lines.back().flows_on = readings[i].goes_on(line, paragraphs.back());
             add_joints(passages[i].lines[line], lines.empty());
             lines.push_back(std::move(passages[i].lines[line]));
+        }
+        first = 0;
+        for (std::size_t own = known; own < paragraphs.size(); ++own) {
+            readings[i].find_flowing_lines(paragraphs[own].lines, first);
+            first += paragraphs[own].lines.size();
         }
     }
     return paragraphs;

@@ -197,7 +197,14 @@ class Places {
         const double right = line.right_to_left ? -text_left_ : margins_.right;
         const bool is_text = !line.is_cell && !line.holds_row && !shape.has_leader &&
                              shape.content == LineContent::Words && !shape.ends_sentence;
-        return is_text && next.first_letter_small && !next.begins_item &&
+        // No writer ends a line exactly where its other margin is as wide as the first.
+        const double mirrored = around_.paper.left + around_.paper.right - text_left_;
+        const bool is_exact = std::abs(line.band.right - mirrored) < same_place &&
+                              std::abs(line.band.left - text_left_) < same_place;
+        // The widest of centred lines has even margins as well.
+        const bool is_below = std::min(std::abs(next.left - shape.left),
+                                       std::abs(next.left - shape.text_left)) < same_place;
+        return is_text && is_below && (next.first_letter_small || is_exact) && !next.begins_item &&
                std::abs(shape.left - left) < same_place && shape.flows_into(next, right);
     }
 
