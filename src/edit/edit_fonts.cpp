@@ -31,7 +31,7 @@ std::optional<EditFont> EditFonts::load(const pdf::CarriedFace& face, pdf::Perce
     if (loaded == loaded_.end()) {
         pdfobj::CarriedFont carried(face.program, face.name,
                                     pdfobj::CarriedFont::Missing::FromSystem,
-                                    {size.width / 100.0, size.height / 100.0});
+                                    {size.width / 100.0, size.height / 100.0, face.slant});
         // Whatever is written goes letter by letter; Arabic ones have their joined forms already.
         for (const char32_t letter : U' ' + visual_order(letters_)) {
             if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
@@ -47,11 +47,11 @@ std::optional<EditFont> EditFonts::load(const pdf::CarriedFace& face, pdf::Perce
 }
 
 std::optional<EditFont> EditFonts::stand_in(const pdfobj::FontCodes& other, FallbackClass font,
-                                            std::u32string_view text) {
+                                            bool is_italic, std::u32string_view text) {
     const auto [size, is_new] = sizes_.try_emplace({&other, font});
     if (is_new) size->second = pdf::similar_size(other, font);
     if (!size->second) throw AppError(fixed_font);
-    pdf::CarriedFace face = pdf::carried_face(font);
+    pdf::CarriedFace face = pdf::carried_face(font, is_italic);
     face.name += pdf::stand_in_mark;
     return load(face, *size->second, text);
 }

@@ -15,9 +15,6 @@ namespace orvan::edit {
 
 inline constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
 
-// 12 degrees, for upright letters that have to lean.
-inline constexpr double slant_of_italics = 0.2126;
-
 using pdf::FallbackClass;
 
 struct EditFont {
@@ -52,7 +49,7 @@ class EditFonts {
     // The same, with letters of such a height and width that they do not stand out among those of
     // another font. Throws AppError when these have no usual size.
     std::optional<EditFont> stand_in(const pdfobj::FontCodes& other, FallbackClass font,
-                                     std::u32string_view text);
+                                     bool is_italic, std::u32string_view text);
 
     // Every viewer has Helvetica, Times and Courier with their bold and slanted faces: for a text
     // in one of these, another of its faces. None for other fonts, and when it cannot show the

@@ -62,15 +62,12 @@ std::vector<fonts::LetterOutline> stand_in_letters(const pdfobj::FontCodes& font
                                                    const std::set<char32_t>& missing) {
     flags.bold |= pdf::is_bold_font_name(font.name());
     flags.italic |= pdf::is_italic_font_name(font.name());
-    const auto outlines = [&](const pdf::CarriedFace& face, pdf::Percent size) {
-        const double slant = flags.italic && !face.is_italic ? slant_of_italics : 0;
-        return pdf::letter_outlines(face, size, slant, missing);
-    };
-    if (const auto face = pdf::same_design(font, flags, flags, U"")) return outlines(*face, {});
+    if (const auto face = pdf::same_design(font, flags, flags, U""))
+        return pdf::letter_outlines(*face, {}, missing);
     const FallbackClass similar = pdf::similar_fallback(font, flags);
     const std::optional<pdf::Percent> size = pdf::similar_size(font, similar);
     if (!size) return {};
-    return outlines(pdf::carried_face(similar), *size);
+    return pdf::letter_outlines(pdf::carried_face(similar, flags.italic), *size, missing);
 }
 
 void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& edited,

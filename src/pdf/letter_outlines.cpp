@@ -58,8 +58,8 @@ bool joins(char32_t character) {
 }
 
 // Curves with one control point each, as such with two.
-LetterOutline::Contour with_two_controls(const fonts::GlyphOutline::Contour& contour,
-                                         const auto& place) {
+LetterOutline::Contour with_two_controls(const fonts::GlyphOutline::Contour& contour) {
+    const auto place = [](double x, double y) { return Point{x / 1000, y / 1000}; };
     LetterOutline::Contour out{place(contour[0].x, contour[0].y), {}};
     Point at = out.start;
     for (std::size_t i = 1; i < contour.size(); ++i) {
@@ -83,13 +83,11 @@ LetterOutline::Contour with_two_controls(const fonts::GlyphOutline::Contour& con
 
 }  // namespace
 
-std::vector<LetterOutline> letter_outlines(const CarriedFace& face, Percent size, double slant,
+std::vector<LetterOutline> letter_outlines(const CarriedFace& face, Percent size,
                                            const std::set<char32_t>& characters) {
     constexpr int unit = 10;  // a thousandth of an em
-    const pdfobj::ShapingFace shapes(face.program, {unit * size.width, unit * size.height});
-    const auto place = [&](double x, double y) {
-        return Point{(x + slant * y) / 1000, y / 1000};
-    };
+    const pdfobj::ShapingFace shapes(face.program,
+                                     {unit * size.width, unit * size.height, face.slant});
     std::vector<LetterOutline> letters;
     for (const char32_t character : characters) {
         if (joins(character) || shapes.glyph(character) == 0) continue;
@@ -102,7 +100,7 @@ std::vector<LetterOutline> letter_outlines(const CarriedFace& face, Percent size
             for (const pdfobj::ShapedLetter::Part& part : shaped.parts)
                 shapes.draw(outline, part);
             for (const fonts::GlyphOutline::Contour& contour : outline.contours())
-                letter.contours.push_back(with_two_controls(contour, place));
+                letter.contours.push_back(with_two_controls(contour));
         }
     }
     return letters;

@@ -16,9 +16,8 @@ namespace orvan::pdf {
 std::vector<fonts::LetterOutline> letter_outlines(FPDF_FONT font, const pdfobj::FontCodes& codes,
                                                   const std::set<char32_t>& characters);
 
-// The same of a font that stands in for one of a document. It leans by `slant`, which is 0 upright.
+// The same of a font that stands in for one of a document.
 std::vector<fonts::LetterOutline> letter_outlines(const CarriedFace& face, Percent size,
-                                                  double slant,
                                                   const std::set<char32_t>& characters);
 
 }  // namespace orvan::pdf

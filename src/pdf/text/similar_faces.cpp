@@ -140,9 +140,15 @@ ByteView program_of(const pdfobj::SystemFont& font) {
 
 }  // namespace
 
-CarriedFace carried_face(FallbackClass font) {
-    const OwnFace& face = own_faces[static_cast<std::size_t>(font)];
-    return {.program = face.program(), .name = face.name, .is_bold = is_bold(font)};
+CarriedFace carried_face(FallbackClass font, bool is_italic) {
+    const OwnFace& own = own_faces[static_cast<std::size_t>(font)];
+    CarriedFace face{.program = own.program(), .name = own.name, .is_bold = is_bold(font)};
+    if (is_italic) {
+        face.name += face.is_bold ? "Italic" : "-Italic";
+        face.is_italic = true;
+        face.slant = slant_of_italics;
+    }
+    return face;
 }
 
 std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const FontFlags& has,

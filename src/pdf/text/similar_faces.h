@@ -29,19 +29,23 @@ struct CarriedFace {
     std::string name;
     bool is_bold = false;
     bool is_italic = false;
+    double slant = 0;  // that its upright letters need to be italic
 };
-CarriedFace carried_face(FallbackClass font);
+CarriedFace carried_face(FallbackClass font, bool is_italic = false);
 
 // The one that looks most like the font whose place it takes.
 FallbackClass similar_fallback(const pdfobj::FontCodes& font, const FontFlags& flags);
+
+// 12 degrees, for upright letters that have to lean.
+inline constexpr double slant_of_italics = 0.2126;
 
 // Ends the names of fonts that the program put in the place of others, to tell later edits that
 // they are nobody's choice.
 inline constexpr std::string_view stand_in_mark = "StandIn";
 
-// A face that can write the text and is the font itself, or one of the same design: its letters stand
-// among the others as they are. It comes from the program or from this computer; none when neither
-// has such a one. `has` tells how the font looks, `wanted` how the text is to look.
+// A face that can write the text and is the font itself, or one of the same design: its letters
+// stand among the others as they are. It comes from the program or from this computer; none when
+// neither has such a one. `has` tells how the font looks, `wanted` how the text is to look.
 std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const FontFlags& has,
                                        const FontFlags& wanted, std::u32string_view text);
 
