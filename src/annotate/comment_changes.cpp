@@ -12,6 +12,7 @@
 #include "pdf/object_edit.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/text_string.h"
@@ -185,11 +186,7 @@ class CommentChange {
         place.y = in_page(move.y);
         const Rect rect = pdfobj::norm_rect_to_pdf(frame_, place);
         target.replaceKey("/Rect", pdfobj::rect_array_object(rect));
-        for (const char* key : {"/QuadPoints", "/InkList", "/L", "/Vertices", "/CL"}) {
-            QPDFObjectHandle points = target.getKey(key);
-            if (!points.isArray()) continue;
-            target.replaceKey(key, shifted(points, rect.left - old.left, rect.bottom - old.bottom));
-        }
+        pdfobj::move_points(target, {rect.left - old.left, rect.bottom - old.bottom});
         set_modified(target);
         QPDFObjectHandle popup = popup_of(target);
         if (!popup.isNull()) popup.replaceKey("/Rect", popup_rect(rect));
@@ -259,22 +256,6 @@ class CommentChange {
         for (const float part : yellow)
             color.appendItem(QPDFObjectHandle::newReal(pdf_real(part)));
         return color;
-    }
-
-    // Coordinates x y x y ..., or lists of them.
-    static QPDFObjectHandle shifted(QPDFObjectHandle points, double x, double y, int depth = 0) {
-        QPDFObjectHandle moved = QPDFObjectHandle::newArray();
-        for (int i = 0; i < points.getArrayNItems(); ++i) {
-            QPDFObjectHandle item = points.getArrayItem(i);
-            if (const std::optional<double> number = pdfobj::number_of(item)) {
-                const double sum = *number + (i % 2 == 0 ? x : y);
-                item = QPDFObjectHandle::newReal(pdf_real(static_cast<float>(sum)));
-            } else if (item.isArray() && depth == 0) {
-                item = shifted(item, x, y, depth + 1);
-            }
-            moved.appendItem(item);
-        }
-        return moved;
     }
 
     const pdfobj::Document& document_;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
@@ -48,23 +49,6 @@ std::optional<CommentKind> comment_kind(QPDFObjectHandle annotation) {
     return std::nullopt;
 }
 
-std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
-    std::vector<double> numbers;
-    for (int i = 0; quad_points.isArray() && i < quad_points.getArrayNItems(); ++i) {
-        if (const auto number = pdfobj::number_of(quad_points.getArrayItem(i))) {
-            numbers.push_back(*number);
-        }
-    }
-    std::vector<Rect> quads;
-    for (std::size_t i = 0; i + 8 <= numbers.size(); i += 8) {
-        const double* n = &numbers[i];
-        const auto [left, right] = std::minmax({n[0], n[2], n[4], n[6]});
-        const auto [bottom, top] = std::minmax({n[1], n[3], n[5], n[7]});
-        quads.push_back({left, bottom, right, top});
-    }
-    return quads;
-}
-
 std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, CommentKind kind,
                                              std::size_t page, std::size_t annot_index,
                                              const pdfobj::PageFrame& frame) {
@@ -78,7 +62,7 @@ std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, Commen
     item.id = pdf_object_text(annotation.getKey("/NM")).value_or("");
     if (item.id.empty()) item.id = "p" + std::to_string(page) + "i" + std::to_string(annot_index);
     item.rect = pdfobj::pdf_rect_to_norm(frame, *rect);
-    for (const Rect& quad : read_quads(annotation.getKey("/QuadPoints")))
+    for (const Rect& quad : pdfobj::read_quads(annotation.getKey("/QuadPoints")))
         item.quads.push_back(pdfobj::pdf_rect_to_norm(frame, quad));
     item.contents = pdf_object_text(annotation.getKey("/Contents")).value_or("");
     item.author = pdf_object_text(annotation.getKey("/T"));

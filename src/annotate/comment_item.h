@@ -15,7 +15,4 @@ std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, Commen
 // smallest value, a missing zone stays away. None for what is no date.
 std::optional<std::string> iso_date(std::string_view pdf_date);
 
-// Each group of four corners as the rectangle around them.
-std::vector<Rect> read_quads(QPDFObjectHandle quad_points);
-
 }  // namespace orvan::annotate

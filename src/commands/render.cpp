@@ -48,6 +48,7 @@ Answer export_pages_to_image(AppState& state, const Arguments& arguments) {
     request.dpi = arguments.real("dpi");
     request.folder = arguments.path("outputDir");
     request.base_name = arguments.path("baseName");
+    request.by_page = arguments.read_optional("byPage", read_flag).value_or(false);
     return paths_answer(pdf::export_pages_to_image(state.engine, document_id, request));
 }
 

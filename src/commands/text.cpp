@@ -81,12 +81,18 @@ const char* kind_name(pdf::TextKind kind) {
 }
 
 // What the block is on its page, for those who select in it.
-void write_place(JsonWriter& json, const pdf::TextPlace& place) {
-    json.key("kind").value(kind_name(place.kind));
+void write_place(JsonWriter& json, const pdf::TextBlock& block) {
+    json.key("kind").value(kind_name(block.place.kind));
     json.key("flowsOn").begin_array();
-    for (const pdf::LinePlace& line : place.lines)
+    for (const pdf::LinePlace& line : block.place.lines)
         json.value(line.flows_on);
     json.end_array();
+    json.key("cell");
+    if (block.cell) {
+        write_norm_rect(json, *block.cell);
+    } else {
+        json.null();
+    }
 }
 
 void write_block(JsonWriter& json, const pdf::TextBlock& block, bool with_places) {
@@ -99,7 +105,7 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block, bool with_places
     json.key("editable").value(block.editable);
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
-    if (with_places) write_place(json, block.place);
+    if (with_places) write_place(json, block);
     json.end_object();
 }
 

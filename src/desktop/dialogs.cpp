@@ -143,6 +143,7 @@ void on_message_answered(GtkDialog* dialog, int response, MessageAnswer* answer)
 
 void ask_for_files(const MainWindow& window, const FileQuestion& question,
                    std::function<void(std::vector<std::string>)> answer) {
+    complete_toolkit_texts();
     using Kind = FileQuestion::Kind;
     struct Form {
         GtkFileChooserAction action;

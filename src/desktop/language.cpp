@@ -5,6 +5,8 @@
 #include <cstring>
 #include <string>
 
+#include "latin_texts.h"
+
 // Part of gettext's interface: a new value makes it look for translations anew.
 extern "C" int _nl_msg_cat_cntr;  // NOLINT(bugprone-reserved-identifier)
 
@@ -36,6 +38,10 @@ void choose_language(Language language) {
     chosen = language;
     write_entry(language == Language::SerbianLatin ? "sr@latin" : "en");
     ++_nl_msg_cat_cntr;
+}
+
+void complete_toolkit_texts() {
+    if (chosen == Language::SerbianLatin) complete_latin_texts();
 }
 
 const char* in_language(const char* english, const char* serbian) {

@@ -15,6 +15,10 @@ void prepare_languages();
 // Texts of dialogs shown from now on. Until then the toolkit speaks the desktop's language.
 void choose_language(Language language);
 
+// Before a dialog with many texts of the toolkit itself: some of them are in no translation that it
+// brings for the language chosen.
+void complete_toolkit_texts();
+
 // The text in the language chosen.
 const char* in_language(const char* english, const char* serbian);
 

@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "base/app_error.h"
-#include "letters.h"
-#include "marked_words.h"
+#include "typesetting.h"
 
 namespace orvan::edit {
 
 namespace {
+
+bool are_same(const std::vector<pdfobj::TextElement>& a,
+              const std::vector<pdfobj::TextElement>& b) {
+    return std::ranges::equal(a, b, [](const auto& one, const auto& other) {
+        return one.is_letter == other.is_letter && one.code == other.code && one.gap == other.gap;
+    });
+}
 
 class BlockEditor {
   public:
@@ -19,7 +24,8 @@ class BlockEditor {
 
     BlockChange run() {
         Typesetter typesetter(page_, block_, looks_, alignment());
-        lines_ = typesetter.set(distribute_text(block_, edit_));
+        lines_ = distribute_text(block_, edit_);
+        typesetter.set(lines_);
         BlockChange change = write();
         change.dots_added = typesetter.dots_added();
         return change;
@@ -30,13 +36,15 @@ class BlockEditor {
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
-    void write_piece(const SetPiece& piece, double baseline, TextSide side, BlockChange& result);
+    std::vector<const NewPiece*> find_heirs() const;
+    void write_piece(const NewPiece& piece, double baseline, bool in_place, TextSide side,
+                     BlockChange& result);
 
     EditedPage& page_;
     const TextEdit& edit_;
     const BlockText block_;
     TextLooks looks_;
-    std::vector<SetLine> lines_;
+    std::vector<NewLine> lines_;
 };
 
 // Lines are measured the way they are read.
@@ -52,7 +60,26 @@ Alignment BlockEditor::alignment() const {
             name == "right" ? block_.edges() : block_.column()};
 }
 
-void BlockEditor::write_piece(const SetPiece& piece, double baseline, TextSide side,
+// For each old text what takes its object over: the piece that has most of its letters.
+std::vector<const NewPiece*> BlockEditor::find_heirs() const {
+    std::vector<const NewPiece*> heirs(block_.pieces.size());
+    std::vector<std::size_t> most(block_.pieces.size());
+    for (const NewLine& line : lines_) {
+        for (const NewPiece& piece : line.pieces) {
+            const bool is_kept =
+                !piece.look.change.font &&
+                block_.pieces[piece.piece].shown.text.find(piece.text) != std::u32string::npos;
+            const std::size_t letters = is_kept ? piece.text.size() : 0;
+            const NewPiece*& heir = heirs[piece.piece];
+            if (heir && letters <= most[piece.piece]) continue;
+            heir = &piece;
+            most[piece.piece] = letters;
+        }
+    }
+    return heirs;
+}
+
+void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_place, TextSide side,
                               BlockChange& result) {
     constexpr double least_move = 1e-3;
     const BlockPiece& old = block_.pieces[piece.piece];
@@ -61,20 +88,21 @@ void BlockEditor::write_piece(const SetPiece& piece, double baseline, TextSide s
         block_.right_to_left ? piece.start + piece.width - old.end : piece.start - old.start;
     const double y = baseline - block_.lines[old.line].baseline;
     const bool moves = std::abs(x) > least_move || std::abs(y) > least_move;
-    if (piece.in_place && !piece.letters && !piece.look.is_new && !moves) return;
+    const bool is_same = !piece.look.change.font && are_same(piece.letters, old.shown.letters);
+    if (in_place && is_same && !piece.look.is_new && !moves) return;
     constexpr double slack = 0.5;  // points: letters leave room at their sides
-    const Edges seen = seen_edges(page_, old, block_.from_page);
+    const Edges seen = block_.seen_edges(old);
     const double end = piece.start + piece.width - piece.hang;
     if (piece.start < seen.left - slack || end > seen.right + slack) throw AppError(no_room);
 
     pdfobj::TextChange change = piece.look.change;
-    change.elements = piece.letters;
+    if (!in_place || !is_same) change.elements = piece.letters;
     if (piece.look.slant != 0) change.placement = slanted(old, piece.look.slant);
     if (moves) {
         const Point shift = block_.page_shift(x, y);
         change.placement = change.placement.then({1, 0, 0, 1, shift.x, shift.y});
     }
-    if (piece.in_place) {
+    if (in_place) {
         page_.change_text(old.text, change);
     } else {
         result.created_ids.push_back(page_.add_text(old.text, side, change));
@@ -91,9 +119,9 @@ Matrix BlockEditor::slanted(const BlockPiece& piece, double slant) const {
 
 // Whoever gave one text for the whole block is told of all objects that may hold it now.
 void BlockEditor::add_rewritten_ids(BlockChange& result) const {
-    const bool has_new_letters = std::ranges::any_of(lines_, [&](const SetLine& line) {
-        return std::ranges::any_of(line.pieces, [&](const SetPiece& piece) {
-            return !piece.in_place || piece.text != block_.pieces[piece.piece].letters;
+    const bool has_new_letters = std::ranges::any_of(lines_, [&](const NewLine& line) {
+        return std::ranges::any_of(line.pieces, [&](const NewPiece& piece) {
+            return piece.text != block_.pieces[piece.piece].shown.text;
         });
     });
     if (edit_.new_runs.size() != 1 || !has_new_letters) return;
@@ -105,33 +133,32 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
 
 BlockChange BlockEditor::write() {
     BlockChange result;
+    const std::vector<const NewPiece*> heirs = find_heirs();
     std::vector<bool> is_shown(block_.pieces.size());
     // Other programs read a page in the order in which it is painted: every new text comes behind
     // what stands before it in the block.
     std::optional<TextSide> side;
-    for (const SetLine& line : lines_) {
-        for (const SetPiece& piece : line.pieces) {
+    for (const NewLine& line : lines_) {
+        for (const NewPiece& piece : line.pieces) {
             const std::size_t own = block_.pieces[piece.piece].text;
-            if (piece.in_place) {
+            const bool in_place = heirs[piece.piece] == &piece;
+            if (in_place) {
                 side = TextSide{own, false};
             } else if (!side || !page_.are_painted_alike(side->text, own)) {
                 side = TextSide{own, !is_shown[piece.piece]};
             }
-            write_piece(piece, line.baseline, *side, result);
-            if (piece.in_place) is_shown[piece.piece] = true;
+            write_piece(piece, line.baseline, in_place, *side, result);
+            if (in_place) is_shown[piece.piece] = true;
         }
     }
     for (std::size_t i = 0; i < block_.pieces.size(); ++i) {
-        if (is_shown[i] || block_.pieces[i].run == nullptr) continue;
-        pdfobj::TextChange change = looks_.choose_blank(block_.pieces[i]).change;
-        pdfobj::GraphicsState state = *page_.painting().texts[block_.pieces[i].text].state;
-        if (change.font) state.font = change.font;
-        change.elements = write_letters(U" ", state, usual_blank, false);
-        page_.change_text(block_.pieces[i].text, change);
+        // It stays on the page, so that all ids go on being true.
+        if (!heirs[i] && block_.pieces[i].run)
+            page_.change_text(block_.pieces[i].text, looks_.blank(block_.pieces[i]));
     }
     add_rewritten_ids(result);
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;
-    if (std::ranges::any_of(lines_, [](const SetLine& line) { return !line.pieces.empty(); })) {
+    if (std::ranges::any_of(lines_, [](const NewLine& line) { return !line.pieces.empty(); })) {
         result.new_last_line = lines_.back().baseline;
     }
     result.marks = move_marks(page_, block_, lines_);

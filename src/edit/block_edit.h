@@ -1,9 +1,7 @@
 #pragma once
 
-#include <unordered_set>
-
+#include "edit_fonts.h"
 #include "marked_words.h"
-#include "text_looks.h"
 
 namespace orvan::edit {
 

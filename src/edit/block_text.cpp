@@ -6,17 +6,20 @@
 
 #include "base/app_error.h"
 #include "edit_fonts.h"
-#include "letters.h"
-#include "moved_annotations.h"
-#include "text_extent.h"
+#include "pdfobj/structure/annotation_places.h"
 
 namespace orvan::edit {
 
 namespace {
 
-// The page turned so that this text runs along x, the way it is read.
+// The page turned so that this text runs along x, the way it is read. Negative sizes of type and
+// widths turn letters round.
 Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
-    const Matrix m = type_matrix(text);
+    const pdfobj::GraphicsState& state = *text.state;
+    const double upright = state.font_size < 0 ? -1 : 1;
+    const Matrix m = Matrix{state.scale < 0 ? -upright : upright, 0, 0, upright, 0, 0}
+                         .then(text.matrix)
+                         .then(state.matrix);
     const double length = std::hypot(m.a, m.b);
     if (length == 0) throw AppError("Could not read text bounds.");
     const double x = m.a / length;
@@ -29,27 +32,34 @@ Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
                       const Matrix& from_page) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
-    const TextExtent extent = measure_text(painted, from_page);
-    const std::vector<pdfobj::TextElement> letters =
-        text_elements(painted.operand, *painted.state->font);
+    const pdfobj::GraphicsState& state = *painted.state;
+    const Matrix m = painted.matrix.then(state.matrix).then(from_page);
+    const Point begin = m.apply({0, state.rise});
+    const Point end = m.apply({painted.advance, state.rise});
+    const double width = std::hypot(m.a, m.b);
+    const double height = width > 0 ? std::abs(m.a * m.d - m.b * m.c) / width : 0;
     BlockPiece piece{.text = text,
                      .run = run,
-                     .start = extent.start,
-                     .end = extent.end,
-                     .hang = hanging_blank(letters, *painted.state) * extent.unit,
-                     .size = extent.size,
-                     .line_size = extent.size,
-                     .is_stand_in = is_stand_in(*painted.state->font),
-                     .unit = extent.unit};
+                     .state = &state,
+                     .shown = {text_elements(painted.operand, *state.font)},
+                     .baseline = begin.y,
+                     .start = std::min(begin.x, end.x),
+                     .end = std::max(begin.x, end.x),
+                     .size = std::abs(state.font_size) * height,
+                     .unit = state.font_size * state.scale < 0 ? -width : width,
+                     .is_stand_in = is_stand_in(*state.font)};
+    piece.line_size = piece.size;
+    piece.hang = hanging_blank(piece.shown.letters, state) * piece.unit;
     if (run == nullptr) return piece;
-    std::tie(piece.joint, piece.letters) = split_joint(*run);
+    std::tie(piece.joint, piece.shown.text) = split_joint(*run);
+    piece.shown.stops = run->stops;
     return piece;
 }
 
-void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
+void add_to_lines(BlockText& block, BlockPiece piece) {
     if (block.lines.empty()) piece.joint.clear();  // nothing is joined to the first
     if (block.lines.empty() || piece.joint == U"\n") {
-        block.lines.push_back({{piece.start, piece.end - piece.hang}, baseline});
+        block.lines.push_back({{piece.start, piece.end - piece.hang}, piece.baseline});
     }
     BlockLine& line = block.lines.back();
     line.left = std::min(line.left, piece.start);
@@ -87,33 +97,36 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
-}  // namespace
-
-Edges seen_edges(const EditedPage& page, const BlockPiece& piece, const Matrix& from_page) {
-    const Rect seen = from_page.bounds(page.painting().texts[piece.text].state->seen);
-    return {std::min(seen.left, piece.start), std::max(seen.right, piece.end - piece.hang)};
+// Whether people fill in a form there.
+bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
+    const auto is_field_inside = [&](pdfobj::PlacedAnnotation annotation) {
+        const Rect field = from_page.bounds(annotation.place);
+        const Point middle{(field.left + field.right) / 2, (field.bottom + field.top) / 2};
+        return annotation.object.getKey("/Subtype").isNameAndEquals("/Widget") &&
+               middle.x > cell.left && middle.x < cell.right && middle.y > cell.bottom &&
+               middle.y < cell.top;
+    };
+    return std::ranges::any_of(pdfobj::placed_annotations(page), is_field_inside);
 }
 
 // A text beside its line belongs to the type that the line is set in.
-void find_line_sizes(BlockText& block, const std::vector<double>& baselines) {
-    std::vector<std::size_t> main(block.lines.size(), 0);
-    const auto width = [&](std::size_t i) { return block.pieces[i].end - block.pieces[i].start; };
-    for (std::size_t i = 0; i < block.pieces.size(); ++i) {
-        std::size_t& widest = main[block.pieces[i].line];
-        if (block.pieces[widest].line != block.pieces[i].line || width(i) > width(widest))
-            widest = i;
+void find_line_sizes(BlockText& block) {
+    for (std::size_t line = 0; line < block.lines.size(); ++line) {
+        const auto width = [&](const BlockPiece& piece) {
+            return piece.line == line ? piece.end - piece.start : -1;
+        };
+        const BlockPiece& main = *std::ranges::max_element(block.pieces, {}, width);
+        for (BlockPiece& piece : block.pieces) {
+            const bool is_beside = piece.line == line && piece.size < 0.9 * main.size &&
+                                   std::abs(piece.baseline - main.baseline) > 0.08 * main.size;
+            if (is_beside) piece.line_size = main.size;
+        }
+        // A line may begin with the raised number of a footnote.
+        block.lines[line].baseline = main.baseline;
     }
-    for (std::size_t i = 0; i < block.pieces.size(); ++i) {
-        const std::size_t line = main[block.pieces[i].line];
-        const double size = block.pieces[line].size;
-        const bool is_beside = std::abs(baselines[i] - baselines[line]) > 0.08 * size &&
-                               block.pieces[i].size < 0.9 * size;
-        if (is_beside) block.pieces[i].line_size = size;
-    }
-    // A line may begin with the raised number of a footnote.
-    for (std::size_t line = 0; line < block.lines.size(); ++line)
-        block.lines[line].baseline = baselines[main[line]];
 }
+
+}  // namespace
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     const std::size_t first = page.text_with_id(edit.block_id);
@@ -125,36 +138,26 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     }
     block.from_page = turned_for(page.painting().texts[first], block.right_to_left);
     block.to_page = pdfobj::inverse_of(block.from_page).value_or(Matrix());
-    std::vector<double> baselines;
     for (const std::uint64_t id : block_object_ids(edit)) {
         const std::size_t text = page.text_with_id(id);
         const EditedPage::Read read = page.read(id);
-        if (read.run == nullptr) {
-            block.blanks.push_back(text);
-            continue;
-        }
-        const double baseline = measure_text(page.painting().texts[text], block.from_page).baseline;
+        if (read.run == nullptr) continue;
         const std::size_t lines = block.lines.size();
-        add_to_lines(block, make_piece(page, text, read.run, block.from_page), baseline);
-        if (block.lines.size() > lines) add_room(block.lines.back(), read);
-        const Edges seen = seen_edges(page, block.pieces.back(), block.from_page);
+        add_to_lines(block, make_piece(page, text, read.run, block.from_page));
         BlockLine& line = block.lines.back();
+        if (block.lines.size() > lines) add_room(line, read);
+        const Edges seen = block.seen_edges(block.pieces.back());
         line.room_left = std::max(line.room_left, seen.left);
         line.room_right = std::min(line.room_right, seen.right);
-        baselines.push_back(baseline);
     }
-    if (!baselines.empty()) find_line_sizes(block, baselines);
+    // An emptied block can be written into again.
+    if (block.pieces.empty())
+        add_to_lines(block, make_piece(page, first, nullptr, block.from_page));
+    find_line_sizes(block);
     // The cells of a form do not grow: what is filled in stands below their labels.
     if (block.place.cell && has_field_in(page.page(), *block.place.cell, block.from_page)) {
         for (BlockLine& line : block.lines)
             line.may_break = false;
-    }
-    // An emptied block can be written into again.
-    if (block.pieces.empty()) {
-        std::erase(block.blanks, first);
-        const double baseline =
-            measure_text(page.painting().texts[first], block.from_page).baseline;
-        add_to_lines(block, make_piece(page, first, nullptr, block.from_page), baseline);
     }
     return block;
 }
@@ -187,6 +190,11 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
                            ? Edges{old.left, std::min<double>(place.column_right, old.room_right)}
                            : Edges{old.room_left, old.room_right};
     return {std::min(room.left, old.left), std::max(room.right, old.right)};
+}
+
+Edges BlockText::seen_edges(const BlockPiece& piece) const {
+    const Rect seen = from_page.bounds(piece.state->seen);
+    return {std::min(seen.left, piece.start), std::max(seen.right, piece.end - piece.hang)};
 }
 
 double BlockText::pitch() const {

@@ -7,6 +7,7 @@
 #include "edited_page.h"
 #include "pdf/text/page_model.h"
 #include "records.h"
+#include "rewriting.h"
 
 namespace orvan::edit {
 
@@ -17,16 +18,18 @@ namespace orvan::edit {
 struct BlockPiece {
     std::size_t text = 0;               // among the page's paintings
     const pdf::TextRun* run = nullptr;  // null when it draws nothing to read
-    std::u32string joint{};             // what joining the texts of a paragraph put in front
-    std::u32string letters{};           // what the document shows
+    const pdfobj::GraphicsState* state = nullptr;
+    ShownText shown{};
+    std::u32string joint{};  // what joining the texts of a paragraph put in front
     std::size_t line = 0;
+    double baseline = 0;
     double start = 0;
     double end = 0;
     double hang = 0;           // what of this is blank at the end
     double size = 0;           // of the type, in points
     double line_size = 0;      // the same, or that of its line for a raised or lowered text
-    bool is_stand_in = false;  // its font is only there for letters that another one lacks
     double unit = 1;           // points for a unit of text space, along the letters
+    bool is_stand_in = false;  // its font is only there for letters that another one lacks
 };
 
 struct Edges {
@@ -49,9 +52,8 @@ struct BlockText {
     bool right_to_left = false;
     pdf::TextPlace place{};
 
-    std::vector<BlockPiece> pieces;   // in reading order, at least one
-    std::vector<BlockLine> lines;     // at least one
-    std::vector<std::size_t> blanks;  // texts of the block without anything to read
+    std::vector<BlockPiece> pieces;  // in reading order, at least one
+    std::vector<BlockLine> lines;    // at least one
 
     Edges edges() const;
     Edges column() const;  // that its lines are set in, or would be if they were longer
@@ -65,14 +67,13 @@ struct BlockText {
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
     // a new one.
     Edges room_for(std::optional<std::size_t> line) const;
+    // Between which edges the clips around a text let it be seen: at least where it stands now.
+    Edges seen_edges(const BlockPiece& piece) const;
 
     Point page_shift(double x, double y) const {
         return {to_page.a * x + to_page.c * y, to_page.b * x + to_page.d * y};
     }
 };
-
-// Between which edges the clips around a text let it be seen: at least where it stands now.
-Edges seen_edges(const EditedPage& page, const BlockPiece& piece, const Matrix& from_page);
 
 // Throws AppError when the edit names what is no text of the page.
 BlockText read_block(const EditedPage& page, const TextEdit& edit);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
@@ -11,8 +10,6 @@
 namespace orvan::edit {
 
 namespace {
-
-using TextIds = std::unordered_set<std::uint64_t>;
 
 // Some texts of a page and the shapes on it, drawn with and without each other. Pictures are left
 // out: they take long, and the words of a recognised scan may lie under its picture.
@@ -132,11 +129,8 @@ std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPa
                                             const std::vector<MadeEdit>& edits) {
     std::vector<TextIds> old_texts, new_texts;
     for (const MadeEdit& made : edits) {
-        const std::vector<std::uint64_t> ids = block_object_ids(*made.edit);
-        old_texts.emplace_back(ids.begin(), ids.end());
-        new_texts.push_back(old_texts.back());
-        new_texts.back().insert(made.result->created_block_ids.begin(),
-                                made.result->created_block_ids.end());
+        old_texts.push_back(made.old_texts());
+        new_texts.push_back(made.texts());
     }
     const std::vector<std::size_t> now = count_covered(after, new_texts);
     if (std::ranges::count(now, 0U) == std::ssize(now)) return {};

@@ -28,8 +28,8 @@ bool is_stand_in(const pdfobj::FontCodes& font) {
     return font.name().ends_with(stand_in_mark);
 }
 
-std::optional<EditFonts::Font> EditFonts::load(FallbackClass font, pdf::Percent size,
-                                               std::u32string_view text) {
+std::optional<EditFont> EditFonts::load(FallbackClass font, pdf::Percent size,
+                                        std::u32string_view text) {
     auto loaded = loaded_.find({font, size});
     if (loaded == loaded_.end()) {
         const pdf::CarriedFace face = pdf::carried_face(font);
@@ -41,59 +41,63 @@ std::optional<EditFonts::Font> EditFonts::load(FallbackClass font, pdf::Percent 
         for (const char32_t letter : U' ' + visual_order(letters_)) {
             if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
         }
-        const QPDFObjectHandle object = pdfobj::add_font(document_, carried.cut());
-        loaded = loaded_.emplace(std::pair(font, size), Font{fonts_.read(object), object}).first;
+        EditFont added = read(pdfobj::add_font(document_, carried.cut()));
+        added.is_bold = is_bold(font);
+        added.fidelity = Fidelity::Reembedded;
+        loaded = loaded_.emplace(std::pair(font, size), std::move(added)).first;
     }
     if (!covers(*loaded->second.codes, text)) return std::nullopt;
     return loaded->second;
 }
 
-pdf::Percent EditFonts::proportions(const pdfobj::FontCodes& other, FallbackClass font) {
-    const auto [known, is_new] = proportions_.try_emplace({&other, font});
-    if (!is_new) return known->second;
-    const std::optional<pdf::Percent> size = pdf::similar_size(other, font);
-    if (!size) throw AppError(fixed_font);
-    return known->second = *size;
+std::optional<EditFont> EditFonts::stand_in(const pdfobj::FontCodes& other, FallbackClass font,
+                                            std::u32string_view text) {
+    const auto [size, is_new] = sizes_.try_emplace({&other, font});
+    if (is_new) size->second = pdf::similar_size(other, font);
+    if (!size->second) throw AppError(fixed_font);
+    return load(font, *size->second, text);
 }
 
-std::optional<EditFonts::Font> EditFonts::standard_face(const pdfobj::FontCodes& font,
-                                                        const pdf::FontFlags& flags,
-                                                        std::u32string_view text) {
+std::optional<EditFont> EditFonts::standard_face(const pdfobj::FontCodes& font,
+                                                 const pdf::FontFlags& flags,
+                                                 std::u32string_view text) {
     if (font.has_program()) return std::nullopt;
     for (const auto& [family, names] : standard_families) {
         if (!font.name().starts_with(family)) continue;
-        const std::string name = names[(flags.bold ? 1 : 0) + (flags.italic ? 2 : 0)];
-        auto known = standard_.find(name);
-        if (known == standard_.end()) {
-            QPDFObjectHandle object = QPDFObjectHandle::parse(
-                "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>");
-            object = document_.qpdf().makeIndirectObject(object);
-            known = standard_.emplace(name, Font{fonts_.read(object), object}).first;
+        const auto [face, is_new] =
+            standard_.try_emplace(names[(flags.bold ? 1 : 0) + (flags.italic ? 2 : 0)]);
+        if (is_new) {
+            face->second = read(document_.qpdf().makeIndirectObject(QPDFObjectHandle::parse(
+                "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + face->first +
+                ">>")));
+            face->second.is_bold = flags.bold;
+            face->second.is_italic = flags.italic;
         }
-        if (covers(*known->second.codes, text)) return known->second;
+        if (covers(*face->second.codes, text)) return face->second;
     }
     return std::nullopt;
 }
 
-EditFonts::Font EditFonts::named_bold(QPDFObjectHandle font) {
+EditFont EditFonts::named_bold(QPDFObjectHandle font, bool is_italic) {
     const auto [known, is_new] = named_.try_emplace(pdfobj::id_of(font));
     if (!is_new) return known->second;
-    const auto renamed = [](QPDFObjectHandle original) {
+    const auto renamed = [&](QPDFObjectHandle original) {
         QPDFObjectHandle copy = original.shallowCopy();
         QPDFObjectHandle name = original.getKey("/BaseFont");
         copy.replaceKey("/BaseFont", QPDFObjectHandle::newName(
                                          (name.isName() ? name.getName() : "/Font") + "-Bold"));
-        return copy;
+        return document_.qpdf().makeIndirectObject(copy);
     };
     QPDFObjectHandle copy = renamed(font);
     QPDFObjectHandle parts = font.getKey("/DescendantFonts");
     if (parts.isArray() && parts.getArrayNItems() == 1 && parts.getArrayItem(0).isDictionary()) {
         copy.replaceKey("/DescendantFonts",
-                        QPDFObjectHandle::newArray(
-                            {document_.qpdf().makeIndirectObject(renamed(parts.getArrayItem(0)))}));
+                        QPDFObjectHandle::newArray({renamed(parts.getArrayItem(0))}));
     }
-    copy = document_.qpdf().makeIndirectObject(copy);
-    return known->second = {fonts_.read(copy), copy};
+    known->second = read(copy);
+    known->second.is_bold = true;
+    known->second.is_italic = is_italic;
+    return known->second;
 }
 
 }  // namespace orvan::edit

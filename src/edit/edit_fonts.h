@@ -8,12 +8,22 @@
 #include "pdf/text/page_text_layout.h"
 #include "pdf/text/similar_faces.h"
 #include "pdfobj/page_painting.h"
+#include "records.h"
 
 namespace orvan::edit {
 
 inline constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
 
 using pdf::FallbackClass;
+
+struct EditFont {
+    std::shared_ptr<const pdfobj::FontCodes> codes;
+    QPDFObjectHandle object{};  // null when the page has it already
+    std::string name{};         // there
+    bool is_bold = false;
+    bool is_italic = false;
+    Fidelity fidelity = Fidelity::Exact;
+};
 
 // Whether one of the program's own fonts once took the place of a document's, for letters that this
 // lacks.
@@ -27,41 +37,38 @@ class EditFonts {
     EditFonts(const pdfobj::Document& document, pdfobj::FontTable& fonts, std::u32string letters)
         : document_(document), fonts_(fonts), letters_(std::move(letters)) {}
 
-    struct Font {
-        std::shared_ptr<const pdfobj::FontCodes> codes;
-        QPDFObjectHandle object;
-    };
     // None when it cannot show the text either. The text is one of `letters`.
-    std::optional<Font> fallback_font_for(FallbackClass font, std::u32string_view text) {
+    std::optional<EditFont> fallback(FallbackClass font, std::u32string_view text) {
         return load(font, {}, text);
     }
     // The same, with letters of such a height and width that they do not stand out among those of
     // another font. Throws AppError when these have no usual size.
-    std::optional<Font> stand_in_for(const pdfobj::FontCodes& other, FallbackClass font,
-                                     std::u32string_view text) {
-        return load(font, proportions(other, font), text);
-    }
+    std::optional<EditFont> stand_in(const pdfobj::FontCodes& other, FallbackClass font,
+                                     std::u32string_view text);
 
     // Every viewer has Helvetica, Times and Courier with their bold and slanted faces: for a text
     // in one of these, another of its faces. None for other fonts, and when it cannot show the
     // text.
-    std::optional<Font> standard_face(const pdfobj::FontCodes& font, const pdf::FontFlags& flags,
-                                      std::u32string_view text);
+    std::optional<EditFont> standard_face(const pdfobj::FontCodes& font,
+                                          const pdf::FontFlags& flags, std::u32string_view text);
 
     // The same font under a name that tells of its weight, as viewers and later edits go by that.
-    Font named_bold(QPDFObjectHandle font);
+    EditFont named_bold(QPDFObjectHandle font, bool is_italic);
 
   private:
-    std::optional<Font> load(FallbackClass font, pdf::Percent size, std::u32string_view text);
-    pdf::Percent proportions(const pdfobj::FontCodes& other, FallbackClass font);
+    std::optional<EditFont> load(FallbackClass font, pdf::Percent size, std::u32string_view text);
+    EditFont read(QPDFObjectHandle object) {
+        return {.codes = fonts_.read(object), .object = object};
+    }
 
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     const std::u32string letters_;
-    std::map<std::pair<FallbackClass, pdf::Percent>, Font> loaded_;
-    std::map<std::string, Font> standard_;
-    std::map<pdfobj::ObjectId, Font> named_;
-    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, pdf::Percent> proportions_;
+    std::map<std::pair<FallbackClass, pdf::Percent>, EditFont> loaded_;
+    std::map<std::string, EditFont> standard_;
+    std::map<pdfobj::ObjectId, EditFont> named_;
+    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, std::optional<pdf::Percent>>
+        sizes_;
 };
 
 }  // namespace orvan::edit

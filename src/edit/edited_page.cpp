@@ -15,7 +15,6 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
-#include "text_extent.h"
 
 namespace orvan::edit {
 
@@ -35,7 +34,7 @@ std::string whole_content(QPDFObjectHandle page) {
 PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    PageReading reading{.words = NearbyWords(document, index)};
+    PageReading reading{.words = pdf::NearbyWords(document, index)};
     int place = 0;
     for (const std::uint64_t id : pdf::page_object_ids(page)) {
         const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page.get(), place++);
@@ -45,6 +44,16 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
         reading.next_id = std::max(reading.next_id, id + 1);
     }
     return reading;
+}
+
+Point origin_of(const pdfobj::PaintedText& text) {
+    return text.matrix.then(text.state->matrix).apply({0, text.state->rise});
+}
+
+// Of the type, in points.
+double size_of(const pdfobj::PaintedText& text) {
+    const Matrix m = text.matrix.then(text.state->matrix);
+    return std::abs(text.state->font_size) * std::sqrt(std::abs(m.a * m.d - m.b * m.c));
 }
 
 }  // namespace
@@ -75,8 +84,8 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
     std::vector<PageReading> readings;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         Unpacker values(packed[i]);
-        PageReading& reading =
-            readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
+        PageReading& reading = readings.emplace_back(
+            PageReading{.words = pdf::NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
         reading.next_id = values.take<std::uint64_t>();
         reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());
@@ -159,13 +168,12 @@ void EditedPage::find_copies() {
     }
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
         if (is_read(i)) continue;
-        const TextExtent copy = measure_text(painting_.texts[i], {});
         const auto [begin, end] = read_texts.equal_range(painting_.texts[i].operand);
         for (auto text = begin; text != end; ++text) {
-            const TextExtent other = measure_text(painting_.texts[text->second], {});
-            const double distance =
-                std::hypot(copy.start - other.start, copy.baseline - other.baseline);
-            if (distance < 0.15 * copy.size) add_copy(text->second, i);
+            const pdfobj::PaintedText& other = painting_.texts[text->second];
+            const Point a = origin_of(painting_.texts[i]), b = origin_of(other);
+            const double distance = std::hypot(a.x - b.x, a.y - b.y);
+            if (distance < 0.15 * size_of(other)) add_copy(text->second, i);
         }
     }
 }

@@ -6,9 +6,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "edit_fonts.h"
-#include "nearby_words.h"
 #include "pdf/engine_document.h"
+#include "pdf/text/nearby_words.h"
 #include "pdf/text/page_text_layout.h"
 #include "pdfobj/painting_changes.h"
 
@@ -20,7 +19,7 @@ struct PageReading {
     pdf::PageTextLayout blocks{};
     std::vector<std::uint64_t> text_ids{};  // of the page's own text objects, as they are painted
     std::uint64_t next_id = 0;              // above those of all objects
-    NearbyWords words;
+    pdf::NearbyWords words;
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 
@@ -50,7 +49,7 @@ class EditedPage {
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
-    NearbyWords& words() { return reading_.words; }
+    pdf::NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
 

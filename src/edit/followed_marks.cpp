@@ -14,12 +14,15 @@
 #include "pdf/redaction_marks.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/matching.h"
+#include "pdf/text/word_matching.h"
 #include "pdfobj/structure/page_frame.h"
-#include "word_matching.h"
 
 namespace orvan::edit {
 
 namespace {
+
+using pdf::is_new;
+using pdf::match_words;
 
 // A letter of which less is covered belongs to the word beside the mark.
 constexpr float least_part = 0.25F;

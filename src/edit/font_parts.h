@@ -4,8 +4,6 @@
 #include <string_view>
 #include <vector>
 
-#include "new_text.h"
-
 namespace orvan::edit {
 
 // A stretch of text that the font around it can write, or that needs another one.
@@ -22,10 +20,5 @@ using FitsFont = std::function<bool(std::size_t begin, std::size_t end)>;
 // word changes as a whole when its letters join, or when the font lacks most of them: a few
 // letters that look different among the others would stand out more.
 std::vector<FontPart> divide_by_font(std::u32string_view text, const FitsFont& fits);
-
-// New texts are painted behind all others, and many viewers read a page in the order in which it is
-// painted. So a word of several fonts that gets a new text becomes new as a whole: it can be found
-// and copied everywhere. `pieces` are those of a line.
-void paint_words_together(std::vector<NewPiece>& pieces, const BlockText& block);
 
 }  // namespace orvan::edit

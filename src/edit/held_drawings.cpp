@@ -1,9 +1,9 @@
 #include "held_drawings.h"
 
-#include "annotation_quads.h"
 #include "base/app_error.h"
 #include "base/json_records.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
 
 namespace orvan::edit {
@@ -17,7 +17,7 @@ QPDFObjectHandle annotation_of(const HeldDrawing& drawing, const pdfobj::PageFra
     QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
     annotation.replaceKey(
         "/Subtype", QPDFObjectHandle::newName(drawing.is_highlight ? "/Highlight" : "/Square"));
-    set_area(annotation, quads, drawing.is_highlight);
+    pdfobj::set_areas(annotation, quads, drawing.is_highlight);
     return annotation;
 }
 
@@ -36,14 +36,9 @@ HeldDrawing read_held_drawing(const nlohmann::json& value) {
 }
 
 void write_places(JsonWriter& json, const std::vector<HeldDrawing>& drawings) {
-    json.begin_array();
-    for (const HeldDrawing& drawing : drawings) {
-        json.begin_array();
-        for (const NormRect& place : drawing.places)
-            write_norm_rect(json, place);
-        json.end_array();
-    }
-    json.end_array();
+    json.list(drawings, [](JsonWriter& list, const HeldDrawing& drawing) {
+        list.list(drawing.places, write_norm_rect);
+    });
 }
 
 LaidDrawings::LaidDrawings(const std::vector<QPDFObjectHandle>& pages,
@@ -69,7 +64,7 @@ std::vector<HeldDrawing> LaidDrawings::take_back() {
     for (std::size_t i = 0; i < drawings_.size(); ++i) {
         HeldDrawing& drawing = drawings_[i];
         const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(pages_[drawing.page]);
-        std::vector<Rect> areas = quads_of(annotations_[i]);
+        std::vector<Rect> areas = pdfobj::read_quads(annotations_[i].getKey("/QuadPoints"));
         if (areas.empty()) areas.push_back(*pdfobj::read_rect(annotations_[i].getKey("/Rect")));
         drawing.places.clear();
         for (const Rect& area : areas)

@@ -1,71 +1,18 @@
 #include "letters.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numeric>
-#include <span>
-#include <unordered_map>
-#include <utility>
 
 #include "base/text_order.h"
-#include "word_matching.h"
 
 namespace orvan::edit {
 
-namespace {
-
 using pdfobj::TextElement;
 
-bool is_blank(char32_t c) {
-    return c <= ' ' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) || c == 0x202F || c == 0x3000;
-}
-
-// One character of a text, without the differences that reading it may have made.
-struct DrawnLetter {
-    char32_t character = 0;
-    std::size_t place = 0;  // in the text, or among the elements
-    bool operator==(const DrawnLetter& other) const { return character == other.character; }
-};
-
-void add_letter(std::vector<DrawnLetter>& letters, char32_t c, std::size_t place) {
-    static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
-    if (is_blank(c)) return;
-    if (c == 0xAD || c == 0x2010 || c == 0x2011) c = '-';
-    if (c >= 0xFB00 && c <= 0xFB04) {
-        for (const char32_t part : ligatures[c - 0xFB00])
-            letters.push_back({part, place});
-    } else {
-        letters.push_back({c, place});
-    }
-}
-
-std::vector<DrawnLetter> letters_of(std::u32string_view text) {
-    std::vector<DrawnLetter> letters;
-    for (std::size_t i = 0; i < text.size(); ++i)
-        add_letter(letters, text[i], i);
-    return letters;
-}
-
-std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
-                                    const pdfobj::FontCodes& font) {
-    std::vector<DrawnLetter> letters;
-    for (std::size_t i = 0; i < elements.size(); ++i) {
-        if (!elements[i].is_letter) continue;
-        for (const char32_t c : font.text(elements[i].code))
-            add_letter(letters, c, i);
-    }
-    return letters;
-}
+namespace {
 
 // Closer letters belong to one word.
 bool is_word_gap(const TextElement& element) {
     return !element.is_letter && element.gap < -150;
-}
-
-bool is_blank(const TextElement& element, const pdfobj::FontCodes& font) {
-    if (!element.is_letter) return is_word_gap(element);
-    const std::u32string& text = font.text(element.code);
-    return text.size() == 1 && is_blank(text[0]);
 }
 
 // The letter that a text begins with, and how many characters it stands for.
@@ -82,194 +29,17 @@ Written next_letter(const pdfobj::FontCodes& font, std::u32string_view text) {
     return {};
 }
 
-// What a gap between words measures where there is no letter for it, in ems.
-double blank_among(const std::vector<TextElement>& elements) {
-    std::vector<double> gaps;
-    for (const TextElement& element : elements) {
-        if (is_word_gap(element)) gaps.push_back(-element.gap / 1000);
-    }
-    if (gaps.empty()) return usual_blank;
-    const auto middle = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
-    std::ranges::nth_element(gaps, middle);
-    return *middle;
-}
-
-// Some programs tell no true widths, and put every letter in its place with a gap behind it. What
-// is written between such letters needs the same gaps.
-void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<TextElement>& letters) {
-    constexpr double least = 100;  // more than any pair of letters is moved together
-    std::unordered_map<std::uint32_t, double> gaps;
-    std::vector<double> all;
-    std::size_t count = 0;
-    for (std::size_t i = 0; i < old_letters.size(); ++i) {
-        if (!old_letters[i].is_letter) continue;
-        ++count;
-        const bool has_gap = i + 1 < old_letters.size() && old_letters[i + 1].gap > least;
-        if (!has_gap) continue;
-        gaps[old_letters[i].code] = old_letters[i + 1].gap;
-        all.push_back(old_letters[i + 1].gap);
-    }
-    if (all.size() < 3 || 2 * all.size() < count) return;
-    const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
-    std::ranges::nth_element(all, middle);
-    std::vector<TextElement> spaced;
-    for (const TextElement& letter : letters) {
-        spaced.push_back(letter);
-        if (!letter.is_letter) continue;
-        const auto known = gaps.find(letter.code);
-        spaced.push_back({.gap = known == gaps.end() ? *middle : known->second});
-    }
-    letters = std::move(spaced);
-}
-
-// Letters that take as much room as those that stood there, such as other digits, get the same
-// gaps: then nothing beside them moves.
-std::vector<TextElement> with_gaps_of(std::span<const TextElement> gone,
-                                      std::vector<TextElement> letters,
-                                      const pdfobj::FontCodes& font) {
-    double lacking = 0;
-    for (const TextElement& element : gone)
-        lacking += element.is_letter ? font.width(element.code) : 0;
-    for (const TextElement& element : letters)
-        lacking -= element.is_letter ? font.width(element.code) : 0;
-    const bool are_as_many = std::ranges::count(gone, true, &TextElement::is_letter) ==
-                             std::ranges::count(letters, true, &TextElement::is_letter);
-    if (!are_as_many || std::abs(lacking) > 1e-4) return letters;
-    std::erase_if(letters, [](const TextElement& element) { return !element.is_letter; });
-    auto next = letters.begin();
-    std::vector<TextElement> placed(gone.begin(), gone.end());
-    for (TextElement& element : placed) {
-        if (element.is_letter) element = *next++;
-    }
-    return placed;
-}
-
-// One text may draw a whole row of a table, with wide gaps between its cells. These give way, so
-// that the next cell stays where it is.
-void take_from_column_gap(std::vector<TextElement>& letters, double& longer,
-                          const pdfobj::GraphicsState& state) {
-    constexpr double column_gap = 1;   // in ems: no blank between words is as wide
-    constexpr double least_gap = 0.5;  // that has to stay
-    const double em = state.font_size * state.scale;
-    if (em == 0 || longer == 0) return;
-    double gap = 0;  // some programs fill it with blanks
-    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
-        if (!letter->is_letter || is_blank(*letter, *state.font)) {
-            gap += advance_of(*letter, state) / em;
-            continue;
-        }
-        const double width = std::exchange(gap, 0);
-        if (width <= column_gap) continue;
-        if (width - longer / em < least_gap) return;
-        letters.insert(letter, {.gap = std::exchange(longer, 0) / em * 1000});
-        return;
-    }
-}
-
-// In any order.
-bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
-    std::ranges::sort(a, {}, &DrawnLetter::character);
-    std::ranges::sort(b, {}, &DrawnLetter::character);
-    return a == b;
-}
-
-// The words of a text, the last one first.
-std::u32string words_turned_round(std::u32string_view text) {
-    std::u32string turned;
-    for (std::size_t end = text.size(); end > 0;) {
-        const bool is_gap = is_blank(text[end - 1]);
-        std::size_t begin = end;
-        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
-            --begin;
-        turned += text.substr(begin, end - begin);
-        end = begin;
-    }
-    return turned;
-}
-
-// Whether the letters show a row of numbers that is read from the right: each of them runs to the
-// right all the same.
-bool show_numbers_from_right(const std::vector<TextElement>& elements,
-                             const pdfobj::FontCodes& font, std::u32string_view text) {
-    if (!font.is_known() || visual_order(text) != text) return false;
-    const std::vector<DrawnLetter> shown = letters_of(elements, font);
-    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
-}
-
-// The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
-std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
-                                      const pdfobj::FontCodes& font, std::u32string_view text,
-                                      const std::vector<DrawnLetter>& read) {
-    std::vector<DrawnLetter> shown = letters_of(elements, font);
-    if (shown == read) return shown;
-    // Text that runs to the left is read in another order than it is drawn.
-    if (visual_order(text) != text || have_same_letters(read, shown)) return {};
-    return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
-}
-
-// Where the letters of a text are among the elements that show it.
-class LetterPlaces {
-  public:
-    LetterPlaces(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
-                 std::u32string_view text)
-        : count_(elements.size()), places_(text.size()) {
-        const std::vector<DrawnLetter> read = letters_of(text);
-        if (!font.is_known()) return;
-        const std::vector<DrawnLetter> shown = find_letters(elements, font, text, read);
-        is_known_ = !shown.empty();
-        for (std::size_t i = 0; i < shown.size(); ++i) {
-            std::optional<Place>& place = places_[read[i].place];
-            if (!place) place = Place{shown[i].place, shown[i].place};
-            place->last = shown[i].place;
-        }
-    }
-
-    bool is_known() const { return is_known_; }
-
-    // Whether both belong to one letter, which stays or goes as a whole.
-    bool is_within_letter(std::size_t at) const {
-        return at > 0 && at < places_.size() && places_[at - 1] && places_[at] &&
-               places_[at - 1]->last >= places_[at]->first;
-    }
-
-    // The elements of a part of the text. The blanks at its ends belong to it, and so does what
-    // stands in front of all letters, or behind them, when it `begins` or `ends` the new text too.
-    ElementRange elements_of(std::size_t begin, std::size_t end, bool begins, bool ends) const {
-        ElementRange range{0, count_};
-        const bool takes_front = (begin == 0 && begins) || !places_[begin];
-        if (takes_front) {
-            for (std::size_t i = begin; i-- > 0;) {
-                if (!places_[i]) continue;
-                range.begin = places_[i]->last + 1;
-                break;
-            }
-        } else {
-            range.begin = places_[begin]->first;
-        }
-        const bool takes_back = (end == places_.size() && ends) || !places_[end - 1];
-        if (takes_back) {
-            for (std::size_t i = end; i < places_.size(); ++i) {
-                if (!places_[i]) continue;
-                range.end = places_[i]->first;
-                break;
-            }
-        } else {
-            range.end = places_[end - 1]->last + 1;
-        }
-        return range;
-    }
-
-  private:
-    struct Place {
-        std::size_t first = 0;
-        std::size_t last = 0;
-    };
-    const std::size_t count_;
-    std::vector<std::optional<Place>> places_;  // none for a blank
-    bool is_known_ = false;
-};
-
 }  // namespace
+
+bool is_blank(char32_t c) {
+    return c <= ' ' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) || c == 0x202F || c == 0x3000;
+}
+
+bool is_blank(const TextElement& element, const pdfobj::FontCodes& font) {
+    if (!element.is_letter) return is_word_gap(element);
+    const std::u32string& text = font.text(element.code);
+    return text.size() == 1 && is_blank(text[0]);
+}
 
 std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
     const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
@@ -307,54 +77,10 @@ bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
     return true;
 }
 
-std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
-                                    const pdfobj::FontCodes& font) {
-    std::vector<std::size_t> ends;
-    bool in_blank = false;
-    for (std::size_t i = 0; i < letters.size(); ++i) {
-        if (is_blank(letters[i], font)) {
-            in_blank = true;
-        } else if (letters[i].is_letter && std::exchange(in_blank, false)) {
-            ends.push_back(i);
-        }
-    }
-    if (in_blank) ends.push_back(letters.size());
-    return ends;
-}
-
 double natural_blank(const pdfobj::FontCodes& font) {
     const std::optional<std::uint32_t> code = font.code_of(U" ");
     const double width = code ? font.width(*code) : 0;
     return width > 0.1 && width < 0.7 ? width : usual_blank;
-}
-
-void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
-                 double width) {
-    constexpr double unseen = 0.01;
-    constexpr double widest = 1.2;  // beyond that it is an indent, or room for something else
-    const double em = state.font_size * state.scale;
-    if (em == 0) return;
-    std::vector<TextElement> even;
-    for (std::size_t i = 0; i < letters.size();) {
-        // Gaps before and behind the blank belong to it.
-        std::size_t end = i;
-        bool has_blank = false;
-        while (end < letters.size() &&
-               (!letters[end].is_letter || is_blank(letters[end], *state.font))) {
-            has_blank |= is_blank(letters[end], *state.font);
-            ++end;
-        }
-        double length = 0;
-        for (; i < end; ++i) {
-            length += advance_of(letters[i], state);
-            even.push_back(letters[i]);
-        }
-        const double lacking = width - length / em;
-        if (has_blank && std::abs(lacking) > unseen && length / em < widest)
-            even.push_back({.gap = -lacking * 1000});
-        if (i < letters.size()) even.push_back(letters[i++]);
-    }
-    letters = std::move(even);
 }
 
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) {
@@ -384,101 +110,6 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
             elements.push_back({.gap = -state.word_spacing / state.font_size * 1000});
         }
         rest.remove_prefix(letter.length);
-    }
-    return elements;
-}
-
-std::vector<TextPart> divide_text(const std::vector<TextElement>& old_letters,
-                                  std::u32string_view old_text, std::u32string_view new_text,
-                                  const pdfobj::FontCodes& font) {
-    const LetterPlaces letters(old_letters, font, old_text);
-    if (!letters.is_known() || new_text.empty()) return {{0, new_text.size(), std::nullopt}};
-
-    // Lines are set again and again in parts of what they were.
-    std::vector<std::size_t> places(new_text.size());
-    const std::size_t whole = old_text.find(new_text);
-    if (whole == old_text.npos) {
-        places = match_words(old_text, new_text);
-    } else {
-        std::iota(places.begin(), places.end(), whole);
-    }
-    std::vector<TextPart> parts;
-    const auto add_new = [&](std::size_t begin, std::size_t end) {
-        if (begin == end) return;
-        if (parts.empty() || parts.back().kept) parts.push_back({begin, end, std::nullopt});
-        parts.back().end = end;
-    };
-    for (std::size_t begin = 0, end = 0; begin < places.size(); begin = end) {
-        end = begin + 1;
-        const bool is_kept = places[begin] != is_new;
-        while (end < places.size() &&
-               (is_kept ? places[end] == places[end - 1] + 1 : places[end] == is_new)) {
-            ++end;
-        }
-        std::size_t first = begin;
-        std::size_t last = is_kept ? end : begin;
-        while (first < last && letters.is_within_letter(places[first]))
-            ++first;
-        while (first < last && letters.is_within_letter(places[last - 1] + 1))
-            --last;
-        add_new(begin, first);
-        if (first < last) {
-            parts.push_back({first, last,
-                             letters.elements_of(places[first], places[last - 1] + 1, first == 0,
-                                                 last == new_text.size())});
-        }
-        add_new(last, end);
-    }
-    return parts;
-}
-
-bool can_write(const std::vector<TextPart>& parts, std::u32string_view text,
-               const pdfobj::FontCodes& font, std::size_t begin, std::size_t end) {
-    return std::ranges::all_of(parts, [&](const TextPart& part) {
-        const std::size_t first = std::max(part.begin, begin);
-        const std::size_t last = std::min(part.end, end);
-        return part.kept || first >= last || covers(font, text.substr(first, last - first));
-    });
-}
-
-std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_letters,
-                                         std::u32string_view old_text, std::u32string_view new_text,
-                                         const pdfobj::GraphicsState& state, bool right_to_left) {
-    if (new_text == old_text) return old_letters;
-    if (show_numbers_from_right(old_letters, *state.font, old_text)) {
-        return rewrite_letters(old_letters, words_turned_round(old_text),
-                               words_turned_round(new_text), state, false);
-    }
-    const double blank = blank_among(old_letters);
-    const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
-    std::vector<TextElement> elements;
-    double longer = 0;    // than what stood there, up to the next column
-    std::size_t end = 0;  // of the old letters that have been looked at
-    for (std::size_t i = 0; i < parts.size(); ++i) {
-        const TextPart& part = parts[i];
-        std::vector<TextElement> letters;
-        if (part.kept) {
-            const auto begin = old_letters.begin();
-            letters.assign(begin + static_cast<std::ptrdiff_t>(part.kept->begin),
-                           begin + static_cast<std::ptrdiff_t>(part.kept->end));
-            end = part.kept->end;
-            take_from_column_gap(letters, longer, state);
-        } else {
-            const std::size_t next =
-                i + 1 < parts.size() ? parts[i + 1].kept->begin : old_letters.size();
-            const std::u32string_view text = new_text.substr(part.begin, part.end - part.begin);
-            // A part of a number runs to the right, signs at its ends included.
-            const bool turns_round = parts.size() == 1 || visual_order(text) != text;
-            letters = write_letters(text, state, blank, right_to_left && turns_round);
-            if (parts.size() > 1) add_gaps_like(old_letters, letters);
-            if (next > end)
-                letters = with_gaps_of(std::span(old_letters).subspan(end, next - end),
-                                       std::move(letters), *state.font);
-            longer += advance_of(letters, state);
-            for (std::size_t gone = end; gone < next; ++gone)
-                longer -= advance_of(old_letters[gone], state);
-        }
-        elements.insert(elements.end(), letters.begin(), letters.end());
     }
     return elements;
 }

@@ -28,13 +28,8 @@ inline constexpr double usual_blank = 0.3;
 // That of a font, in ems.
 double natural_blank(const pdfobj::FontCodes& font);
 
-// Where blanks end: before the next word, or at the end of all.
-std::vector<std::size_t> blank_ends(const std::vector<pdfobj::TextElement>& letters,
-                                    const pdfobj::FontCodes& font);
-
-// Makes all blanks between words as wide as `width`, in ems: lines are set anew from there.
-void even_blanks(std::vector<pdfobj::TextElement>& letters, const pdfobj::GraphicsState& state,
-                 double width);
+bool is_blank(char32_t c);
+bool is_blank(const pdfobj::TextElement& element, const pdfobj::FontCodes& font);
 
 // How much of the letters' width is blank at their end, in text space.
 double hanging_blank(const std::vector<pdfobj::TextElement>& letters,
@@ -46,33 +41,5 @@ double hanging_blank(const std::vector<pdfobj::TextElement>& letters,
 std::vector<pdfobj::TextElement> write_letters(std::u32string_view text,
                                                const pdfobj::GraphicsState& state, double blank,
                                                bool right_to_left);
-
-// A part of a text's new wording: new, or as it was.
-struct ElementRange {
-    std::size_t begin = 0;
-    std::size_t end = 0;
-};
-struct TextPart {
-    std::size_t begin = 0;  // in the new text
-    std::size_t end = 0;
-    std::optional<ElementRange> kept;  // of the old letters, which show it already
-};
-
-// What can keep its letters when a text changes, whatever the font says about them. `old_text` is
-// what `old_letters` read as.
-std::vector<TextPart> divide_text(const std::vector<pdfobj::TextElement>& old_letters,
-                                  std::u32string_view old_text, std::u32string_view new_text,
-                                  const pdfobj::FontCodes& font);
-
-// Whether the font has all letters that are new between two places of the text.
-bool can_write(const std::vector<TextPart>& parts, std::u32string_view text,
-               const pdfobj::FontCodes& font, std::size_t begin = 0,
-               std::size_t end = std::u32string_view::npos);
-
-// Writes the new parts, and keeps the letters of the others with the gaps between them, as the
-// document's author set them.
-std::vector<pdfobj::TextElement> rewrite_letters(
-    const std::vector<pdfobj::TextElement>& old_letters, std::u32string_view old_text,
-    std::u32string_view new_text, const pdfobj::GraphicsState& state, bool right_to_left);
 
 }  // namespace orvan::edit

@@ -87,27 +87,20 @@ std::vector<LineEnd> ends_in_words(const NewLine& line) {
 NewLine cut_line(NewLine& line, const LineEnd& end) {
     const auto first = line.pieces.begin() + static_cast<std::ptrdiff_t>(end.piece);
     NewLine rest;
-    rest.is_touched = true;
     rest.pieces.assign(std::make_move_iterator(first), std::make_move_iterator(line.pieces.end()));
     line.pieces.erase(first, line.pieces.end());
-    line.is_touched = true;
     NewPiece& next = rest.pieces.front();
     if (end.letter > 0) {
         line.pieces.push_back(next);
-        // The text's object stays with the longer part.
-        const bool stays = 2 * end.letter >= next.text.size();
         line.pieces.back().text.resize(end.letter);
-        line.pieces.back().in_place &= stays;
         next.text.erase(0, end.letter);
-        next.in_place &= !stays;
     }
     next.gap = 0;
     next.begins_word = true;
     return rest;
 }
 
-void join_lines(NewLine& line, NewLine next, NearbyWords& words) {
-    line.is_touched = true;
+void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
     if (!line.pieces.empty() && !next.pieces.empty()) {
         std::u32string& end = line.pieces.back().text;
         NewPiece& first = next.pieces.front();

@@ -1,97 +1,174 @@
 #include <algorithm>
 #include <cmath>
-#include <utility>
+#include <iterator>
 
-#include "letters.h"
+#include "base/app_error.h"
 #include "typesetting.h"
 
-// How the lines that Typesetter sets get their lengths.
+// How the lines that Typesetter sets get their lengths: by their blanks, or by dots that lead to a
+// number.
 
 namespace orvan::edit {
 
-using pdfobj::GraphicsState;
+namespace {
 
-// What was made wider or closer for the old line's sake gets its own width back.
-void Typesetter::even_out(SetLine& line) const {
-    for (std::size_t i = first_even_piece(line); i < line.pieces.size(); ++i) {
-        SetPiece& piece = line.pieces[i];
-        const GraphicsState state = state_of(piece);
-        if (!state.font->is_known()) continue;
-        const BlockPiece& old = block_.pieces[piece.piece];
-        const double blank = natural_blank(*state.font);
-        if (i > first_even_piece(line) && piece.gap > 0 && piece.begins_word) {
-            const bool has_own = line.pieces[i - 1].hang > 0 || piece.text.starts_with(U' ');
-            piece.gap = has_own ? 0 : blank * old.size;
+// A sentence may break off with four.
+constexpr std::size_t fewest_dots = 5;
+constexpr std::size_t fewest_dots_of_entry = 3;
+
+// Where the dots begin that lead on, with blanks between them or without. One that touches a word
+// belongs to that.
+std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
+    std::optional<LineEnd> found;
+    LineEnd begin;
+    std::size_t dots = 0;
+    bool is_behind_word = false;
+    for (std::size_t i = 0; i < line.pieces.size(); ++i) {
+        const std::u32string& text = line.pieces[i].text;
+        is_behind_word &= !line.pieces[i].begins_word;
+        for (std::size_t letter = 0; letter < text.size(); ++letter) {
+            const bool is_dot = text[letter] == '.';
+            const bool is_blank = text[letter] <= ' ';
+            if (is_dot && !is_behind_word) {
+                if (dots++ == 0) begin = {i, letter};
+                if (dots >= (is_entry ? fewest_dots_of_entry : fewest_dots)) found = begin;
+            } else if (!is_blank) {
+                dots = 0;
+            }
+            is_behind_word = !is_dot && !is_blank;
         }
-        if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
-        even_blanks(*piece.letters, state, blank);
-        piece.width = advance_of(*piece.letters, state) * old.unit;
-        piece.hang = hanging_blank(*piece.letters, state) * old.unit;
     }
-    place_pieces(line);
+    return found;
 }
 
-// The number of an item keeps its distance from the text.
-std::size_t Typesetter::first_even_piece(const SetLine& line) const {
-    if (block_.place.kind != pdf::TextKind::Item || line.old_line != 0) return 0;
-    const auto is_mark = [&](const SetPiece& piece) {
-        return block_.pieces[piece.piece].end < block_.place.text_left + unseen;
-    };
-    const auto text = std::ranges::find_if_not(line.pieces, is_mark);
-    return static_cast<std::size_t>(text - line.pieces.begin());
-}
-
-// Makes the line longer or shorter by changing its blanks, unless anybody would notice.
-bool Typesetter::fit_blanks(SetLine& line, double right) const {
-    constexpr double most_closer = 0.05;  // in ems
-    constexpr double most_wider = 0.8;    // better than a line that ends early
-    std::vector<SetPiece> pieces = line.pieces;
-    std::size_t blanks = 0;
-    const std::size_t first = first_even_piece(line);
-    const auto has_blank_before = [&](const SetPiece& piece) {
-        return &piece > pieces.data() + first && piece.gap > 0 && piece.begins_word;
-    };
-    for (SetPiece& piece : pieces) {
-        const GraphicsState state = state_of(piece);
-        if (!state.font->is_known()) return false;
-        if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
-        const std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
-        const bool hangs =
-            &piece == &pieces.back() && !places.empty() && places.back() == piece.letters->size();
-        blanks += places.size() - hangs;
-        blanks += has_blank_before(piece);
+// One with the blanks behind it. False when there is none to take, or none to do the same as.
+bool change_dots(NewLine& leader, bool adds) {
+    std::u32string& text = leader.pieces.front().text;
+    const std::size_t next = text.find(U'.', 1);
+    if (adds && next == text.npos) return false;
+    if (adds) {
+        text.insert(0, text, 0, next);
+    } else if (next != text.npos) {
+        text.erase(0, next);
+    } else {
+        if (leader.pieces.size() == 1 || leader.pieces[1].text[0] != '.') return false;
+        leader.pieces.erase(leader.pieces.begin());
     }
-    if (blanks == 0) return false;
-    const double by = (right - line.right()) / static_cast<double>(blanks);
-    const double size = block_.pieces[pieces[0].piece].size;
-    if (by > most_wider * size || by < -most_closer * size) return false;
-    for (SetPiece& piece : pieces) {
-        const GraphicsState state = state_of(piece);
-        const double unit = block_.pieces[piece.piece].unit * state.font_size * state.scale;
-        std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
-        for (; !places.empty(); places.pop_back()) {
-            piece.letters->insert(
-                piece.letters->begin() + static_cast<std::ptrdiff_t>(places.back()),
-                {.gap = -by / unit * 1000});
-            piece.width += by;
-        }
-        piece.hang = hanging_blank(*piece.letters, state) * block_.pieces[piece.piece].unit;
-        if (has_blank_before(piece)) piece.gap += by;
-    }
-    line.pieces = std::move(pieces);
-    place_pieces(line);
     return true;
 }
 
-// How much larger the largest letters are than those of the line that they come from: so much more
-// room they need above them.
-double Typesetter::growth_of(const SetLine& line) const {
-    double growth = 1;
-    for (const SetPiece& piece : line.pieces) {
-        const double old_size = block_.pieces[piece.piece].line_size;
-        if (old_size > 0) growth = std::max(growth, piece.run->font_size.value_or(0) / old_size);
+}  // namespace
+
+// What stands behind the dots keeps its place. False when the line has none.
+bool Typesetter::set_leader(NewLine& line) {
+    const bool is_entry = block_.place.kind == pdf::TextKind::Entry;
+    const std::optional<LineEnd> begin = leader_in(line, is_entry);
+    if (!begin || !line.old_line || block_.lines[*line.old_line].flows_on) return false;
+    const double right = block_.lines[*line.old_line].right;
+    NewLine words = line;
+    NewLine leader = cut_line(words, *begin);
+    compose(words);
+    compose(leader);
+    const auto spare = [&](const NewLine& dots) {
+        return right - words.right() - (dots.right() - dots.left);
+    };
+    int added = 0;
+    for (; spare(leader) < -unseen; --added) {
+        if (!change_dots(leader, false) || !leader_in(leader, true)) {
+            if (is_entry) throw AppError(no_room);
+            return false;
+        }
+        compose(leader);
     }
-    return growth;
+    for (NewLine longer = leader; change_dots(longer, true); ++added) {
+        compose(longer);
+        if (spare(longer) < -unseen) break;
+        leader = longer;
+    }
+    // What is too little for one more goes in front of them.
+    const double left = right - (leader.right() - leader.left);
+    if (words.pieces.empty()) {
+        move_line(leader, left - leader.left);
+    } else {
+        const NewPiece& last = words.pieces.back();
+        leader.pieces.front().gap = left - last.start - last.width;
+    }
+    std::ranges::move(leader.pieces, std::back_inserter(words.pieces));
+    line = std::move(words);
+    place_pieces(line);
+    dots_added_ += added;
+    return true;
+}
+
+// The number of an item keeps its distance from the text.
+std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
+    std::vector<Blank> blanks;
+    double width = 0;
+    bool is_open = false;
+    bool is_behind_word = false;
+    for (std::size_t i = 0; i < line.pieces.size(); ++i) {
+        const NewPiece& piece = line.pieces[i];
+        if (!piece.state.font->is_known()) return {};
+        const BlockPiece& old = block_.pieces[piece.piece];
+        const bool is_mark = block_.place.kind == pdf::TextKind::Item && line.old_line == 0 &&
+                             old.end < block_.place.text_left + unseen;
+        if (is_mark) continue;
+        if (is_behind_word) width += piece.gap;
+        is_open |= piece.gap > 0 && piece.begins_word;
+        for (std::size_t letter = 0; letter < piece.letters.size(); ++letter) {
+            const pdfobj::TextElement& element = piece.letters[letter];
+            if (!element.is_letter || is_blank(element, *piece.state.font)) {
+                width += advance_of(element, piece.state) * old.unit;
+                is_open |= is_blank(element, *piece.state.font);
+                continue;
+            }
+            if (is_open && is_behind_word) blanks.push_back({i, letter, width});
+            width = 0;
+            is_open = false;
+            is_behind_word = true;
+        }
+    }
+    return blanks;
+}
+
+// Those behind it have to come first: letters get new numbers.
+void Typesetter::widen(NewLine& line, const Blank& blank, double by) const {
+    NewPiece& piece = line.pieces[blank.piece];
+    if (blank.letter == 0) {
+        piece.gap += by;
+        return;
+    }
+    const double em = block_.pieces[piece.piece].unit * piece.state.font_size * piece.state.scale;
+    piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(blank.letter),
+                         {.gap = -by / em * 1000});
+    piece.width += by;
+}
+
+// What was made wider or closer for the old line's sake gets its own width back.
+void Typesetter::even_out(NewLine& line) const {
+    constexpr double widest = 1.2;  // ems: beyond that it is an indent, or room for something else
+    std::vector<Blank> blanks = blanks_in(line);
+    for (; !blanks.empty(); blanks.pop_back()) {
+        const NewPiece& piece = line.pieces[blanks.back().piece];
+        const double size = block_.pieces[piece.piece].size;
+        if (blanks.back().width < widest * size)
+            widen(line, blanks.back(),
+                  natural_blank(*piece.state.font) * size - blanks.back().width);
+    }
+    place_pieces(line);
+}
+
+// Makes the line longer or shorter by changing its blanks, unless anybody would notice.
+void Typesetter::fit_blanks(NewLine& line, double right) const {
+    constexpr double most_closer = 0.06;  // in ems
+    constexpr double most_wider = 0.8;    // better than a line that ends early
+    std::vector<Blank> blanks = blanks_in(line);
+    if (blanks.empty()) return;
+    const double by = (right - line.right()) / static_cast<double>(blanks.size());
+    if (by > most_wider * size_of(line) || by < -most_closer * size_of(line)) return;
+    for (; !blanks.empty(); blanks.pop_back())
+        widen(line, blanks.back(), by);
+    place_pieces(line);
 }
 
 }  // namespace orvan::edit

@@ -5,11 +5,14 @@
 #include <algorithm>
 #include <utility>
 
-#include "word_matching.h"
+#include "pdf/text/word_matching.h"
 
 namespace orvan::edit {
 
 namespace {
+
+using pdf::is_new;
+using pdf::match_words;
 
 // So few letters are a part of many words.
 constexpr std::size_t few_letters = 3;

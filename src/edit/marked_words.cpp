@@ -4,15 +4,15 @@
 #include <array>
 #include <cmath>
 
-#include "annotation_quads.h"
-#include "pdf/text/paragraphs.h"
-#include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_frame.h"
-#include "word_matching.h"
+#include "pdf/text/word_matching.h"
+#include "pdfobj/structure/annotation_places.h"
 
 namespace orvan::edit {
 
 namespace {
+
+using pdf::is_new;
+using pdf::match_words;
 
 struct Letter {
     std::size_t line = 0;
@@ -32,52 +32,33 @@ struct PlacedText {
         letters.push_back(letters.back());
     }
 
-    void add(std::u32string_view piece, const std::vector<pdfobj::TextElement>& elements,
-             const pdfobj::GraphicsState& state, std::size_t line, double start, double end,
-             double unit) {
-        std::vector<Letter> places;
-        double x = start;
-        for (const pdfobj::TextElement& element : elements) {
-            const double width = pdfobj::advance_of(element, state) * unit;
-            if (element.is_letter) {
-                const std::u32string& shown = state.font->text(element.code);
-                const auto count = static_cast<std::size_t>(
-                    std::ranges::count_if(shown, [](char32_t c) { return c > ' ' && c != 0xA0; }));
-                const double part = width / static_cast<double>(std::max<std::size_t>(count, 1));
-                for (std::size_t i = 0; i < count; ++i)
-                    places.push_back({line, x + part * static_cast<double>(i),
-                                      x + part * static_cast<double>(i + 1)});
-            }
-            x += width;
+    void add(const ShownText& shown, const pdfobj::GraphicsState& state, std::size_t line,
+             double start, double end, double unit) {
+        std::vector<double> widths = widths_of(shown, state);
+        if (widths.empty()) {
+            const auto count = static_cast<double>(shown.text.size());
+            widths.assign(shown.text.size(), (end - start) / count / unit);
         }
-        const auto is_seen = [](char32_t c) { return c > ' ' && c != 0xA0; };
-        const bool is_known = std::ssize(places) == std::ranges::count_if(piece, is_seen);
-        const double step =
-            (end - start) / static_cast<double>(std::max<std::size_t>(piece.size(), 1));
-        std::size_t next = 0;
-        for (std::size_t i = 0; i < piece.size(); ++i) {
-            if (!is_seen(piece[i])) {
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            const double next = start + widths[i] * unit;
+            if (is_blank(shown.text[i])) {
                 add_blank();
-                continue;
+            } else {
+                text += shown.text[i];
+                letters.push_back({line, start, next});
             }
-            text += piece[i];
-            const double place = start + step * static_cast<double>(i);
-            letters.push_back(is_known ? places[next++] : Letter{line, place, place + step});
+            start = next;
         }
     }
 };
 
 class Marks {
   public:
-    Marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines)
+    Marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines)
         : page_(page), block_(block), size_(block.pieces[0].size) {
         read_old();
         read_new(lines);
         places_ = match_words(new_.text, old_.text);  // of old letters in the new text
-        became_.assign(new_.text.size(), is_new);
-        for (std::size_t i = 0; i < places_.size(); ++i) {
-            if (places_[i] != is_new) became_[places_[i]] = i;
-        }
     }
 
     BlockMarks move() {
@@ -128,27 +109,21 @@ class Marks {
     void read_old() {
         for (const BlockPiece& piece : block_.pieces) {
             if (!piece.joint.empty()) old_.add_blank();
-            const pdfobj::PaintedText& text = page_.painting().texts[piece.text];
-            old_.add(piece.letters, pdfobj::text_elements(text.operand, *text.state->font),
-                     *text.state, piece.line, piece.start, piece.end, piece.unit);
+            old_.add(piece.shown, *piece.state, piece.line, piece.start, piece.end, piece.unit);
         }
         for (const BlockLine& line : block_.lines)
             old_.baselines.push_back(line.baseline);
     }
 
-    void read_new(const std::vector<SetLine>& lines) {
+    void read_new(const std::vector<NewLine>& lines) {
         for (std::size_t i = 0; i < lines.size(); ++i) {
             new_.baselines.push_back(lines[i].baseline);
             new_.add_blank();
-            for (const SetPiece& piece : lines[i].pieces) {
+            for (const NewPiece& piece : lines[i].pieces) {
                 const BlockPiece& old = block_.pieces[piece.piece];
-                const pdfobj::PaintedText& text = page_.painting().texts[old.text];
-                const pdfobj::GraphicsState state = changed_state(text, piece.look);
                 if (piece.gap > 0.1 * old.size) new_.add_blank();
-                new_.add(piece.text,
-                         piece.letters ? *piece.letters
-                                       : pdfobj::text_elements(text.operand, *text.state->font),
-                         state, i, piece.start, piece.start + piece.width, old.unit);
+                new_.add({piece.letters, piece.text}, piece.state, i, piece.start,
+                         piece.start + piece.width, old.unit);
             }
         }
     }
@@ -216,42 +191,25 @@ class Marks {
         return fits ? range : std::nullopt;
     }
 
-    // Where the words went, with what is new in their place.
+    // Where the words went, with what is new in their place: all between what stayed around them.
     std::optional<Range> new_words(const Range& words) const {
-        std::optional<Range> range;
-        for (std::size_t i = words.first; i <= words.last; ++i) {
+        std::size_t begin = 0;
+        std::size_t end = new_.text.size();
+        for (std::size_t i = words.first + 1; i-- > 0;) {
             if (places_[i] == is_new) continue;
-            if (!range) range = Range{places_[i], places_[i]};
-            range->last = std::max(range->last, places_[i]);
+            begin = i == words.first ? places_[i] : places_[i] + 1;
+            break;
         }
-        const auto replaces = [&](std::size_t place) { return became_[place] == is_new; };
-        if (range) {
-            if (places_[words.first] == is_new) {
-                while (range->first > 0 && replaces(range->first - 1))
-                    --range->first;
-            }
-            if (places_[words.last] == is_new) {
-                while (range->last + 1 < new_.text.size() && replaces(range->last + 1))
-                    ++range->last;
-            }
-        } else {
-            // All of them went: what stands behind the words before them?
-            std::size_t begin = 0;
-            for (std::size_t i = 0; i < words.first; ++i) {
-                if (places_[i] != is_new) begin = std::max(begin, places_[i] + 1);
-            }
-            std::size_t end = begin;
-            while (end < new_.text.size() && replaces(end))
-                ++end;
-            if (begin == end) return std::nullopt;
-            range = Range{begin, end - 1};
+        for (std::size_t i = words.last; i < places_.size(); ++i) {
+            if (places_[i] == is_new) continue;
+            end = i == words.last ? places_[i] + 1 : places_[i];
+            break;
         }
-        while (range->first < range->last && new_.text[range->first] == ' ')
-            ++range->first;
-        while (range->last > range->first && new_.text[range->last] == ' ')
-            --range->last;
-        if (new_.text[range->first] == ' ') return std::nullopt;
-        return range;
+        while (begin < end && new_.text[begin] == ' ')
+            ++begin;
+        while (end > begin && new_.text[end - 1] == ' ')
+            --end;
+        return begin < end ? std::optional(Range{begin, end - 1}) : std::nullopt;
     }
 
     // One place for each line that the words stand on now.
@@ -290,26 +248,23 @@ class Marks {
     }
 
     std::unordered_set<int> move_annotations() {
+        static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
+                                          "/Squiggly"};
         std::unordered_set<int> own;
-        QPDFObjectHandle annotations = page_.page().getKey("/Annots");
-        for (int i = 0; annotations.isArray() && i < annotations.getArrayNItems(); ++i) {
-            QPDFObjectHandle annotation = annotations.getArrayItem(i);
-            if (annotation.isDictionary() && move_annotation(annotation)) own.insert(i);
+        for (pdfobj::PlacedAnnotation& annotation : pdfobj::placed_annotations(page_.page())) {
+            QPDFObjectHandle kind = annotation.object.getKey("/Subtype");
+            const bool may_mark_words =
+                kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end();
+            if (may_mark_words && move_annotation(annotation.object, annotation.place))
+                own.insert(annotation.position);
         }
         return own;
     }
 
     // False when it marks none of the block's words.
-    bool move_annotation(QPDFObjectHandle annotation) {
-        static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
-                                          "/Squiggly"};
-        QPDFObjectHandle kind = annotation.getKey("/Subtype");
-        const auto stored = pdfobj::read_rect(annotation.getKey("/Rect"));
-        if (!stored || !kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end())
-            return false;
-        std::vector<Rect> quads = quads_of(annotation);
+    bool move_annotation(QPDFObjectHandle annotation, const Rect& frame) {
+        std::vector<Rect> quads = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
         const bool has_quads = !quads.empty();
-        const Rect frame = stored->normalised();
         if (!has_quads) quads.push_back(frame);
         std::vector<Rect> moved;
         bool is_same = true;
@@ -325,7 +280,7 @@ class Marks {
         }
         // A mark on words that are gone stays where they were: it may hold somebody's comment.
         if (is_same || moved.empty()) return is_own;
-        set_area(annotation, moved, has_quads || moved.size() > 1);
+        pdfobj::set_areas(annotation, moved, has_quads || moved.size() > 1);
         annotation.removeKey("/AP");  // viewers draw it along the new points
         return true;
     }
@@ -336,12 +291,11 @@ class Marks {
     PlacedText old_;
     PlacedText new_;
     std::vector<std::size_t> places_;
-    std::vector<std::size_t> became_;
 };
 
 }  // namespace
 
-BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines) {
+BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines) {
     return Marks(page, block, lines).move();
 }
 

@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "typesetting.h"
+#include "new_text.h"
 
 namespace orvan::edit {
 
@@ -13,6 +13,6 @@ struct BlockMarks {
     std::unordered_set<std::size_t> shapes{};
     std::unordered_set<int> annotations{};  // by their places in the page's list
 };
-BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines);
+BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines);
 
 }  // namespace orvan::edit

@@ -5,44 +5,28 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
-#include <utility>
 
 #include "base/text_order.h"
 #include "base/unicode.h"
-#include "word_matching.h"
+#include "pdf/text/word_matching.h"
 
 namespace orvan::edit {
 
 namespace {
 
-struct OldText {
-    explicit OldText(const BlockText& block) {
-        for (std::size_t i = 0; i < block.pieces.size(); ++i) {
-            text += block.pieces[i].joint;
-            text += block.pieces[i].letters;
-            owners.resize(text.size(), i);
-        }
-    }
-    std::u32string text;
-    std::vector<std::size_t> owners;  // the piece of each character
-};
+using pdf::is_new;
+using pdf::match_words;
 
-struct RequestedText {
-    explicit RequestedText(const std::vector<EditRun>& runs) {
-        for (const EditRun& run : runs) {
-            std::u32string part = composed(code_points(run.text));
-            for (std::size_t i = 0; i < part.size(); ++i) {
-                if (part[i] != '\r') continue;
-                part[i] = '\n';
-                if (i + 1 < part.size() && part[i + 1] == '\n') part.erase(i + 1, 1);
-            }
-            text += part;
-            sources.resize(text.size(), &run);
-        }
+// With line feeds only.
+std::u32string requested_text(const EditRun& run) {
+    std::u32string text = composed(code_points(run.text));
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '\r') continue;
+        text[i] = '\n';
+        if (i + 1 < text.size() && text[i + 1] == '\n') text.erase(i + 1, 1);
     }
-    std::u32string text;
-    std::vector<const EditRun*> sources;
-};
+    return text;
+}
 
 bool ask_for_the_same(const EditRun& a, const EditRun& b) {
     return a.color == b.color && a.font_size == b.font_size && a.font_flags == b.font_flags &&
@@ -78,148 +62,109 @@ bool are_joined(char32_t a, char32_t b) {
 class Distribution {
   public:
     Distribution(const BlockText& block, const TextEdit& edit)
-        : block_(block),
-          old_(block),
-          new_(edit.new_runs),
-          replaced_(edit.replaced),
-          is_placed_(block.pieces.size()) {
-        // Runs of a text that has one object only get objects of their own.
-        splits_runs_ = block.pieces.size() == 1 && new_.text.find('\n') == std::u32string::npos;
+        : block_(block), replaced_(edit.replaced), is_placed_(block.pieces.size()) {
+        for (std::size_t i = 0; i < block.pieces.size(); ++i) {
+            old_text_ += block.pieces[i].joint + block.pieces[i].shown.text;
+            old_owners_.resize(old_text_.size(), i);
+        }
+        for (const EditRun& run : edit.new_runs) {
+            text_ += requested_text(run);
+            runs_.resize(text_.size(), &run);
+        }
     }
 
     std::vector<NewLine> run() {
-        const std::vector<std::size_t> places = match_texts();
+        match_texts();
+        find_owners();
         lines_.push_back({.old_line = 0});
-        for (std::size_t i = 0; i < places.size(); ++i)
-            add(i, places);
-        give_objects();
+        for (std::size_t i = 0; i < text_.size(); ++i)
+            add(i);
         return std::move(lines_);
     }
 
   private:
-    // Where each character stood. When it is known what was replaced, only that is compared.
-    std::vector<std::size_t> match_texts() {
-        const std::u32string_view old_text = old_.text;
-        const std::u32string_view new_text = new_.text;
-        std::vector<std::size_t> places;
+    // When it is known what was replaced, only that is compared.
+    void match_texts() {
+        const std::u32string_view old_text = old_text_, text = text_;
         std::size_t old_end = 0;
         const auto keep_up_to = [&](std::size_t old_place, std::size_t place) {
-            if (place < places.size() || place > new_text.size() || old_place > old_text.size() ||
+            if (old_place < old_end || old_place > old_text.size() || place < places_.size() ||
+                place > text.size() ||
                 old_text.substr(old_end, old_place - old_end) !=
-                    new_text.substr(places.size(), place - places.size())) {
+                    text.substr(places_.size(), place - places_.size()))
                 return false;
-            }
-            for (; old_end < old_place; ++old_end)
-                places.push_back(old_end);
+            while (old_end < old_place)
+                places_.push_back(old_end++);
             return true;
         };
-        for (const ReplacedText& text : replaced_) {
-            if (!keep_up_to(text.old_begin, text.begin)) break;
+        const auto match = [&](const ReplacedText& part) {
+            if (!keep_up_to(part.old_begin, part.begin)) return false;
             for (const std::size_t place :
-                 match_words(old_text.substr(text.old_begin, text.old_end - text.old_begin),
-                             new_text.substr(text.begin, text.end - text.begin))) {
-                places.push_back(place == is_new ? is_new : text.old_begin + place);
-            }
-            old_end = text.old_end;
-        }
-        if (!replaced_.empty() && old_end == replaced_.back().old_end &&
-            keep_up_to(old_text.size(), new_text.size())) {
-            return places;
-        }
+                 match_words(old_text.substr(part.old_begin, part.old_end - part.old_begin),
+                             text.substr(part.begin, part.end - part.begin)))
+                places_.push_back(place == is_new ? is_new : part.old_begin + place);
+            old_end = part.old_end;
+            return true;
+        };
+        if (!replaced_.empty() && std::ranges::all_of(replaced_, match) &&
+            keep_up_to(old_text.size(), text.size()))
+            return;
         replaced_ = {};
-        return match_words(old_text, new_text);
+        places_ = match_words(old_text, text);
     }
 
-    void add(std::size_t i, const std::vector<std::size_t>& places) {
-        const std::size_t place = places[i];
-        const char32_t c = new_.text[i];
-        if (place != is_new) {
-            in_new_words_ = false;
-            owner_ = old_.owners[place];
-            next_old_ = place + 1;
-            const BlockPiece& piece = block_.pieces[owner_];
-            const bool is_joint =
-                !piece.joint.empty() && (place == 0 || old_.owners[place - 1] != owner_);
-            if (is_joint && c == '\n') return begin_line(piece.line);
-            const bool is_between_words = c <= ' ' || i == 0 || new_.text[i - 1] <= ' ';
-            if (is_between_words && goes_on_in(piece.line)) {
-                begin_line(piece.line);
-                if (c <= ' ') return;
+    // The piece of each character.
+    void find_owners() {
+        owners_.resize(text_.size());
+        std::size_t owner = 0;
+        std::size_t old_end = 0;  // of what stays
+        for (std::size_t i = 0; i < text_.size(); ++i) {
+            if (places_[i] != is_new) {
+                owner = old_owners_[places_[i]];
+                old_end = places_[i] + 1;
+            } else if (i == 0 || places_[i - 1] != is_new || begins_part(i)) {
+                owner = owner_of_new_words(i, old_end, owner);
             }
-            if (is_joint) {
-                has_joint_ = true;
-                return;
-            }
-        } else {
-            if (!std::exchange(in_new_words_, true)) {
-                find_owner(places, i);
-                owner_ = home_of(owner_);
-            }
-            if (c == '\n') {
-                begin_line(std::nullopt);
-                return;
-            }
+            owners_[i] = owner;
         }
-        append(c, *new_.sources[i]);
-        lines_.back().pieces.back().kept += place != is_new;
-    }
-
-    // The object of an old piece stays with most of the letters that it shows.
-    void give_objects() {
-        std::vector<NewPiece*> owners(block_.pieces.size());
-        for (NewLine& line : lines_) {
-            for (NewPiece& piece : line.pieces) {
-                NewPiece*& owner = owners[piece.piece];
-                if (!owner || piece.kept > owner->kept) owner = &piece;
-            }
-        }
-        for (NewPiece* owner : owners) {
-            if (owner) owner->in_place = true;
+        // What is typed beside a letter that the font lacks belongs to the text around this letter,
+        // and so does the word that is changed.
+        for (std::size_t begin = 0, end = 0; begin < text_.size(); begin = end) {
+            for (end = begin + 1; end < text_.size() && text_[begin] > ' ' && text_[end] > ' ';)
+                ++end;
+            const std::span places = std::span(places_).subspan(begin, end - begin);
+            if (std::ranges::find(places, is_new) == places.end()) continue;
+            for (std::size_t i = begin; i < end; ++i)
+                owners_[i] = home_of(owners_[i]);
         }
     }
 
-    // Words over the end of a full line may be replaced together with it: what stays behind them
-    // stands on the next line all the same.
-    bool goes_on_in(std::size_t line) const {
-        const std::optional<std::size_t> present = lines_.back().old_line;
-        if (!present || *present >= line) return false;
-        const auto begin = block_.lines.begin();
-        return std::all_of(begin + static_cast<std::ptrdiff_t>(*present),
-                           begin + static_cast<std::ptrdiff_t>(line),
-                           [](const BlockLine& ended) { return ended.flows_on; });
-    }
-
-    void begin_line(std::optional<std::size_t> old_line) {
-        lines_.push_back({.old_line = old_line});
-        has_joint_ = false;
+    bool begins_part(std::size_t i) const {
+        return std::ranges::find(replaced_, i, &ReplacedText::begin) != replaced_.end();
     }
 
     // New words take the place of those that went; otherwise they belong to the text before them,
     // unless they only begin the word or number behind them.
-    void find_owner(const std::vector<std::size_t>& places, std::size_t i) {
-        const auto next =
-            std::find_if(places.begin() + static_cast<std::ptrdiff_t>(i), places.end(),
-                         [](std::size_t place) { return place != is_new; });
-        const std::size_t end = next == places.end() ? old_.text.size() : *next;
+    std::size_t owner_of_new_words(std::size_t i, std::size_t old_end, std::size_t before) const {
+        std::size_t end = i;
+        while (end < places_.size() && places_[end] == is_new)
+            ++end;
+        const std::size_t next = end < places_.size() ? places_[end] : old_text_.size();
         const auto replaced = std::ranges::find_if(
-            replaced_, [&](const ReplacedText& text) { return text.begin <= i && i < text.end; });
+            replaced_, [&](const ReplacedText& part) { return part.begin <= i && i < part.end; });
         const bool is_known = replaced != replaced_.end();
         // Words may also be put in front of what stays of the replaced ones.
-        const bool is_first = is_known && next_old_ <= replaced->old_begin;
-        const std::size_t begin = is_first ? replaced->old_begin : next_old_;
-        for (std::size_t gone = begin; gone < (is_first ? replaced->old_end : end); ++gone) {
-            if (old_.text[gone] <= ' ') continue;
-            owner_ = old_.owners[gone];
-            return;
+        const bool is_first = is_known && old_end <= replaced->old_begin;
+        const std::size_t begin = is_first ? replaced->old_begin : old_end;
+        for (std::size_t gone = begin; gone < (is_first ? replaced->old_end : next); ++gone) {
+            if (old_text_[gone] > ' ') return old_owners_[gone];
         }
-        if (next == places.end() || (is_known && *next >= replaced->old_end)) return;
-        const auto behind = static_cast<std::size_t>(next - places.begin());
-        const bool begins_next = are_joined(new_.text[behind - 1], new_.text[behind]) &&
-                                 (i == 0 || !are_joined(new_.text[i - 1], new_.text[i]));
-        if (begins_next) owner_ = old_.owners[*next];
+        if (end == places_.size() || (is_known && next >= replaced->old_end)) return before;
+        const bool begins_next = are_joined(text_[end - 1], text_[end]) &&
+                                 (i == 0 || !are_joined(text_[i - 1], text_[i]));
+        return begins_next ? old_owners_[next] : before;
     }
 
-    // What is typed beside a letter of a stand-in font belongs to the text around this letter.
     std::size_t home_of(std::size_t index) const {
         const std::vector<BlockPiece>& pieces = block_.pieces;
         if (!pieces[index].is_stand_in) return index;
@@ -235,27 +180,57 @@ class Distribution {
         return index;
     }
 
-    void append(char32_t c, const EditRun& run) {
-        NewLine& line = lines_.back();
-        bool begins_word = has_joint_ || c <= ' ' || line.pieces.empty();
-        if (!line.pieces.empty()) {
-            NewPiece& last = line.pieces.back();
-            begins_word |= last.text.back() <= ' ';
-            const bool continues =
-                last.piece == owner_ &&
-                (last.run == &run || (!splits_runs_ && ask_for_the_same(*last.run, run)));
-            if (continues) {
-                last.text += c;
-                return;
-            }
+    void add(std::size_t i) {
+        const std::size_t place = places_[i];
+        const char32_t c = text_[i];
+        if (place == is_new) {
+            if (c == '\n') return begin_line(std::nullopt);
+            return append(i);
         }
-        const bool is_first = !is_placed_[owner_];
-        is_placed_[owner_] = true;
-        line.pieces.push_back({.piece = owner_,
-                               .run = &run,
-                               .text = std::u32string(1, c),
-                               .gap = is_first && !line.pieces.empty() ? gap_before(owner_) : 0,
-                               .begins_word = begins_word});
+        const BlockPiece& piece = block_.pieces[old_owners_[place]];
+        const bool is_joint =
+            !piece.joint.empty() && (place == 0 || old_owners_[place - 1] != old_owners_[place]);
+        if (is_joint && c == '\n') return begin_line(piece.line);
+        const bool is_between_words = c <= ' ' || i == 0 || text_[i - 1] <= ' ';
+        if (is_between_words && goes_on_in(piece.line)) {
+            begin_line(piece.line);
+            if (c <= ' ') return;
+        }
+        has_joint_ |= is_joint;
+        if (!is_joint) append(i);
+    }
+
+    // Words over the end of a full line may be replaced together with it: what stays behind them
+    // stands on the next line all the same.
+    bool goes_on_in(std::size_t line) const {
+        const std::optional<std::size_t> present = lines_.back().old_line;
+        if (!present || *present >= line) return false;
+        return std::ranges::all_of(std::span(block_.lines).subspan(*present, line - *present),
+                                   &BlockLine::flows_on);
+    }
+
+    void begin_line(std::optional<std::size_t> old_line) {
+        lines_.push_back({.old_line = old_line});
+        has_joint_ = false;
+    }
+
+    void append(std::size_t i) {
+        std::vector<NewPiece>& pieces = lines_.back().pieces;
+        const std::size_t owner = owners_[i];
+        if (!pieces.empty() && pieces.back().piece == owner &&
+            ask_for_the_same(*pieces.back().run, *runs_[i])) {
+            pieces.back().text += text_[i];
+            return;
+        }
+        const bool begins_word =
+            has_joint_ || text_[i] <= ' ' || pieces.empty() || pieces.back().text.back() <= ' ';
+        const bool keeps_gap = !is_placed_[owner] && !pieces.empty();
+        pieces.push_back({.piece = owner,
+                          .run = runs_[i],
+                          .text = std::u32string(1, text_[i]),
+                          .gap = keeps_gap ? gap_before(owner) : 0,
+                          .begins_word = begins_word});
+        is_placed_[owner] = true;
         has_joint_ = false;
     }
 
@@ -269,20 +244,27 @@ class Distribution {
     }
 
     const BlockText& block_;
-    const OldText old_;
-    const RequestedText new_;
+    std::u32string old_text_;
+    std::vector<std::size_t> old_owners_;  // the piece of each character
+    std::u32string text_;
+    std::vector<const EditRun*> runs_;  // of each character
     std::span<const ReplacedText> replaced_;
-    std::vector<bool> is_placed_;
-    bool splits_runs_ = false;
+    std::vector<std::size_t> places_;  // where each character stood
+    std::vector<std::size_t> owners_;
 
     std::vector<NewLine> lines_;
-    std::size_t owner_ = 0;
-    std::size_t next_old_ = 0;  // behind the last old character that stays
-    bool in_new_words_ = false;
+    std::vector<bool> is_placed_;
     bool has_joint_ = false;  // the blank before the present piece stays
 };
 
 }  // namespace
+
+double NewLine::right() const {
+    double end = left;
+    for (const NewPiece& piece : pieces)
+        end = std::max(end, piece.start + piece.width - piece.hang);
+    return end;
+}
 
 std::vector<NewLine> distribute_text(const BlockText& block, const TextEdit& edit) {
     return Distribution(block, edit).run();

@@ -1,12 +1,11 @@
-#include "overprinted_texts.h"
-
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <numeric>
 #include <unordered_map>
 
-#include "base/unicode.h"
+#include "pdf/text/matching.h"
+#include "read_back.h"
 
 namespace orvan::edit {
 
@@ -21,15 +20,9 @@ struct PrintedLetter {
 std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
     std::vector<PrintedLetter> letters;
     for (const pdf::TextBlock& block : page) {
-        for (std::size_t i = 0; i < block.runs.size(); ++i) {
-            const pdf::TextRun& run = block.runs[i];
-            const std::u32string text = code_points(run.text);
-            if (text.size() < run.char_boxes.size()) continue;
-            const std::size_t joint = text.size() - run.char_boxes.size();
-            for (std::size_t at = joint; at < text.size(); ++at) {
-                if (u_isalnum(static_cast<UChar32>(text[at])))
-                    letters.push_back({run.char_boxes[at - joint], block.object_ids[i]});
-            }
+        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
+            if (letter.box && u_isalnum(static_cast<UChar32>(letter.code)))
+                letters.push_back({*letter.box, block.object_ids[letter.run]});
         }
     }
     return letters;
@@ -72,10 +65,8 @@ std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& befo
     if (now.empty() || sum(now) <= sum(count_overprinted(before))) return {};
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        std::vector<std::uint64_t> ids = block_object_ids(*edits[i].edit);
-        const std::vector<std::uint64_t>& created = edits[i].result->created_block_ids;
-        ids.insert(ids.end(), created.begin(), created.end());
-        if (std::ranges::any_of(ids, [&](std::uint64_t id) { return now.contains(id); }))
+        if (std::ranges::any_of(edits[i].texts(),
+                                [&](std::uint64_t id) { return now.contains(id); }))
             found.push_back(i);
     }
     if (found.empty()) {  // what was moved lies on something, and nobody knows by which

@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
-#include <unordered_map>
 
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "pdf/text/matching.h"
 #include "pdf/text/reading_direction.h"
 
 namespace orvan::edit {
@@ -23,32 +23,21 @@ void count_letters(LetterCounts& counts, const std::string& text, int by) {
         counts[letter] += by;
 }
 
-LetterCounts letters_on(const pdf::PageTextLayout& page) {
-    LetterCounts counts;
+// Of these texts, or of all on the page.
+void count_texts(LetterCounts& counts, const pdf::PageTextLayout& page, int by,
+                 const TextIds* ids = nullptr) {
     for (const pdf::TextBlock& block : page) {
-        for (const pdf::TextRun& run : block.runs)
-            count_letters(counts, run.text, 1);
+        for (std::size_t i = 0; i < block.runs.size(); ++i) {
+            if (!ids || ids->contains(block.object_ids[i]))
+                count_letters(counts, block.runs[i].text, by);
+        }
     }
-    return counts;
 }
 
-using RunsById = std::unordered_map<std::uint64_t, const pdf::TextRun*>;
-
-RunsById runs_of(const pdf::PageTextLayout& page) {
-    RunsById runs;
-    for (const pdf::TextBlock& block : page) {
-        for (std::size_t i = 0; i < block.runs.size(); ++i)
-            runs[block.object_ids[i]] = &block.runs[i];
-    }
-    return runs;
-}
-
-void count_texts(LetterCounts& counts, const RunsById& runs, const std::vector<std::uint64_t>& ids,
-                 int by) {
-    for (const std::uint64_t id : ids) {
-        const auto run = runs.find(id);
-        if (run != runs.end()) count_letters(counts, run->second->text, by);
-    }
+void count_request(LetterCounts& counts, const MadeEdit& made) {
+    for (const EditRun& run : made.edit->new_runs)
+        count_letters(counts, run.text, 1);
+    counts[U'.'] += made.result->dots_added;
 }
 
 // `lacking` is what was expected less what is there.
@@ -56,25 +45,20 @@ bool is_harmed(const LetterCounts& lacking) {
     return std::ranges::any_of(lacking, [](const auto& entry) { return entry.second != 0; });
 }
 
-bool is_digit(char32_t c) {
-    return u_isdigit(static_cast<UChar32>(c));
-}
-
 // With their points and colons.
 std::vector<std::u32string> numbers_in(const std::u32string& text) {
+    const auto is_digit = [&](std::size_t at) {
+        return at < text.size() && u_isdigit(static_cast<UChar32>(text[at]));
+    };
     const auto is_inside = [&](std::size_t at) {
-        const bool is_sign =
-            std::u32string_view(U".,:/").find(text[at]) != std::u32string_view::npos;
-        return is_digit(text[at]) || (is_sign && at > 0 && is_digit(text[at - 1]) &&
-                                      at + 1 < text.size() && is_digit(text[at + 1]));
+        const bool is_sign = std::u32string_view(U".,:/").find(text[at]) != text.npos;
+        return is_digit(at) || (is_sign && at > 0 && is_digit(at - 1) && is_digit(at + 1));
     };
     std::vector<std::u32string> numbers;
     for (std::size_t at = 0; at < text.size(); ++at) {
         if (!is_inside(at)) continue;
-        const std::size_t begin = at;
-        while (at < text.size() && is_inside(at))
-            ++at;
-        numbers.push_back(text.substr(begin, at - begin));
+        if (at == 0 || !is_inside(at - 1)) numbers.emplace_back();
+        numbers.back() += text[at];
     }
     return numbers;
 }
@@ -82,15 +66,10 @@ std::vector<std::u32string> numbers_in(const std::u32string& text) {
 // The letters of a block without blanks, and where they stand.
 struct PlacedLetters {
     explicit PlacedLetters(const pdf::TextBlock& block) {
-        for (const pdf::TextRun& run : block.runs) {
-            const std::u32string letters = code_points(run.text);
-            for (std::size_t i = 0; i < letters.size(); ++i) {
-                if (u_isUWhiteSpace(static_cast<UChar32>(letters[i]))) continue;
-                text += letters[i];
-                const std::size_t behind = letters.size() - i;
-                const std::size_t count = run.char_boxes.size();
-                places.push_back(behind > count ? NormRect() : run.char_boxes[count - behind]);
-            }
+        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
+            if (u_isUWhiteSpace(static_cast<UChar32>(letter.code))) continue;
+            text += letter.code;
+            places.push_back(letter.box.value_or(NormRect()));
         }
         runs_left = block.right_to_left || std::ranges::any_of(text, pdf::is_right_to_left);
     }
@@ -118,14 +97,20 @@ struct PlacedLetters {
     bool runs_left = false;
 };
 
-// Whether a number that the edit has written can be read on the page as it was asked for.
-bool shows_new_numbers(const std::vector<PlacedLetters>& blocks, const RunsById& old_runs,
-                       const TextEdit& edit) {
-    std::u32string old_text, new_text;
-    for (const std::uint64_t id : block_object_ids(edit)) {
-        const auto run = old_runs.find(id);
-        if (run != old_runs.end()) old_text += code_points(run->second->text);
+std::u32string text_of(const pdf::PageTextLayout& page, const TextIds& ids) {
+    std::u32string text;
+    for (const pdf::TextBlock& block : page) {
+        for (std::size_t i = 0; i < block.runs.size(); ++i) {
+            if (ids.contains(block.object_ids[i])) text += code_points(block.runs[i].text);
+        }
     }
+    return text;
+}
+
+// Whether a number that the edit has written can be read on the page as it was asked for.
+bool shows_new_numbers(const std::vector<PlacedLetters>& blocks, const std::u32string& old_text,
+                       const TextEdit& edit) {
+    std::u32string new_text;
     for (const EditRun& run : edit.new_runs)
         new_text += code_points(run.text);
     const std::vector<std::u32string> had = numbers_in(old_text);
@@ -137,6 +122,17 @@ bool shows_new_numbers(const std::vector<PlacedLetters>& blocks, const RunsById&
 }
 
 }  // namespace
+
+TextIds MadeEdit::old_texts() const {
+    const std::vector<std::uint64_t> ids = block_object_ids(*edit);
+    return {ids.begin(), ids.end()};
+}
+
+TextIds MadeEdit::texts() const {
+    TextIds ids = old_texts();
+    ids.insert(result->created_block_ids.begin(), result->created_block_ids.end());
+    return ids;
+}
 
 std::u32string plain_letters(const std::string& text) {
     std::u32string letters;
@@ -152,37 +148,24 @@ std::u32string plain_letters(const std::string& text) {
 std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits) {
-    const RunsById old_runs = runs_of(before);
     const std::vector<PlacedLetters> seen(after.begin(), after.end());
+    LetterCounts lacking;
+    count_texts(lacking, before, 1);
+    count_texts(lacking, after, -1);
     std::vector<std::size_t> harmful;
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        if (!shows_new_numbers(seen, old_runs, *edits[i].edit)) harmful.push_back(i);
+        const TextIds ids = edits[i].old_texts();
+        if (!shows_new_numbers(seen, text_of(before, ids), *edits[i].edit)) harmful.push_back(i);
+        count_texts(lacking, before, -1, &ids);
+        count_request(lacking, edits[i]);
     }
-    if (!harmful.empty()) return harmful;
+    if (!harmful.empty() || !is_harmed(lacking)) return harmful;
 
-    LetterCounts lacking = letters_on(before);
-    for (const auto& [letter, count] : letters_on(after))
-        lacking[letter] -= count;
-    for (const MadeEdit& made : edits) {
-        count_texts(lacking, old_runs, block_object_ids(*made.edit), -1);
-        for (const EditRun& run : made.edit->new_runs)
-            count_letters(lacking, run.text, 1);
-        lacking[U'.'] += made.result->dots_added;
-    }
-    if (!is_harmed(lacking)) return {};
-
-    const RunsById new_runs = runs_of(after);
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        std::vector<std::uint64_t> ids = block_object_ids(*edits[i].edit);
-        ids.insert(ids.end(), edits[i].result->created_block_ids.begin(),
-                   edits[i].result->created_block_ids.end());
-        std::ranges::sort(ids);
-        ids.erase(std::ranges::unique(ids).begin(), ids.end());
+        const TextIds ids = edits[i].texts();
         LetterCounts lacks;
-        for (const EditRun& run : edits[i].edit->new_runs)
-            count_letters(lacks, run.text, 1);
-        lacks[U'.'] += edits[i].result->dots_added;
-        count_texts(lacks, new_runs, ids, -1);
+        count_request(lacks, edits[i]);
+        count_texts(lacks, after, -1, &ids);
         if (is_harmed(lacks)) harmful.push_back(i);
     }
     if (harmful.empty()) {  // some other text of the page was hit, and nobody knows by which

@@ -5,19 +5,39 @@
 
 namespace orvan::edit {
 
+using TextIds = std::unordered_set<std::uint64_t>;
+
 // An edit that has been made, and what it has come to.
 struct MadeEdit {
     const TextEdit* edit = nullptr;
     const TextEditResult* result = nullptr;
+
+    TextIds old_texts() const;
+    TextIds texts() const;  // that may show it now
 };
 
 // What the text has to show however its lines are broken: blanks and hyphens come and go with
 // these.
 std::u32string plain_letters(const std::string& text);
 
-// Compares a page as it reads now with how it read before its edits, letter by letter. Answers the
-// places of the edits, among those given, that have lost or changed more than they were asked to.
+// Each of these compares a page as it reads now with how it read before its edits. It answers the
+// places of the edits, among those given, that have done harm.
+
+// By losing or changing more letters than they were asked to.
 std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
+                                            const pdf::PageTextLayout& after,
+                                            const std::vector<MadeEdit>& edits);
+
+// By putting words on others. Only the places of letters count, so that it also finds what was set
+// wrongly because the paragraphs of the page were misread.
+std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& before,
+                                                 const pdf::PageTextLayout& after,
+                                                 const std::vector<MadeEdit>& edits);
+
+// By tearing a sentence apart. Where a line of a paragraph goes on with a text that passes for
+// another one's, as it was painted between this line and the next, its words must still lead to
+// that text, or the next line must begin as it did.
+std::vector<std::size_t> find_tearing_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits);
 

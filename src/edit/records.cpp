@@ -34,6 +34,15 @@ EditRun read_edit_run(const nlohmann::json& value) {
         });
 }
 
+ReplacedText read_replaced_text(const nlohmann::json& value) {
+    const std::vector<std::uint64_t> places = read_list(value, read_u64);
+    if (places.size() != 4) {
+        throw ValueError("invalid length " + std::to_string(places.size()) +
+                         ", expected an array of length 4");
+    }
+    return {places[0], places[1], places[2], places[3]};
+}
+
 const char* fidelity_name(Fidelity fidelity) {
     return fidelity == Fidelity::Exact ? "exact" : "reembedded";
 }
@@ -41,27 +50,27 @@ const char* fidelity_name(Fidelity fidelity) {
 }  // namespace
 
 TextEdit read_text_edit(const nlohmann::json& value) {
-    return read_record(value, "struct TextEdit", {"blockId", "objectIds", "newRuns", "alignment"},
-                       [](const Record& record) {
-                           TextEdit edit;
-                           edit.block_id = read_u64(record.required("blockId"));
-                           if (record.has("objectIds")) {
-                               edit.object_ids = read_list(record.required("objectIds"), read_u64);
-                           }
-                           edit.new_runs = read_list(record.required("newRuns"), read_edit_run);
-                           edit.alignment =
-                               read_unless_null(record.with_default("alignment"), read_text);
-                           return edit;
-                       });
+    return read_record(
+        value, "struct TextEdit", {"blockId", "objectIds", "newRuns", "alignment", "replaced"},
+        [](const Record& record) {
+            TextEdit edit;
+            edit.block_id = read_u64(record.required("blockId"));
+            if (record.has("objectIds")) {
+                edit.object_ids = read_list(record.required("objectIds"), read_u64);
+            }
+            edit.new_runs = read_list(record.required("newRuns"), read_edit_run);
+            edit.alignment = read_unless_null(record.with_default("alignment"), read_text);
+            if (record.has("replaced")) {
+                edit.replaced = read_list(record.required("replaced"), read_replaced_text);
+            }
+            return edit;
+        });
 }
 
 void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
     json.begin_object();
     json.key("fidelity").value(fidelity_name(result.fidelity));
-    json.key("createdBlockIds").begin_array();
-    for (const std::uint64_t id : result.created_block_ids)
-        json.value(id);
-    json.end_array();
+    json.key("createdBlockIds").list(result.created_block_ids);
     if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
     json.end_object();
 }

@@ -7,9 +7,10 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
-#include "moved_annotations.h"
 #include "pdf/text/following_rows.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
+#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::edit {
 
@@ -56,13 +57,7 @@ class Below {
                 page_.move_block(blocks_[block], block_.page_shift(0, steps_[row].shift));
         }
         move_shapes();
-        move_annotations(page_.page(), change_.marks.annotations,
-                         [&](QPDFObjectHandle annotation, const Rect& place) {
-                             const bool is_mark =
-                                 annotation.getKey("/Subtype").isNameAndEquals("/Redact");
-                             const Rect mover = is_mark ? picture_under(place) : place;
-                             return block_.page_shift(0, shift_of(block_.from_page.bounds(mover)));
-                         });
+        move_annotations();
     }
 
     // Everything that moves, on the page.
@@ -249,6 +244,21 @@ class Below {
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             if (const auto place = new_place(painting.clips[i].bounds, true))
                 page_.place_clip(i, *place);
+        }
+    }
+
+    void move_annotations() {
+        for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
+            if (change_.marks.annotations.contains(position)) continue;
+            const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
+            const Rect mover = is_mark ? picture_under(place) : place;
+            const double shift = shift_of(block_.from_page.bounds(mover));
+            if (shift == 0) continue;
+            const Point by = block_.page_shift(0, shift);
+            annotation.replaceKey(
+                "/Rect", pdfobj::rect_array_object({place.left + by.x, place.bottom + by.y,
+                                                    place.right + by.x, place.top + by.y}));
+            pdfobj::move_points(annotation, by);
         }
     }
 

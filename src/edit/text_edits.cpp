@@ -8,7 +8,6 @@
 #include "block_edit.h"
 #include "covered_letters.h"
 #include "followed_marks.h"
-#include "overprinted_texts.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
@@ -17,7 +16,6 @@
 #include "pdfobj/page_tree.h"
 #include "read_back.h"
 #include "text_below.h"
-#include "torn_sentences.h"
 
 namespace orvan::edit {
 

@@ -74,12 +74,12 @@ std::string TextLooks::opacity(std::uint8_t alpha, bool fills, bool strokes) con
 // As the text is set, whatever its font.
 double TextLooks::slant_of(const BlockPiece& piece) const {
     const pdfobj::PaintedText& text = page_.painting().texts[piece.text];
-    const Matrix m = text.matrix.then(text.state->matrix).then(block_.from_page);
+    const Matrix m = text.matrix.then(piece.state->matrix).then(block_.from_page);
     return m.d != 0 ? m.c / m.d : 0;
 }
 
-TextLooks::Font TextLooks::font_of(const BlockPiece& piece) const {
-    const pdfobj::GraphicsState& state = *page_.painting().texts[piece.text].state;
+EditFont TextLooks::font_of(const BlockPiece& piece) const {
+    const pdfobj::GraphicsState& state = *piece.state;
     const std::string& name = state.font->name();
     // What the flags say beyond the name comes from the font's description, or from its matrix.
     const pdf::FontFlags flags = piece.run ? piece.run->font_flags : pdf::FontFlags();
@@ -91,30 +91,16 @@ TextLooks::Font TextLooks::font_of(const BlockPiece& piece) const {
             .is_italic = pdf::is_italic_font_name(name) || (flags.italic && !is_slanted)};
 }
 
-TextLooks::Font TextLooks::brought_along(const EditFonts::Font& font, FallbackClass kind) const {
-    return {.codes = font.codes,
-            .name = pdfobj::add_resource(page_.page(), "/Font", font.object),
-            .is_bold = is_bold(kind),
-            .fidelity = Fidelity::Reembedded};
-}
-
-std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32string_view text) {
-    const std::optional<EditFonts::Font> found = fonts_.fallback_font_for(font, text);
-    if (!found) return std::nullopt;
-    return brought_along(*found, font);
-}
-
-std::optional<TextLooks::Font> TextLooks::stand_in(const Font& own, FallbackClass font,
-                                                   std::u32string_view text) {
-    const std::optional<EditFonts::Font> found = fonts_.stand_in_for(*own.codes, font, text);
-    if (!found) return std::nullopt;
-    return brought_along(*found, font);
+void TextLooks::set_font(pdfobj::TextChange& change, const EditFont& font) const {
+    change.font = font.codes;
+    change.font_name = font.object.isInitialized()
+                           ? pdfobj::add_resource(page_.page(), "/Font", font.object)
+                           : font.name;
 }
 
 // Another face of the font, if the page has it already or every viewer does.
-std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
-                                                         const pdf::FontFlags& flags,
-                                                         std::u32string_view text) {
+std::optional<EditFont> TextLooks::face_of_family(const EditFont& own, const pdf::FontFlags& flags,
+                                                  std::u32string_view text) {
     const std::string family = family_name(own.codes->name());
     const pdfobj::FontCodes* seen = nullptr;
     const pdfobj::GraphicsState* heavier = nullptr;
@@ -129,90 +115,71 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
         const std::optional<double> known_weight = pdf::relative_weight(*state.font, *own.codes);
         const bool is_thinner = known_weight && *known_weight < 1 / 1.25;
         if (is_thinner && own.is_bold == flags.bold) continue;
-        const double weight = known_weight.value_or(0);
         const bool has_bold_name = pdf::is_bold_font_name(name);
-        const bool is_bold = has_bold_name || weight > (own.is_bold ? 0.99 : 1.25);
+        const bool is_bold =
+            has_bold_name || known_weight.value_or(0) > (own.is_bold ? 0.99 : 1.25);
         if (is_bold && !has_bold_name) {
             heavier = &state;
         } else if (is_bold == flags.bold) {
-            return Font{.codes = state.font,
-                        .name = std::string(state.font_name),
-                        .is_bold = flags.bold,
-                        .is_italic = flags.italic};
+            return EditFont{.codes = state.font,
+                            .name = std::string(state.font_name),
+                            .is_bold = flags.bold,
+                            .is_italic = flags.italic};
         }
     }
-    if (heavier && flags.bold) {
-        const EditFonts::Font bold = fonts_.named_bold(pdfobj::resource(
-            pdfobj::inherited(page_.page(), "/Resources"), "/Font", heavier->font_name));
-        return Font{.codes = bold.codes,
-                    .name = pdfobj::add_resource(page_.page(), "/Font", bold.object),
-                    .is_bold = true,
-                    .is_italic = flags.italic};
-    }
-    if (const auto found = fonts_.standard_face(*own.codes, flags, text)) {
-        return Font{.codes = found->codes,
-                    .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
-                    .is_bold = flags.bold,
-                    .is_italic = flags.italic};
-    }
-    return std::nullopt;
+    if (!heavier || !flags.bold) return fonts_.standard_face(*own.codes, flags, text);
+    QPDFObjectHandle resources = pdfobj::inherited(page_.page(), "/Resources");
+    return fonts_.named_bold(pdfobj::resource(resources, "/Font", heavier->font_name),
+                             flags.italic);
 }
 
-TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
-                                       const pdf::FontFlags& flags) {
+EditFont TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
+                                const pdf::FontFlags& flags) {
     const std::u32string_view text = piece.text;
+    const EditFont own = font_of(old);
     // Vertical text, and codes of several lengths: nobody can tell where its letters stand.
-    if (!font_of(old).codes->is_known() && text != old.letters) throw AppError(fixed_font);
+    if (!own.codes->is_known() && text != old.shown.text) throw AppError(fixed_font);
     if (const auto& family = piece.run->font_family) {
         const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
                                      : *family == "serif" ? FallbackClass::Serif
                                                           : FallbackClass::Sans;
-        if (const auto font = fallback(with_weight(wanted, flags.bold), text)) return *font;
+        if (const auto font = fonts_.fallback(with_weight(wanted, flags.bold), text)) return *font;
     }
-    const Font own = font_of(old);
     const pdf::FontFlags had = old.run ? old.run->font_flags : flags;
-    const auto looks_right = [&](const Font& font) {
+    const auto looks_right = [&](const EditFont& font) {
         return font.is_bold == flags.bold && font.is_italic == flags.italic;
     };
     const bool asks_for_another = flags.bold != had.bold || flags.italic != had.italic;
     if (piece.fits_font && (!asks_for_another || looks_right(own))) return own;
     for (const BlockPiece& other : block_.pieces) {
-        if (!other.run || other.run->font_flags.serif != had.serif) continue;
-        const Font font = font_of(other);
-        const bool suits =
-            !font.name.empty() && !is_stand_in(*font.codes) && covers(*font.codes, text);
-        if (suits && looks_right(font)) return font;
+        if (!other.run || other.run->font_flags.serif != had.serif || other.is_stand_in) continue;
+        const EditFont font = font_of(other);
+        if (!font.name.empty() && covers(*font.codes, text) && looks_right(font)) return font;
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
-    if (const auto font = stand_in(
-            own,
-            pdf::similar_fallback(*own.codes,
-                                  {.bold = flags.bold, .italic = had.italic, .serif = had.serif}),
-            text))
-        return *font;
+    const FallbackClass similar = pdf::similar_fallback(
+        *own.codes, {.bold = flags.bold, .italic = had.italic, .serif = had.serif});
     // Only this one has Hebrew and Arabic.
-    const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
-    if (const auto font = stand_in(own, sans, text)) return *font;
-    const std::optional<Font> other = fallback(sans, U"");
+    const FallbackClass sans = with_weight(FallbackClass::Sans, flags.bold);
+    for (const FallbackClass kind : {similar, sans}) {
+        if (const auto font = fonts_.stand_in(*own.codes, kind, text)) return *font;
+    }
+    const std::optional<EditFont> other = fonts_.fallback(sans, U"");
     throw AppError(letter_without_font(*own.codes, other ? other->codes.get() : nullptr, text));
 }
 
-TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
+TextLook TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
     const EditRun& run = *piece.run;
-    const pdfobj::GraphicsState& state = *page_.painting().texts[old.text].state;
+    const pdfobj::GraphicsState& state = *old.state;
     const pdf::FontFlags had = old.run ? old.run->font_flags : pdf::FontFlags();
     const pdf::FontFlags wanted = run.font_flags.value_or(had);
-    const Font own = font_of(old);
-    const Font font = choose_font(old, piece, wanted);
+    const EditFont font = choose_font(old, piece, wanted);
 
-    Look look;
+    TextLook look;
     look.fidelity = font.fidelity;
     pdfobj::TextChange& change = look.change;
-    if (font.codes != own.codes) {
-        change.font = font.codes;
-        change.font_name = font.name;
-    }
+    if (font.codes != state.font) set_font(change, font);
     // Footnote marks and exponents stay as small as they are beside their line: "10" and a raised
     // "2" must not become "102".
     const double line_size = old.line_size;
@@ -257,15 +224,17 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
     return look;
 }
 
-TextLooks::Look TextLooks::choose_blank(const BlockPiece& piece) {
-    Look look;
-    const pdfobj::FontCodes& own = *page_.painting().texts[piece.text].state->font;
-    if (own.is_known() && own.code_of(U" ")) return look;
-    if (const auto font = fallback(FallbackClass::Sans, U" ")) {
-        look.change.font = font->codes;
-        look.change.font_name = font->name;
+pdfobj::TextChange TextLooks::blank(const BlockPiece& piece) {
+    pdfobj::TextChange change;
+    pdfobj::GraphicsState state = *piece.state;
+    if (!state.font->is_known() || !state.font->code_of(U" ")) {
+        if (const auto font = fonts_.fallback(FallbackClass::Sans, U" ")) {
+            set_font(change, *font);
+            state.font = font->codes;
+        }
     }
-    return look;
+    change.elements = write_letters(U" ", state, usual_blank, false);
+    return change;
 }
 
 }  // namespace orvan::edit

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "edit_fonts.h"
 #include "new_text.h"
 
 namespace orvan::edit {
@@ -10,35 +11,20 @@ class TextLooks {
     TextLooks(EditedPage& page, EditFonts& fonts, const BlockText& block)
         : page_(page), fonts_(fonts), block_(block) {}
 
-    struct Look {
-        pdfobj::TextChange change;  // without letters
-        Fidelity fidelity = Fidelity::Exact;
-        double slant = 0;     // of upright letters, to the right: the tangent
-        bool is_new = false;  // differs from the piece's own
-    };
     // For a text in place of the old piece, or behind it.
-    Look choose(const BlockPiece& old, const NewPiece& piece);
+    TextLook choose(const BlockPiece& old, const NewPiece& piece);
 
-    // For a piece that is to show nothing any more.
-    Look choose_blank(const BlockPiece& piece);
+    // For a text that is to show nothing any more.
+    pdfobj::TextChange blank(const BlockPiece& piece);
 
   private:
-    struct Font {
-        std::shared_ptr<const pdfobj::FontCodes> codes;
-        std::string name;
-        bool is_bold = false;
-        bool is_italic = false;
-        Fidelity fidelity = Fidelity::Exact;
-    };
-    Font choose_font(const BlockPiece& old, const NewPiece& piece, const pdf::FontFlags& flags);
-    std::optional<Font> face_of_family(const Font& own, const pdf::FontFlags& flags,
-                                       std::u32string_view text);
-    Font brought_along(const EditFonts::Font& font, FallbackClass kind) const;
-    std::optional<Font> fallback(FallbackClass font, std::u32string_view text);
-    std::optional<Font> stand_in(const Font& own, FallbackClass font, std::u32string_view text);
-    std::string opacity(std::uint8_t alpha, bool fills, bool strokes) const;
+    EditFont choose_font(const BlockPiece& old, const NewPiece& piece, const pdf::FontFlags& flags);
+    std::optional<EditFont> face_of_family(const EditFont& own, const pdf::FontFlags& flags,
+                                           std::u32string_view text);
+    EditFont font_of(const BlockPiece& piece) const;
     double slant_of(const BlockPiece& piece) const;
-    Font font_of(const BlockPiece& piece) const;
+    std::string opacity(std::uint8_t alpha, bool fills, bool strokes) const;
+    void set_font(pdfobj::TextChange& change, const EditFont& font) const;
 
     EditedPage& page_;
     EditFonts& fonts_;

@@ -1,8 +1,7 @@
-#include "torn_sentences.h"
-
 #include <algorithm>
 
-#include "base/unicode.h"
+#include "pdf/text/matching.h"
+#include "read_back.h"
 
 namespace orvan::edit {
 
@@ -10,29 +9,20 @@ namespace {
 
 constexpr std::size_t enough_letters = 3;  // to know a place again
 
-// The letters that a text draws, without blanks, and their places.
-struct DrawnWords {
-    explicit DrawnWords(const pdf::TextRun& run) {
-        const std::u32string all = code_points(run.text);
-        const std::size_t count = std::min(all.size(), run.char_boxes.size());
-        for (std::size_t i = 0; i < count; ++i) {
-            const char32_t letter = all[all.size() - count + i];
-            if (letter <= U' ') continue;
-            text += letter;
-            boxes.push_back(run.char_boxes[run.char_boxes.size() - count + i]);
-        }
-    }
-    std::u32string text;
-    std::vector<NormRect> boxes;
-};
+// That a text draws, without blanks.
+pdf::CharacterTable letters_of(const pdf::TextRun& run) {
+    pdf::CharacterTable letters = pdf::build_character_table({&run, 1});
+    std::erase_if(letters, [](const auto& letter) { return !letter.box || letter.code <= ' '; });
+    return letters;
+}
 
-using PageWords = std::vector<DrawnWords>;
+using PageWords = std::vector<pdf::CharacterTable>;
 
 PageWords read_words(const pdf::PageTextLayout& page) {
     PageWords words;
     for (const pdf::TextBlock& block : page) {
         for (const pdf::TextRun& run : block.runs)
-            words.emplace_back(run);
+            words.push_back(letters_of(run));
     }
     return words;
 }
@@ -45,12 +35,11 @@ bool share_line(const NormRect& a, const NormRect& b) {
 // What stands on the line right before this letter, or from there on.
 std::u32string letters_beside(const PageWords& page, const NormRect& place, bool is_before) {
     std::vector<std::pair<float, char32_t>> line;
-    for (const DrawnWords& words : page) {
-        for (std::size_t i = 0; i < words.text.size(); ++i) {
-            const NormRect& box = words.boxes[i];
-            const float middle = box.x + box.width / 2;
-            if (share_line(box, place) && (middle < place.x) == is_before)
-                line.emplace_back(is_before ? -middle : middle, words.text[i]);
+    for (const pdf::CharacterTable& words : page) {
+        for (const pdf::TextCharacter& letter : words) {
+            const float middle = letter.box->x + letter.box->width / 2;
+            if (share_line(*letter.box, place) && (middle < place.x) == is_before)
+                line.emplace_back(is_before ? -middle : middle, letter.code);
         }
     }
     std::ranges::sort(line);
@@ -62,7 +51,7 @@ std::u32string letters_beside(const PageWords& page, const NormRect& place, bool
 
 // A text that stands right behind a line of the block, though it belongs to another one.
 struct Joint {
-    DrawnWords next_text;
+    pdf::CharacterTable next_text;
     NormRect next_line;
 };
 
@@ -71,21 +60,22 @@ std::vector<Joint> find_joints(const pdf::PageTextLayout& page, const pdf::TextB
     const std::vector<pdf::LinePlace>& lines = block.place.lines;
     for (std::size_t line = 1; line < lines.size(); ++line) {
         const std::size_t first = lines[line].first_run;
-        const DrawnWords end(block.runs[first - 1]), next_line(block.runs[first]);
-        if (end.text.empty() || next_line.text.empty()) continue;
-        const NormRect& last = end.boxes.back();
+        const pdf::CharacterTable end = letters_of(block.runs[first - 1]);
+        const pdf::CharacterTable next_line = letters_of(block.runs[first]);
+        if (end.empty() || next_line.empty()) continue;
+        const NormRect& last = *end.back().box;
         const float letter =
-            (last.x + last.width - end.boxes.front().x) / static_cast<float>(end.text.size());
+            (last.x + last.width - end.front().box->x) / static_cast<float>(end.size());
         for (const pdf::TextBlock& other : page) {
             if (&other == &block) continue;
             for (std::size_t i = 0; i < other.runs.size(); ++i) {
                 const std::uint64_t id = other.object_ids[i];
                 if (id <= block.object_ids[first - 1] || id >= block.object_ids[first]) continue;
-                DrawnWords next(other.runs[i]);
-                if (next.text.empty() || !share_line(next.boxes.front(), last)) continue;
-                const float gap = next.boxes.front().x - last.x - last.width;
+                pdf::CharacterTable next = letters_of(other.runs[i]);
+                if (next.empty() || !share_line(*next.front().box, last)) continue;
+                const float gap = next.front().box->x - last.x - last.width;
                 if (gap > 0 && gap < 2 * letter)
-                    joints.push_back({std::move(next), next_line.boxes.front()});
+                    joints.push_back({std::move(next), *next_line.front().box});
             }
         }
     }
@@ -95,10 +85,11 @@ std::vector<Joint> find_joints(const pdf::PageTextLayout& page, const pdf::TextB
 bool is_torn(const Joint& joint, const PageWords& before, const PageWords& after) {
     const std::u32string next_line = letters_beside(before, joint.next_line, false);
     if (letters_beside(after, joint.next_line, false) == next_line) return false;
-    const std::u32string end = letters_beside(before, joint.next_text.boxes.front(), true);
-    return std::ranges::none_of(after, [&](const DrawnWords& words) {
-        return words.text == joint.next_text.text &&
-               letters_beside(after, words.boxes.front(), true) == end;
+    const std::u32string end = letters_beside(before, *joint.next_text.front().box, true);
+    return std::ranges::none_of(after, [&](const pdf::CharacterTable& words) {
+        return std::ranges::equal(words, joint.next_text, {}, &pdf::TextCharacter::code,
+                                  &pdf::TextCharacter::code) &&
+               letters_beside(after, *words.front().box, true) == end;
     });
 }
 

@@ -1,38 +1,9 @@
 #pragma once
 
-#include <algorithm>
-
 #include "line_breaking.h"
 #include "text_looks.h"
 
 namespace orvan::edit {
-
-// A piece of new text with its letters, in its place.
-struct SetPiece : NewPiece {
-    TextLooks::Look look{};
-    std::optional<std::vector<pdfobj::TextElement>> letters{};  // none: the object's own, untouched
-    double width = 0;
-    double hang = 0;  // what of this is blank at the end
-    double start = 0;
-};
-
-// How the text is painted once it looks like this.
-pdfobj::GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Look& look);
-
-struct SetLine {
-    std::vector<SetPiece> pieces{};
-    std::optional<std::size_t> old_line{};  // that it takes the place of
-    double left = 0;
-    double baseline = 0;
-    bool is_changed = false;
-
-    double right() const {
-        double end = left;
-        for (const SetPiece& piece : pieces)
-            end = std::max(end, piece.start + piece.width - piece.hang);
-        return end;
-    }
-};
 
 constexpr double unseen = 0.02;  // points
 
@@ -52,55 +23,53 @@ struct Alignment {
 // as it was.
 class Typesetter {
   public:
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, Alignment alignment);
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, Alignment alignment)
+        : page_(page), block_(block), looks_(looks), alignment_(alignment) {}
 
     // Throws AppError when there is no room.
-    std::vector<SetLine> set(std::vector<NewLine> lines);
+    void set(std::vector<NewLine>& lines);
 
-    // That lead from a heading to the number of its page. Below 0 when some gave way.
+    // That lead to a number at the end of a line. Below 0 when some gave way.
     int dots_added() const { return dots_added_; }
 
   private:
-    const pdfobj::PaintedText& painted(const NewPiece& piece) const {
-        return page_.painting().texts[block_.pieces[piece.piece].text];
-    }
-    pdfobj::GraphicsState state_of(const SetPiece& piece) const {
-        return changed_state(painted(piece), piece.look);
-    }
-
-    // The letters of a line, from the left.
-    SetLine compose(const NewLine& line);
+    // Gives the line its letters, from the left.
+    void compose(NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
-    SetPiece set_piece(NewPiece piece);
-    void set_letters(SetPiece& piece) const;
-    void place_pieces(SetLine& line) const;
-    void move_line(SetLine& line, double by) const;
+    void set_letters(NewPiece& piece);
+    void place_pieces(NewLine& line) const;
+    void move_line(NewLine& line, double by) const;
 
-    // The same as it would stand, with blanks of their own width.
-    SetLine measure(const NewLine& line);
-    void align(SetLine& line) const;
-    double decimals_added(const SetLine& line) const;
-    void move_into(Edges room, SetLine& line) const;
+    // The same, and then how it would stand, with blanks of their own width.
+    void measure(NewLine& line);
+    void align(NewLine& line) const;
+    double decimals_added(const NewLine& line) const;
+    void move_into(Edges room, NewLine& line) const;
 
-    void even_out(SetLine& line) const;
-    bool fit_blanks(SetLine& line, double right) const;
-    std::size_t first_even_piece(const SetLine& line) const;
-    double growth_of(const SetLine& line) const;
+    // Between two words, in points.
+    struct Blank {
+        std::size_t piece = 0;
+        std::size_t letter = 0;  // that it ends at
+        double width = 0;
+    };
+    std::vector<Blank> blanks_in(const NewLine& line) const;
+    void widen(NewLine& line, const Blank& blank, double by) const;
+    void even_out(NewLine& line) const;
+    void fit_blanks(NewLine& line, double right) const;
 
-    Edges room_for(const SetLine& line) const;
-    bool has_room(const SetLine& line) const;
-    // Also with closer blanks.
-    bool can_hold(SetLine line) const {
-        return has_room(line) || (fit_blanks(line, room_for(line).right) && has_room(line));
+    Edges room_for(const NewLine& line) const;
+    bool has_room(const NewLine& line) const;
+    bool can_hold(NewLine line) const;  // also with closer blanks
+    double size_of(const NewLine& line) const {
+        return block_.pieces[line.pieces.at(0).piece].size;
     }
 
-    std::optional<SetLine> set_entry(NewLine text);
-    void lengthen_leader(SetPiece& piece, std::size_t letter, double lacking);
+    bool set_leader(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
-    SetLine set_line(std::vector<NewLine>& lines, std::size_t index);
-    void take_up_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
-    void hand_on_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
+    void set_line(std::vector<NewLine>& lines, std::size_t index);
+    void take_up_words(std::vector<NewLine>& lines, std::size_t index);
+    void hand_on_words(std::vector<NewLine>& lines, std::size_t index);
 
     EditedPage& page_;
     const BlockText& block_;

@@ -8,6 +8,7 @@
 #include "base/json_writer.h"
 #include "base/unicode.h"
 #include "edited_page.h"
+#include "pdf/letter_outlines.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
@@ -20,8 +21,6 @@ namespace orvan::edit {
 
 namespace {
 
-using fonts::LetterOutline;
-
 constexpr const char* inspection_failure = "Could not inspect page text.";
 
 // What people type in European languages and Hebrew; other letters come from the texts.
@@ -30,67 +29,6 @@ constexpr std::pair<char32_t, char32_t> usual_letters[] = {
     {0x1E00, 0x1EFF}, {0x2010, 0x2044}, {0x20A0, 0x20BF}, {0x2100, 0x2122}, {0x2190, 0x2193},
     {0x2212, 0x2212}, {0x2260, 0x2265}, {0x25A0, 0x25FF}, {0xFB00, 0xFB06},
 };
-
-std::vector<LetterOutline::Contour> outline_of(pdf::FPDF_FONT font, char32_t character) {
-    constexpr float size = 1000;  // at which PDFium answers ems
-    enum SegmentType { Line, Curve, Move };
-    const pdf::FPDF_GLYPHPATH path = pdf::FPDFFont_GetGlyphPath(font, character, size);
-    const int count = path ? pdf::FPDFGlyphPath_CountGlyphSegments(path) : 0;
-    std::vector<LetterOutline::Contour> contours;
-    std::vector<Point> controls;
-    Point at;
-    for (int i = 0; i < count; ++i) {
-        const pdf::FPDF_PATHSEGMENT segment = pdf::FPDFGlyphPath_GetGlyphPathSegment(path, i);
-        float x = 0;
-        float y = 0;
-        if (!pdf::FPDFPathSegment_GetPoint(segment, &x, &y)) return {};
-        const Point point{x, y};
-        const int type = pdf::FPDFPathSegment_GetType(segment);
-        if (type == Move) {
-            contours.push_back({point, {}});
-        } else if (contours.empty()) {
-            return {};
-        } else if (type == Curve && controls.size() < 2) {
-            // Each point of a curve comes by itself.
-            controls.push_back(point);
-            continue;
-        } else if (type == Curve) {
-            contours.back().curves.push_back({controls[0], controls[1], point});
-        } else {
-            contours.back().curves.push_back({at, point, point});
-        }
-        controls.clear();
-        at = point;
-    }
-    return contours;
-}
-
-bool is_same(const std::vector<LetterOutline::Contour>& a,
-             const std::vector<LetterOutline::Contour>& b) {
-    return std::ranges::equal(a, b, [](const auto& one, const auto& other) {
-        return one.start.x == other.start.x && one.start.y == other.start.y &&
-               one.curves.size() == other.curves.size();
-    });
-}
-
-std::vector<LetterOutline> letters_of(pdf::FPDF_FONT font, const pdfobj::FontCodes& codes,
-                                      const std::set<char32_t>& candidates) {
-    // PDFium draws a box, or nothing, for what it does not find in the font.
-    const auto missing = outline_of(font, 0xFFFF);
-    std::vector<LetterOutline> letters;
-    for (const char32_t character : candidates) {
-        // These join, and their single outlines do not: any other font shows them better.
-        const bool joins = character >= 0x600 && character < 0x900;
-        if (joins) continue;
-        const auto code = codes.code_of(std::u32string_view(&character, 1));
-        if (!code) continue;
-        auto contours = outline_of(font, character);
-        const bool is_blank = character == ' ' || character == 0xA0;
-        if (!is_blank && (contours.empty() || is_same(contours, missing))) continue;
-        letters.push_back({character, codes.width(*code), std::move(contours)});
-    }
-    return letters;
-}
 
 struct FontUse {
     pdf::FPDF_FONT handle = nullptr;
@@ -133,15 +71,14 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
     json.begin_array();
     for (const auto& [codes, use] : uses) {
         const bool can_write = codes && codes->is_known() && use.handle;
-        const std::vector<LetterOutline> letters =
-            can_write ? letters_of(use.handle, *codes, candidates) : std::vector<LetterOutline>();
-        json.begin_object().key("objects").begin_array();
-        for (const std::uint64_t id : use.objects)
-            json.value(id);
+        const std::vector<fonts::LetterOutline> letters =
+            can_write ? pdf::letter_outlines(use.handle, *codes, candidates)
+                      : std::vector<fonts::LetterOutline>();
         std::string characters;
-        for (const LetterOutline& letter : letters)
+        for (const fonts::LetterOutline& letter : letters)
             append_utf8(characters, letter.character);
-        json.end_array().key("letters").value(characters);
+        json.begin_object().key("objects").list(use.objects);
+        json.key("letters").value(characters);
         json.key("standIn").value(stand_in_name(codes, use.flags));
         json.key("program").value(base64_encode(fonts::make_font(letters))).end_object();
     }

@@ -5,10 +5,11 @@
 namespace orvan::pdf {
 
 // A document of one page: that of a signed file as it was when the file ended after `length` bytes,
-// in the clear. PDFium would count the pages of an evil tree otherwise than others do. What is
-// listed as later hides at least as much as in any viewer. Throws PdfError and AppError.
+// in the clear. PDFium would count the pages of an evil tree otherwise than others do. It shows all
+// but the later annotations, or only what these mark. Throws PdfError and AppError.
 SharedBytes extract_past_page(const SharedBytes& pdf,
                               const std::optional<pdfobj::Password>& password, std::uint64_t length,
-                              std::size_t page, const std::vector<morvel::LaterLook>& later);
+                              std::size_t page, std::span<const morvel::LaterLook> later,
+                              bool shows_marks);
 
 }  // namespace orvan::pdf

@@ -35,12 +35,19 @@ Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     return checked;
 }
 
+// What nobody can tell is not called intact.
+bool has_unknown_changes(const SignatureVerification& verification) {
+    return !verification.covers_whole_file &&
+           verification.suspicious_later_changes == Answer::NotDetermined;
+}
+
 std::string_view validity_of(const SignatureVerification& verification) {
     switch (verification.cms_check.kind) {
         case morvel::CmsOutcome::Kind::Indeterminate:
             return "unknown";
         case morvel::CmsOutcome::Kind::Valid:
-            return verification.message_digest_matches ? "valid" : "invalidDigest";
+            if (!verification.message_digest_matches) return "invalidDigest";
+            return has_unknown_changes(verification) ? "unknown" : "valid";
         default:
             return "invalidDigest";
     }
@@ -195,12 +202,15 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
     json.key("fieldsFilledLater").list(verification.fields_filled_later);
-    json.key("coveredLater").begin_array();
-    for (const morvel::HiddenContent& hidden : verification.hidden_content) {
-        json.begin_object().key("page").value(hidden.page);
-        json.key("fieldName").value(hidden.field_name).end_object();
+    json.key("pagesCommentedLater").list(verification.pages_commented_later);
+    for (const auto& [key, contents] :
+         {std::pair("coveredLater", &verification.hidden_content),
+          std::pair("touchedLater", &verification.content_touched_later)}) {
+        json.key(key).list(*contents, [](JsonWriter& writer, const morvel::HiddenContent& content) {
+            writer.begin_object().key("page").value(content.page);
+            writer.key("fieldName").value(content.field_name).end_object();
+        });
     }
-    json.end_array();
     json.end_object();
 }
 

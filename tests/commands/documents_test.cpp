@@ -186,6 +186,8 @@ TEST_F(DocumentCommands, ImageExportNumbersByPlaceInTheList) {
         changed[key] = std::move(value);
         return program.text("export_pages_to_image", changed);
     };
+    EXPECT_EQ(with("byPage", true),
+              nlohmann::json({folder / "scan-3.jpg", folder / "scan-1.jpg"}).dump());
     EXPECT_EQ(with("indices", {0, 3}),
               "error: Page index 3 is out of bounds (document has 3 pages).");
     EXPECT_EQ(with("dpi", 0), "error: DPI must be greater than 0.");

@@ -100,7 +100,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
         {"other words", run("Hello new world"), R"({"fidelity":"exact","createdBlockIds":[]})",
          "Hello new worldNext|"},
         {"letters that the font lacks", run("Hello \u0160e\u0107er"),
-         R"({"fidelity":"reembedded","createdBlockIds":[2,3,4]})", "Hello \u0160e\u0107erNext|"},
+         R"({"fidelity":"reembedded","createdBlockIds":[2,3]})", "Hello \u0160e\u0107erNext|"},
         {"Cyrillic", run("\u0402\u043E\u0440\u0452\u0435"),
          R"({"fidelity":"reembedded","createdBlockIds":[]})",
          "\u0402\u043E\u0440\u0452\u0435Next|"},
@@ -143,9 +143,9 @@ TEST_F(TextEdits, OnlyTheMissingLetterComesFromAnotherFont) {
         const char* text;
         std::vector<std::string> runs;
     } edits[] = {
-        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli", "\u0107 ", "signs"}},
-        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli", "\u0107", "ev", " signs"}},
-        {"Mr Nikolic signs", {"Mr ", "Nikolic", " signs"}},
+        {"Mr Nikoli\u0107 signs", {"Mr Nikoli", "\u0107 ", "signs"}},
+        {"Mr Nikoli\u0107ev signs", {"Mr Nikoli", "\u0107", "ev", " signs"}},
+        {"Mr Nikolic signs", {"Mr Nikolic", " signs"}},
     };
     for (const auto& edit : edits) {
         apply({{{"text", edit.text}}});
@@ -746,6 +746,20 @@ TEST_F(Replacing, NewWordsLookLikeThoseThatTheyReplace) {
         }
         EXPECT_EQ(bold, test.bold);
     }
+}
+
+// People typed "Mrs " behind the plain words, and a name in place of the bold one.
+TEST_F(TextEdits, LettersLookLikeThoseInWhosePlaceTheyWereTyped) {
+    open("BT /F1 10 Tf 50 250 Td (By ) Tj /F2 10 Tf (Helen) Tj /F1 10 Tf (, born in York) Tj ET");
+    const json block = blocks()[0];
+    const json edit = {{"blockId", block["id"]},
+                       {"objectIds", block["objectIds"]},
+                       {"newRuns", json::array({{{"text", "By Mrs Mary, born in York"}}})},
+                       {"replaced", {{3, 3, 3, 7}, {3, 8, 7, 11}}}};
+    program.json("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    const json runs = blocks()[0]["runs"];
+    EXPECT_EQ(runs[1]["text"], "Mary");
+    EXPECT_TRUE(runs[1]["fontFlags"]["bold"]);
 }
 
 // The first font has no "m", and the other one is much lighter.

@@ -29,6 +29,21 @@ class Arriving(WindowCase):
                          [1, 2, 3, 4, 5])
         self.assertGreater(page_numbers(self.file)[2], 5)
 
+    def test_from_a_tab_comes_what_that_shows(self):
+        page = self.open(self.file, self.other)
+        self.wait_for_active("other.pdf")
+        self.wait_for_picture(1)
+        page.click("delete-pages")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+Tab")
+        self.wait_for_active("contract.pdf")
+        x, y = self.middle_of('[data-testid="thumbnail"][data-page="2"] span')
+        self.desktop.drop([self.other], x, y)
+        wait_for("both changes", lambda: page.count('[data-testid="tab-unsaved"]') == 2)
+        page.click("save")
+        wait_for("the saving", lambda: page.count('[data-testid="tab-unsaved"]') == 1)
+        self.assertEqual(len(page_numbers(self.file)), 5 + len(page_numbers(self.other)) - 1)
+
     def test_one_that_was_cut_off_is_not_inserted_without_a_word(self):
         self.other.write_bytes(pages_of_text(["one"], ["two"]).split(b"7 0 obj")[0])
         page = self.open(self.file)

@@ -97,6 +97,8 @@ class Redaction(WindowCase):
         self.desktop.press("Escape")
         page.wait_gone('[data-testid="redact-frame"]')
         page.wait('[data-testid="marked"]')
+        self.desktop.press("ctrl+s")
+        self.wait_for_notice("is saved. 1 place is marked")
 
     def test_lines_drawn_beside_text_and_over_fields_mark_these(self):
         field = b"<</Subtype/Widget/FT/Tx/T(a)/V(Ana)/DA(/Helv 12 Tf)/Rect[40 100 200 130]/F 4>>"

@@ -1,3 +1,4 @@
+import re
 import subprocess
 import time
 
@@ -216,6 +217,38 @@ class Text(WindowCase):
         wait_for("what follows", lambda: page.run(
             "return document.elementFromPoint(...arguments[0]).tagName",
             self.place_on(1, 60, 72)) == "CANVAS")
+
+    def test_new_words_look_like_those_that_they_replace_or_follow(self):
+        page = self.open_text(["By ) Tj 1 0 0 rg (Helen) Tj 0 g ( and ) Tj 1 0 0 rg (Ann) Tj 0 g (, both"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 70, 48), times=2)
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.type("Mary")
+        self.desktop.press("End", *["Left"] * 6)
+        self.desktop.type("ie")
+        self.desktop.press("Home", *["Right"] * 3)
+        self.desktop.type("Mrs ")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertIn("By Mrs Mary and Annie, both", " ".join(self.saved_text()))
+        drawn = subprocess.run(["pdftohtml", "-xml", "-i", "-stdout", self.file],
+                               capture_output=True, text=True).stdout
+        red = re.findall('fontspec id="(.)".*color="#ff0000"', drawn)
+        words = re.findall(f'font="[{"".join(red)}]">(.*?)</text>', drawn)
+        self.assertEqual("".join(words).replace(" ", ""), "MaryAnnie")
+
+    def test_a_cell_opens_wherever_it_is_pressed(self):
+        rules = "".join(f"40 {y} m 360 {y} l " for y in (270, 210, 150))
+        rules += "".join(f"{x} 150 m {x} 270 l " for x in (40, 200, 360))
+        page = self.open_text([f"Barley) Tj ET {rules} S BT /F 14 Tf 320 250 Td (8,250", "Maize"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 215, 80))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("Home", "Delete")
+        self.desktop.type("9")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertIn("9,250", " ".join(self.saved_text()))
 
     def test_typing_goes_on_while_it_is_saved(self):
         page = self.open_text(["First of all", "Second line"])

@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "base/unicode.h"
-#include "edit/word_matching.h"
+#include "pdf/text/word_matching.h"
 
 namespace orvan::edit {
 namespace {
+
+using pdf::match_words;
 
 // In the texts of these tests, marked letters stand in square brackets.
 std::u32string read(std::string_view text, std::vector<bool>& marked) {

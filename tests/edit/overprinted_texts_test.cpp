@@ -1,4 +1,4 @@
-#include "edit/overprinted_texts.h"
+#include "edit/read_back.h"
 
 #include <gtest/gtest.h>
 

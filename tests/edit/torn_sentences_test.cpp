@@ -1,4 +1,4 @@
-#include "edit/torn_sentences.h"
+#include "edit/read_back.h"
 
 #include <gtest/gtest.h>
 

@@ -334,12 +334,12 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     struct Case {
         const char* name;
         Update update;
-        bool when_signed_later, in_forms;
+        bool when_signed_later, in_forms, with_comments;
     };
     for (const Case& test : {
-             Case{"a field filled in", filling, true, true},
-             Case{"a value replaced", replacing, false, false},
-             Case{"a comment that could pass for the document's own text", comment, false, false},
+             Case{"a field filled in", filling, true, true, true},
+             Case{"a value replaced", replacing, false, false, false},
+             Case{"a comment", comment, false, false, true},
          }) {
         SCOPED_TRACE(test.name);
         PdfHistory file = signed_file();
@@ -353,7 +353,7 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
         EXPECT_FALSE(allows(certified("/P 1")));
         EXPECT_EQ(allows(certified("/P 2")), test.in_forms);
         EXPECT_EQ(allows(certified("")), test.in_forms);
-        EXPECT_EQ(allows(certified("/P 3")), test.in_forms);
+        EXPECT_EQ(allows(certified("/P 3")), test.with_comments);
         // Who signs a filled form vouches for what was filled in before.
         file.update({{{80, "<<>>"}}});
         signatures.push_back(signature_in_30(file));

@@ -13,6 +13,10 @@ namespace {
 constexpr const char* usage =
     "usage: morvel-verify FILE.pdf [--trust CA.pem ...] [--online] [--json]";
 
+// The status with which it ends when a signature does not hold for what is seen now, or nobody can
+// tell. Whether the signers are trusted is another question.
+constexpr int not_intact = 2;
+
 struct Arguments {
     std::string file;
     std::vector<std::string> trust;
@@ -93,7 +97,7 @@ int main(int count, char** words) {
         const morvel::VerificationReport report = verify(arguments);
         std::cout << (arguments.json ? morvel_verify::json_report(report) + "\n"
                                      : morvel_verify::text_report(report));
-        return 0;
+        return morvel_verify::are_all_intact(report) ? 0 : not_intact;
     } catch (const morvel::MorvelError& error) {
         return fail(arguments, error.display());
     } catch (const std::exception& error) {

@@ -1,5 +1,7 @@
 #include "report.h"
 
+#include <algorithm>
+
 #include "base/json_writer.h"
 
 namespace morvel_verify {
@@ -50,6 +52,14 @@ std::string json_error(const std::string& text) {
     orvan::JsonWriter json;
     json.begin_object().key("error").value(text).end_object();
     return json.text();
+}
+
+bool are_all_intact(const morvel::VerificationReport& report) {
+    return std::ranges::all_of(report.signatures, [](const SignatureVerification& signature) {
+        const bool is_sound = signature.status == morvel::SignatureStatus::Valid ||
+                              signature.status == morvel::SignatureStatus::ValidUntrusted;
+        return is_sound && !signature.modified_after_signing;
+    });
 }
 
 std::string text_report(const morvel::VerificationReport& report) {

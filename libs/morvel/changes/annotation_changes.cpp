@@ -7,7 +7,6 @@
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
 #include "places.h"
-#include "steady_look.h"
 
 namespace morvel {
 
@@ -122,6 +121,17 @@ bool takes_no_room(QPDFObjectHandle annotation) {
     return (has_zero_size(annotation) || !has_place) && has_blank_look(annotation);
 }
 
+// Left by a reader for others, and known to all viewers as that.
+bool is_comment(QPDFObjectHandle annotation) {
+    static const std::set<std::string> kinds{"/Text",     "/FreeText",  "/Highlight", "/Underline",
+                                             "/Squiggly", "/StrikeOut", "/Line",      "/Square",
+                                             "/Circle",   "/Polygon",   "/PolyLine",  "/Ink",
+                                             "/Stamp",    "/Caret",     "/Popup"};
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
+    return annotation.isIndirect() && !belongs_to_form(annotation) && subtype.isName() &&
+           kinds.contains(subtype.getName());
+}
+
 // Whatever fields of other kinds do not bring themselves, viewers draw.
 bool shows_nothing(QPDFObjectHandle widget) {
     if (is_unseen_annotation(widget)) return true;
@@ -215,6 +225,11 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (annotation.hasKey("/AA")) return false;
     if (acts_on_click(annotation) || takes_its_place_from_parent(annotation)) return false;
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
+    if (!is_by_an_authority() && is_comment(annotation)) {
+        revision_.only_preserves = false;
+        comments_.insert(id_of(annotation));
+        return true;
+    }
     if (!is_by_a_person()) return false;
     revision_.only_preserves = false;
     // Notes and frames can stand below a signature field too, and viewers draw those.
@@ -296,14 +311,19 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
 void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
-    if (drawn.empty() && redrawn.empty()) return;
+    if (drawn.empty() && comments_.empty() && redrawn.empty()) return;
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
-        DrawnPage drawn_page{index++, {}};
+        DrawnPage drawn_page{index++, {}, inherits_from(redrawn, page)};
         QPDFObjectHandle annotations = page.getKey("/Annots");
         for (const QPDFObjectHandle& annotation : annotations.isArray()
                                                       ? annotations.getArrayAsVector()
                                                       : std::vector<QPDFObjectHandle>()) {
+            if (comments_.contains(id_of(annotation))) {
+                drawn_page.looks.push_back({id_of(annotation), true});
+                revision_.note_comment(drawn_page.page);
+                continue;
+            }
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of the field " + field_name(annotation) +
@@ -312,9 +332,9 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
             if (is_drawn_by_some(annotation)) {
                 revision_.object_to("only some viewers draw the field " + field_name(annotation));
             }
-            drawn_page.looks.push_back({id_of(annotation), has_steady_look(annotation)});
+            drawn_page.looks.push_back({id_of(annotation)});
         }
-        if (!drawn_page.looks.empty() || inherits_from(redrawn, page)) {
+        if (!drawn_page.looks.empty() || drawn_page.is_redrawn) {
             revision_.drawn_pages.push_back(std::move(drawn_page));
         }
     }

@@ -19,8 +19,8 @@ bool is_unseen_annotation(QPDFObjectHandle annotation);
 // countersigned. What the first signer saw in a field stays as it was; whether the page can still
 // be read under what is new is for others to judge. A time-stamp brings nothing that can be seen.
 //
-// Without any signature empty fields may be filled in where the document leaves that open to
-// everybody, which the record tells.
+// Without any signature empty fields may be filled in and comments be made where the document
+// leaves that open to everybody, which the record tells.
 class AnnotationJudge {
   public:
     AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& before,
@@ -68,6 +68,7 @@ class AnnotationJudge {
     std::set<ObjectId> own_;   // the fields of the revision's signatures, with their widgets
     std::set<ObjectId> open_;  // those of signatures whose standing is open
     std::set<ObjectId> filled_;
+    std::set<ObjectId> comments_;
     std::set<std::string> new_names_;  // of fields
     std::size_t addition_count_ = 0;
 };

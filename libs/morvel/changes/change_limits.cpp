@@ -50,6 +50,7 @@ ChangeLimits read_change_limits(QPDFObjectHandle signature) {
             QPDFObjectHandle permission = parameters.getKey("/P");
             const bool is_final = permission.isInteger() && permission.getIntValue() == 1;
             (is_final ? limits.no_changes : limits.anybody_may_fill_in) = true;
+            limits.anybody_may_comment |= permission.isInteger() && permission.getIntValue() == 3;
         } else if (method.isNameAndEquals("/FieldMDP")) {
             limits.locks.push_back(read_field_lock(parameters));
         }

@@ -18,6 +18,7 @@ struct ChangeLimits {
     // Certified against all changes: only validation data and time-stamps may follow.
     bool no_changes = false;
     bool anybody_may_fill_in = false;  // without signing
+    bool anybody_may_comment = false;
     std::vector<FieldLock> locks;
 
     bool locks_field(const std::string& name) const;

@@ -13,23 +13,18 @@ namespace morvel {
 
 namespace {
 
-struct Verdict {
-    bool is_known = true;
-    std::optional<std::size_t> culprit;  // the first revision after which something is missing
-};
-
 // Every further signature has all earlier ones judged again, before and after it is made, but what
 // a revision did to a page stays as it is.
 class KnownAnswers {
   public:
     template <typename Find>
-    std::optional<bool> find_or(const Bytes& question, const Find& find) {
+    std::optional<Harm> find_or(const Bytes& question, const Find& find) {
         {
             const std::lock_guard lock(mutex_);
             const auto known = answers_.find(question);
             if (known != answers_.end()) return known->second;
         }
-        const std::optional<bool> answer = find();
+        const std::optional<Harm> answer = find();
         const std::lock_guard lock(mutex_);
         if (answers_.size() == most_answers) answers_.clear();
         if (answer) answers_.emplace(question, *answer);
@@ -40,7 +35,7 @@ class KnownAnswers {
     static constexpr std::size_t most_answers = 20'000;
 
     std::mutex mutex_;
-    std::map<Bytes, bool> answers_;
+    std::map<Bytes, Harm> answers_;
 };
 
 // For each revision a digest that stands for all bytes up to its end.
@@ -64,56 +59,57 @@ class PageHistory {
                 std::size_t page, const PagePainter& painter)
         : revisions_(revisions), states_(states), page_(page), painter_(painter) {}
 
-    Verdict judge(std::size_t signed_revision) {
+    // The worst of all later revisions, the first of these; none when one cannot be drawn.
+    std::optional<CoveredPage> judge(std::size_t signed_revision) const {
         static KnownAnswers known;
+        CoveredPage worst{page_};
         for (std::size_t i = signed_revision + 1; i < revisions_.size(); ++i) {
             const DrawnPage* drawn = drawn_in(i);
             if (drawn == nullptr) continue;
-            const std::vector<LaterLook> awaited = awaited_looks(signed_revision, i);
+            const std::vector<LaterLook> looks = looks_of(*drawn, signed_revision);
             Bytes question = states_[i];
             orvan::pack(question, page_);
-            for (const LaterLook& look : drawn->looks) {
+            for (const LaterLook& look : looks) {
                 orvan::pack(question, look.annotation.number);
-                orvan::pack(question, look.is_certain);
+                orvan::pack(question, look.is_foreseen);
             }
-            for (const LaterLook& look : awaited)
-                orvan::pack(question, look.annotation.number);
-            const auto answer =
-                known.find_or(question, [&] { return alters_page(i, drawn->looks, awaited); });
-            if (!answer) return {false, std::nullopt};
-            if (*answer) return {.culprit = i};
+            const auto harm =
+                known.find_or(question, [&] { return harm_done_in(i, looks, drawn->is_redrawn); });
+            if (!harm) return std::nullopt;
+            if (*harm > worst.harm) worst = {page_, i, *harm};
         }
-        return {};
+        return worst;
     }
 
   private:
     // Compares it with the revision before. None when the page cannot be drawn.
-    std::optional<bool> alters_page(std::size_t revision, const std::vector<LaterLook>& looks,
-                                    const std::vector<LaterLook>& awaited) const {
-        const auto before = paint(revision - 1, {}), after = paint(revision, looks);
-        if (!before || !after) return std::nullopt;
-        // Nothing new is seen: the page was only written in another way.
-        if (looks.empty()) return before->image.pixels != after->image.pixels;
-        if (hides_something(*before, *after)) return true;
-        if (awaited.empty()) return adds_to_words(*before, *after);
-        // What was filled in or signed where there was a field for it stands among the words of a
-        // form, and the signer knew of it. All else has to keep away from them.
-        std::vector<LaterLook> others = awaited;  // the first that names an annotation counts
-        others.insert(others.end(), looks.begin(), looks.end());
-        const auto bare = paint(revision - 1, awaited), rest = paint(revision, others);
-        if (!bare || !rest) return std::nullopt;
-        return adds_to_words(*bare, *rest);
+    std::optional<Harm> harm_done_in(std::size_t revision, std::span<const LaterLook> looks,
+                                     bool is_redrawn) const {
+        const std::uint64_t former = revisions_[revision - 1].marker_end;
+        const std::uint64_t present = revisions_[revision].marker_end;
+        if (is_redrawn) {  // all that was there must look as before
+            const auto before = painter_({former, page_, looks}),
+                       after = painter_({present, page_, looks});
+            if (!before || !after) return std::nullopt;
+            if (before->image.pixels != after->image.pixels) return Harm::Changed;
+        }
+        if (looks.empty()) return Harm::None;
+        const auto marks = painter_({present, page_, looks, true});
+        if (!marks) return std::nullopt;
+        if (marks->image.pixels.empty()) return Harm::None;
+        const auto before = painter_({former, page_, looks, false, marks->part});
+        if (!before) return std::nullopt;
+        return harm_done(*before, *marks);
     }
 
-    // In places that were there when the page was signed.
-    std::vector<LaterLook> awaited_looks(std::size_t signed_revision, std::size_t revision) const {
-        std::vector<LaterLook> looks;
-        const auto since = std::span(revisions_).subspan(signed_revision + 1);
-        for (const LaterLook& look : drawn_in(revision)->looks) {
-            const bool has_come_since = std::ranges::any_of(since, [&](const RevisionInfo& later) {
-                return later.new_annotations.contains(look.annotation);
-            });
-            if (!has_come_since) looks.push_back({look.annotation, false, true});
+    // What lies in places that were there when the page was signed is foreseen.
+    std::vector<LaterLook> looks_of(const DrawnPage& drawn, std::size_t signed_revision) const {
+        std::vector<LaterLook> looks = drawn.looks;
+        for (LaterLook& look : looks) {
+            look.is_foreseen |= std::ranges::none_of(
+                std::span(revisions_).subspan(signed_revision + 1), [&](const RevisionInfo& later) {
+                    return later.new_annotations.contains(look.annotation);
+                });
         }
         return looks;
     }
@@ -122,11 +118,6 @@ class PageHistory {
         const auto& pages = revisions_[revision].drawn_pages;
         const auto found = std::ranges::find(pages, page_, &DrawnPage::page);
         return found == pages.end() ? nullptr : &*found;
-    }
-
-    std::shared_ptr<const PagePicture> paint(std::size_t revision,
-                                             const std::vector<LaterLook>& later) const {
-        return painter_({revisions_[revision].marker_end, page_, later});
     }
 
     const std::vector<RevisionInfo>& revisions_;
@@ -157,18 +148,21 @@ std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
     const std::vector<std::size_t> pages(drawn.begin(), drawn.end());
     const std::vector<Bytes> states =
         pages.empty() ? std::vector<Bytes>() : digests_of_states(revisions, pdf);
-    std::vector<std::vector<Verdict>> verdicts(pages.size());
+    std::vector<std::vector<std::optional<CoveredPage>>> verdicts(pages.size());
     orvan::run_parallel(pages.size(), [&](std::size_t i, std::size_t) {
-        PageHistory history(revisions, states, pages[i], painter);
+        const PageHistory history(revisions, states, pages[i], painter);
         for (const std::size_t revision : signed_revisions)
             verdicts[i].push_back(history.judge(revision));
     });
     for (std::size_t signature = 0; signature < result.size(); ++signature) {
         result[signature].emplace();
         for (std::size_t i = 0; i < pages.size() && result[signature]; ++i) {
-            const auto& [is_known, culprit] = verdicts[i][signature];
-            if (!is_known) result[signature].reset();
-            if (culprit) result[signature]->push_back({pages[i], *culprit});
+            const std::optional<CoveredPage>& covered = verdicts[i][signature];
+            if (!covered) {
+                result[signature].reset();
+            } else if (covered->harm != Harm::None) {
+                result[signature]->push_back(*covered);
+            }
         }
     }
     return result;

@@ -5,11 +5,12 @@
 
 namespace morvel {
 
-// A page on which a later revision hides what the signer saw, or goes on a word of it; or that
-// looks different without anything new on it.
+// A page on which a later revision touches or changes what the signer saw; or that looks different
+// without anything new on it.
 struct CoveredPage {
     std::size_t page = 0;
     std::size_t revision = 0;  // an index into the analysis
+    Harm harm = Harm::None;
 };
 
 // For each of these revisions, with which somebody signed: looks at the pages on which later ones

@@ -11,17 +11,23 @@
 
 namespace morvel {
 
-// A page as people see it, with all that lies on it, in RGB.
-struct PagePicture {
-    orvan::Image image;
-    double scale = 0;  // pixels for a point
+// A part of a page's picture, in pixels.
+struct PicturePart {
+    std::int32_t left = 0, top = 0, width = 0, height = 0;
 };
 
-// An annotation that came after somebody had signed.
+struct PagePicture {
+    orvan::Image image;  // in RGB
+    double scale = 0;    // pixels for a point
+    PicturePart part;    // of the page's whole picture
+};
+
+// An annotation that came after somebody had signed, or that was filled in.
 struct LaterLook {
     orvan::pdfobj::ObjectId annotation;
-    bool is_certain = false;   // looks alike to everybody: on paper, under the mouse, elsewhere
-    bool is_left_out = false;  // not drawn at all
+    // Stands where the signer saw a field for it, or is a comment that he allows: it may cross and
+    // join words, but not hide them. All else has to keep away from them.
+    bool is_foreseen = false;
 
     auto operator<=>(const LaterLook&) const = default;
 };
@@ -29,9 +35,19 @@ struct LaterLook {
 struct PageView {
     std::uint64_t length = 0;  // of the file in the state that is wanted
     std::size_t page = 0;
-    // Drawn so that they hide at least as much as in any other viewer: the uncertain ones as solid
-    // boxes, and in the others the pictures that may not be readable everywhere.
     std::span<const LaterLook> later;
+    // The page without the later looks, or else only what these mark: see MarkColour. That picture
+    // is no larger than it has to be to judge them.
+    bool shows_marks = false;
+    std::optional<PicturePart> part = {};  // all of the page when there is none
+};
+
+// What viewers may paint for a look, and what can be copied from it, is marked in full, whatever
+// its colours and effects are. Each kind takes away one of the colours of white paper.
+enum class MarkColour : std::uint8_t {
+    Unforeseen,  // red
+    Foreseen,    // green
+    Box,         // blue: the places of foreseen fields, and of all that stood there before
 };
 
 // Draws a page; null when that cannot be done. Several threads may ask at a time.
@@ -41,14 +57,13 @@ using PagePainter = std::function<std::shared_ptr<const PagePicture>(const PageV
 using PainterOf = std::function<PagePainter(
     const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password)>;
 
-// Whether letters, pictures or drawings of the first picture can no longer be made out in the
-// second. What has come beside them does not matter, nor does a veil or a few strokes through which
-// they can be read. Ruled lines, as those that people sign on, may go, and so may specks of dust.
-bool hides_something(const PagePicture& before, const PagePicture& after);
+enum class Harm : std::uint8_t {
+    None,
+    Touched,  // a line, something faint or somebody's box; or it joins words where it was foreseen
+    Changed,  // words, numbers or drawings
+};
 
-// Whether something in the second picture, of the same size, touches a word, number or drawing of
-// the first, or stands so near in its line that it is read with it: "100" reads "1000", "1.00" or
-// "400", or is struck out.
-bool adds_to_words(const PagePicture& before, const PagePicture& after);
+// What these marks do to what stood on the same part of the page.
+Harm harm_done(const PagePicture& before, const PagePicture& marks);
 
 }  // namespace morvel

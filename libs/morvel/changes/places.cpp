@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "field_value.h"
+
 namespace morvel {
 
 using orvan::pdfobj::Document;
@@ -26,12 +28,22 @@ Place place_in_page(std::string_view key) {
     return is_one_of(key, {"/Resources", "/Contents", "/Group"}) ? Place::Drawing : Place::Fixed;
 }
 
-Place place_in_annotation(std::string_view key, bool is_field, QPDFObjectHandle value) {
+// A box shows a tick that was there when it was signed. Other fields get a new look with each
+// value.
+bool has_lasting_look(const QPDFObjectHandle& field, QPDFObjectHandle look) {
+    return !look.isNull() && inherited_entry(field, "/FT").isNameAndEquals("/Btn");
+}
+
+Place place_in_annotation(std::string_view key, const QPDFObjectHandle& annotation,
+                          QPDFObjectHandle value) {
     if (key == "/Kids") return Place::Annotations;
     if (is_one_of(key, {"/Parent", "/Popup", "/IRT"})) return Place::AnnotationLink;
     if (key == "/P") return Place::Link;
     if (key == "/V" && value.isDictionary()) return Place::Fixed;  // a signature
-    if (is_field && is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"})) return Place::FieldLook;
+    if (is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"}) && is_field(annotation) &&
+        !(key == "/AP" && has_lasting_look(annotation, value))) {
+        return Place::FieldLook;
+    }
     return key == "/AP" ? Place::Drawing : Place::Fixed;
 }
 
@@ -42,7 +54,7 @@ std::uint64_t key_of(ObjectId id, Place place) {
 
 }  // namespace
 
-Place place_of_entry(Place holder, std::string_view key, bool is_field,
+Place place_of_entry(Place holder, std::string_view key, const QPDFObjectHandle& owner,
                      const QPDFObjectHandle& value) {
     switch (holder) {
         case Place::Catalog:
@@ -54,7 +66,7 @@ Place place_of_entry(Place holder, std::string_view key, bool is_field,
         case Place::PageTree:
             return place_in_page(key);
         case Place::Annotation:
-            return place_in_annotation(key, is_field, value);
+            return place_in_annotation(key, owner, value);
         case Place::Form:
             if (key == "/Fields") return Place::Annotations;
             if (key == "/DR") return Place::FormResources;
@@ -101,9 +113,8 @@ void add_references(QPDFObjectHandle object, Place place,
     }
     QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
     if (!dictionary.isDictionary()) return;
-    const bool field = is_field(dictionary);
     for (const auto& [key, value] : dictionary.getDictAsMap())
-        add(value, place_of_entry(place, key, field, value));
+        add(value, place_of_entry(place, key, dictionary, value));
 }
 
 const std::vector<References::Reference>* References::of(const Document& document, ObjectId id,

@@ -30,8 +30,8 @@ enum class Place : std::uint8_t {
     Link,
 };
 
-// `is_field` tells of the holder.
-Place place_of_entry(Place holder, std::string_view key, bool is_field,
+// `owner` is the dictionary in which the entry stands, and `holder` its place.
+Place place_of_entry(Place holder, std::string_view key, const QPDFObjectHandle& owner,
                      const QPDFObjectHandle& value);
 
 // An annotation that has no number is as fixed as its page.

@@ -292,7 +292,6 @@ class Walk {
 
     void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
-        const bool field = is_field(before);
         const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
         std::set<std::string> keys;
         for (const Entries* entries : {&old_entries, &new_entries})
@@ -309,7 +308,7 @@ class Walk {
             QPDFObjectHandle new_value = find(new_entries, after);
             if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
-            const Place place = place_of_entry(spot.place, key, field, old_value);
+            const Place place = place_of_entry(spot.place, key, before, old_value);
             compare(old_value, new_value,
                     {place, place == Place::FieldLook ? own_field : ObjectId()});
         }
@@ -324,7 +323,7 @@ class Walk {
                 return may_change_form_entry(key, before.getKey(key), after.getKey(key));
             case Place::FormResources:
                 return is_extension_of(before.getKey(key), after.getKey(key)) &&
-                       place_of_entry(spot.place, key, false, before) == Place::FormFonts;
+                       place_of_entry(spot.place, key, before, before) == Place::FormFonts;
             case Place::FormFonts:
                 return is_extension_of(before.getKey(key), after.getKey(key));
             case Place::Tags:

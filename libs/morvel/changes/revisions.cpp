@@ -148,7 +148,8 @@ class ChangeReview {
 
 std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
                          bool is_signed_later) {
-    if (!later.changes_allowed) return later.objection;
+    const bool may_comment = later.objects_to_comments_only && limits.anybody_may_comment;
+    if (!later.changes_allowed && !may_comment) return later.objection;
     if (!later.unsigned_filling.empty() && !limits.anybody_may_fill_in && !is_signed_later) {
         return later.unsigned_filling;
     }
@@ -215,6 +216,8 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
         }
+        changes.commented_pages.insert(changes.commented_pages.end(), later.commented_pages.begin(),
+                                       later.commented_pages.end());
     }
     return changes;
 }

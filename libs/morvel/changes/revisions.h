@@ -37,7 +37,8 @@ struct FilledField {
 // from other bytes than before.
 struct DrawnPage {
     std::size_t page = 0;
-    std::vector<LaterLook> looks;  // what is new; none where it must look as before
+    std::vector<LaterLook> looks;  // what is new
+    bool is_redrawn = false;       // all else must look as before
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -66,15 +67,25 @@ struct RevisionInfo {
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
+    std::vector<std::size_t> commented_pages;  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations;
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
 
+    bool objects_to_comments_only = false;  // which some documents allow
+
     void object_to(const std::string& what) {
-        changes_allowed = false;
-        if (objection.empty()) objection = what;
+        if (objection.empty() || objects_to_comments_only) objection = what;
+        changes_allowed = objects_to_comments_only = false;
+    }
+    void note_comment(std::size_t page) {
+        if (commented_pages.empty() || commented_pages.back() != page)
+            commented_pages.push_back(page);
+        if (!changes_allowed) return;
+        object_to("a comment came to page " + std::to_string(page + 1));
+        objects_to_comments_only = true;
     }
     void fill_without_signature(const std::string& what) {
         if (unsigned_filling.empty()) unsigned_filling = what;
@@ -106,6 +117,7 @@ struct LaterChanges {
     bool suspicious = false;
     std::string objection = {};                   // what is suspicious, where that is known
     std::vector<std::string> filled_fields = {};  // with what people see, each once
+    std::vector<std::size_t> commented_pages = {};
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

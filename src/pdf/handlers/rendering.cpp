@@ -204,8 +204,9 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
                    [&](EngineDocument& document) { check_export(document, request); });
     const char* const extension = format_names(request.format).extension;
     std::vector<std::string> paths;
-    for (std::size_t k = 1; k <= request.pages.size(); ++k) {
-        const std::string name = request.base_name + "-" + std::to_string(k) + "." + extension;
+    for (std::size_t k = 0; k < request.pages.size(); ++k) {
+        const std::size_t number = 1 + (request.by_page ? request.pages[k] : k);
+        const std::string name = request.base_name + "-" + std::to_string(number) + "." + extension;
         paths.push_back((std::filesystem::path(request.folder) / name).string());
     }
     run_parallel(paths.size(), [&](std::size_t k, std::size_t) {

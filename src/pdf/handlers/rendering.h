@@ -44,10 +44,11 @@ struct ImageExport {
     float dpi = 72;
     std::string folder;
     std::string base_name;
+    bool by_page = false;  // each picture has the number of its page
 };
 
-// Writes each page into a file of its own, numbered by its place in the list, and answers their
-// paths. Files that were written before a failure stay.
+// Writes each page into a file of its own, numbered by its place in the list unless it is to have
+// the page's own number, and answers their paths. Files that were written before a failure stay.
 std::vector<std::string> export_pages_to_image(Engine& engine, const std::string& document_id,
                                                const ImageExport& request);
 

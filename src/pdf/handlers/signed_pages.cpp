@@ -1,13 +1,12 @@
 #include "signed_pages.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
-#include <list>
-#include <map>
+#include <utility>
 
 #include "base/packed_values.h"
 #include "base/process.h"
-#include "morvel/core/digest.h"
 #include "pdf/past_page.h"
 #include "rendering.h"
 
@@ -17,14 +16,18 @@ inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
 
 template <>
 inline constexpr auto orvan::packed_members<morvel::LaterLook> =
-    std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_certain,
-               &morvel::LaterLook::is_left_out);
+    std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_foreseen);
+
+template <>
+inline constexpr auto orvan::packed_members<morvel::PicturePart> =
+    std::tuple(&morvel::PicturePart::left, &morvel::PicturePart::top, &morvel::PicturePart::width,
+               &morvel::PicturePart::height);
 
 namespace orvan::pdf {
 
 namespace {
 
-using morvel::PagePicture;
+using morvel::PicturePart;
 
 // Small print can be told apart at this size.
 constexpr float finest_scale = 3;
@@ -33,11 +36,11 @@ constexpr float coarsest_scale = 1;
 
 constexpr std::chrono::seconds longest_drawing(10);
 
-// A page as it travels between processes and is kept: its pixels take fifty times as much.
-struct DrawnPage {
-    std::string digest;  // of the document that it was drawn from
+// A picture as it travels between processes: its pixels take fifty times as much.
+struct DrawnPart {
     double scale = 0;
-    std::vector<std::uint8_t> png;  // empty when the picture is known already
+    PicturePart part;
+    std::vector<std::uint8_t> png;  // empty when nothing is marked
 };
 
 }  // namespace
@@ -45,23 +48,36 @@ struct DrawnPage {
 }  // namespace orvan::pdf
 
 template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::DrawnPage> = std::tuple(
-    &orvan::pdf::DrawnPage::digest, &orvan::pdf::DrawnPage::scale, &orvan::pdf::DrawnPage::png);
+inline constexpr auto orvan::packed_members<orvan::pdf::DrawnPart> = std::tuple(
+    &orvan::pdf::DrawnPart::scale, &orvan::pdf::DrawnPart::part, &orvan::pdf::DrawnPart::png);
 
 namespace orvan::pdf {
 
 namespace {
 
-void draw(const SharedBytes& file, DrawnPage& drawn) {
-    PdfiumDocument document = PdfiumDocument::load(file);
-    const auto size = document.page_size(0);
-    if (!size) throw AppError(AppError::InvalidPdf);
-    const double points = std::max(1.0, double{size->width} * size->height);
-    const float scale = std::min(finest_scale, static_cast<float>(std::sqrt(most_pixels / points)));
-    if (!(scale >= coarsest_scale))
-        throw std::runtime_error("the page is too large to be compared");
-    drawn.scale = scale;
-    drawn.png = encode_png(render_page(document, 0, scale));
+// With all words that could be read together with the marks. Found in a small picture, as a new
+// one of the whole page costs more than anything else.
+std::optional<PicturePart> find_marks(PdfiumDocument& document, float scale,
+                                      const PicturePart& whole) {
+    constexpr int shrinking = 4;
+    constexpr float surroundings = 60;  // in points
+    const PngCanvas small = render_page(document, 0, scale / shrinking);
+    const ImageView view = small.view();
+    int left = INT_MAX, top = INT_MAX, right = -1, bottom = -1;
+    for (int y = 0; std::cmp_less(y, view.height); ++y) {
+        const std::uint8_t* row = view.pixels + static_cast<std::size_t>(y) * view.stride;
+        for (int x = 0; std::cmp_less(x, view.width); ++x, row += 3) {
+            if (row[0] == 255 && row[1] == 255) continue;  // or only a box
+            left = std::min(left, x), right = std::max(right, x);
+            top = std::min(top, y), bottom = y;
+        }
+    }
+    if (right < 0) return std::nullopt;
+    const int margin = static_cast<int>(surroundings * scale) + shrinking;
+    left = std::max(0, left * shrinking - margin), top = std::max(0, top * shrinking - margin);
+    right = std::min(whole.width, (right + 1) * shrinking + margin);
+    bottom = std::min(whole.height, (bottom + 1) * shrinking + margin);
+    return PicturePart{left, top, right - left, bottom - top};
 }
 
 Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
@@ -70,54 +86,32 @@ Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& passw
     const auto length = values.take<std::uint64_t>();
     const auto page = values.take<std::size_t>();
     const auto later = values.take<std::vector<morvel::LaterLook>>();
-    const auto known = values.take<std::vector<std::string>>();
-    const SharedBytes file = extract_past_page(pdf, password, length, page, later);
-    DrawnPage drawn;
-    drawn.digest = hex_lower(morvel::compute_digest(morvel::DigestAlgorithm::Sha256, *file));
-    if (std::ranges::find(known, drawn.digest) == known.end()) draw(file, drawn);
+    const auto shows_marks = values.take<bool>();
+    auto part = values.take<std::optional<PicturePart>>();
+
+    PdfiumDocument document =
+        PdfiumDocument::load(extract_past_page(pdf, password, length, page, later, shows_marks));
+    const auto size = document.page_size(0);
+    if (!size) throw AppError(AppError::InvalidPdf);
+    const double points = std::max(1.0, double{size->width} * size->height);
+    const float scale = std::min(finest_scale, static_cast<float>(std::sqrt(most_pixels / points)));
+    if (!(scale >= coarsest_scale))
+        throw std::runtime_error("the page is too large to be compared");
+    const auto pixels = [&](float side) {
+        return std::max(1, static_cast<int>(std::lround(side * scale)));
+    };
+    const PicturePart whole{0, 0, pixels(size->width), pixels(size->height)};
+    DrawnPart drawn{scale, part.value_or(whole), {}};
+    if (shows_marks) part = find_marks(document, scale, whole);
+    if (!shows_marks || part) {
+        if (part) drawn.part = *part;
+        const auto& [left, top, width, height] = drawn.part;
+        drawn.png = encode_png(render_page_part(document, 0, scale, {left, top, width, height}));
+    }
     Bytes answer;
     pack(answer, drawn);
     return answer;
 }
-
-// Every further signature has all earlier ones judged again, before and after it is made, and most
-// of the pages that this takes are still the same.
-class KnownPages {
-  public:
-    std::vector<std::string> digests() const {
-        const std::lock_guard lock(mutex_);
-        std::vector<std::string> digests;
-        for (const auto& page : pages_)
-            digests.push_back(page->digest);
-        return digests;
-    }
-
-    void add(std::shared_ptr<const DrawnPage> page) {
-        const std::lock_guard lock(mutex_);
-        size_ += page->png.size();
-        pages_.push_back(std::move(page));
-        while (size_ > largest_size) {
-            size_ -= pages_.front()->png.size();
-            pages_.pop_front();
-        }
-    }
-
-    // Null when it had to go meanwhile.
-    std::shared_ptr<const DrawnPage> find(const std::string& digest) {
-        const std::lock_guard lock(mutex_);
-        const auto page = std::ranges::find(pages_, digest, &DrawnPage::digest);
-        if (page == pages_.end()) return nullptr;
-        pages_.splice(pages_.end(), pages_, page);
-        return *page;
-    }
-
-  private:
-    static constexpr std::size_t largest_size = 32 << 20;
-
-    mutable std::mutex mutex_;
-    std::list<std::shared_ptr<const DrawnPage>> pages_;  // those used last at the end
-    std::size_t size_ = 0;
-};
 
 // The copies of the process that draw the pages of one file.
 class Painter {
@@ -125,48 +119,34 @@ class Painter {
     Painter(Engine& engine, SharedBytes pdf, std::optional<pdfobj::Password> password)
         : engine_(engine), pdf_(std::move(pdf)), password_(std::move(password)) {}
 
-    std::shared_ptr<const PagePicture> paint(const morvel::PageView& view) {
-        static KnownPages known;
+    std::shared_ptr<const morvel::PagePicture> paint(const morvel::PageView& view) {
         try {
-            DrawnPage drawn = ask(view, known.digests());
-            if (drawn.png.empty()) {
-                if (const auto page = known.find(drawn.digest)) return read_picture(*page);
-                drawn = ask(view, {});
-            }
-            const auto page = std::make_shared<const DrawnPage>(std::move(drawn));
-            known.add(page);
-            return read_picture(*page);
+            const DrawnPart drawn = ask(view);
+            auto picture = std::make_shared<morvel::PagePicture>();
+            if (!drawn.png.empty()) picture->image = decode_image(drawn.png);
+            picture->scale = drawn.scale;
+            picture->part = drawn.part;
+            return picture;
         } catch (const std::runtime_error&) {
             return nullptr;  // a page that cannot be drawn
         }
     }
 
   private:
-    // Several views may show the same, and their pixels take a lot of memory.
-    std::shared_ptr<const PagePicture> read_picture(const DrawnPage& page) {
-        {
-            const std::lock_guard lock(mutex_);
-            if (auto present = pictures_[page.digest].lock()) return present;
-        }
-        auto picture = std::make_shared<const PagePicture>(decode_image(page.png), page.scale);
-        const std::lock_guard lock(mutex_);
-        pictures_[page.digest] = picture;
-        return picture;
-    }
-
-    DrawnPage ask(const morvel::PageView& view, const std::vector<std::string>& known) {
+    DrawnPart ask(const morvel::PageView& view) {
         Bytes request;
         pack(request, view.length);
         pack(request, view.page);
         pack(request, std::vector(view.later.begin(), view.later.end()));
-        pack(request, known);
+        pack(request, view.shows_marks);
+        pack(request, view.part);
         for (;;) {
             std::unique_ptr<ForkedServer> copy = lend();
             const std::optional<Bytes> answer = copy->ask(request, longest_drawing);
             if (!answer) continue;  // it had just ended, having been idle
             const std::lock_guard lock(mutex_);
             free_.push_back(std::move(copy));
-            return Unpacker(*answer).take<DrawnPage>();
+            return Unpacker(*answer).take<DrawnPart>();
         }
     }
 
@@ -191,7 +171,6 @@ class Painter {
     std::optional<pdfobj::Password> password_;
     std::mutex mutex_;
     std::vector<std::unique_ptr<ForkedServer>> free_;
-    std::map<std::string, std::weak_ptr<const PagePicture>> pictures_;  // by DrawnPage::digest
 };
 
 }  // namespace

@@ -27,18 +27,14 @@ struct Number {
     int value = 0;
 };
 
-// The longest run of numbers that grow evenly, at even distances.
-std::vector<Number> longest_count(const std::vector<Number>& numbers,
-                                  const std::vector<PlacedText>& texts) {
+// The longest run of numbers that grow evenly.
+std::vector<Number> longest_count(const std::vector<Number>& numbers) {
     std::vector<Number> longest;
     for (std::size_t first = 0; first + 1 < numbers.size();) {
-        const auto place = [&](std::size_t i) { return texts[numbers[i].text].bounds.bottom; };
         const int step = numbers[first + 1].value - numbers[first].value;
-        const double distance = place(first) - place(first + 1);
         std::size_t end = first + 1;
         while (end < numbers.size() && step > 0 &&
-               numbers[end].value - numbers[end - 1].value == step &&
-               std::abs(place(end - 1) - place(end) - distance) < 0.1 * distance)
+               numbers[end].value - numbers[end - 1].value == step)
             ++end;
         if (end - first > longest.size())
             longest.assign(numbers.begin() + static_cast<std::ptrdiff_t>(first),
@@ -85,16 +81,9 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         if (const auto value = number_in(texts[i])) numbers.push_back({i, *value});
     }
     if (numbers.size() < fewest) return {};
-    const auto left = [](const PlacedText& text) { return text.bounds.left; };
-    const auto right = [](const PlacedText& text) { return text.bounds.right; };
-    const double first = left(*std::ranges::min_element(texts, {}, left));
-    const double last = right(*std::ranges::max_element(texts, {}, right));
-    const double top = std::ranges::max_element(texts, {}, [](const PlacedText& t) {
-                           return t.bounds.top;
-                       })->bounds.top;
-    const double bottom = std::ranges::min_element(texts, {}, [](const PlacedText& t) {
-                              return t.bounds.bottom;
-                          })->bounds.bottom;
+    Rect all = texts.front().bounds;
+    for (const PlacedText& text : texts)
+        all = united(all, text.bounds);
     // In the margin on either side.
     const double size = std::abs(texts[numbers[0].text].run.size);
     std::vector<Number> best;
@@ -103,12 +92,12 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         std::vector<Number> outer;
         for (const Number& number : numbers) {
             const Rect& place = texts[number.text].bounds;
-            if (is_left ? place.left < first + 2 * size : place.right > last - 2 * size)
+            if (is_left ? place.left < all.left + 2 * size : place.right > all.right - 2 * size)
                 outer.push_back(number);
         }
         std::ranges::stable_sort(outer, std::greater(),
                                  [&](const Number& n) { return texts[n.text].bounds.bottom; });
-        std::vector<Number> count = longest_count(outer, texts);
+        std::vector<Number> count = longest_count(outer);
         if (count.size() <= best.size()) continue;
         best = std::move(count);
         are_left = is_left;
@@ -116,15 +105,13 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     if (best.size() < fewest) return {};
     const double height =
         texts[best.front().text].bounds.top - texts[best.back().text].bounds.bottom;
-    if (height < least_part * (top - bottom)) return {};
-    if (!are_of_lines(best, are_left, texts)) return {};
-    std::vector<PlacedText> taken;
+    if (height < least_part * all.height() || !are_of_lines(best, are_left, texts)) return {};
+    std::vector<PlacedText> taken, rest;
     std::vector<bool> is_taken(texts.size());
     for (const Number& number : best) {
         is_taken[number.text] = true;
         taken.push_back(std::move(texts[number.text]));
     }
-    std::vector<PlacedText> rest;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (!is_taken[i]) rest.push_back(std::move(texts[i]));
     }

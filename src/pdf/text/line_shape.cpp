@@ -52,12 +52,20 @@ bool leads_on(const std::u32string& text) {
     return false;
 }
 
-}  // namespace
-
 bool is_bullet(char32_t character) {
     constexpr std::u32string_view bullets = U"\u2022\u2023\u00B7\u25AA\uF0B7\u25CF";
     return bullets.find(character) != bullets.npos;
 }
+
+// Some fonts have nothing but signs, and word processors take the "o" of a typewriter for a circle.
+bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
+    const std::u32string text = code_points(trimmed(run.text));
+    return !text.empty() &&
+           (is_bullet(text.front()) || (text.size() < 3 && is_symbol_font_name(run.font_name)) ||
+            (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
+}
+
+}  // namespace
 
 std::size_t find_item_text(std::u32string_view text) {
     const std::size_t begin = text.find_first_not_of(U" (");
@@ -153,17 +161,18 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     if (text.empty()) return shape;
     shape.first_word = shape.width() / static_cast<double>(text.size()) *
                        static_cast<double>(first_word_length(texts));
+    shape.is_one_word = std::ranges::none_of(text, is_blank);
     shape.content = content_of(text);
     if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
     shape.has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
-    shape.begins_item = find_item_text({first, text.end()}) > 0 && !is_bullet(*first);
+    shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
+    shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
+    shape.text_left = shape.left;
     if (texts.front().item_text) {
         shape.text_left = *texts.front().item_text;
-    } else if (texts.size() > 1) {
+    } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet)) {
         shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
-    } else {
-        shape.text_left = shape.left;
     }
     shape.begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
     shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !shape.begins_small &&

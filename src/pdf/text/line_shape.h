@@ -34,17 +34,19 @@ struct LineShape {
     std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
     FontFlags last_look;
-    bool is_bold = false;             // all of it
-    bool is_typewritten = false;      // so is this
-    bool has_leader = false;          // dots that lead to a page number
-    bool begins_item = false;         // "2." or "(b)" in front of the text
+    bool is_one_word = false;
+    bool is_bold = false;         // all of it
+    bool is_typewritten = false;  // so is this
+    bool has_leader = false;      // dots that lead to a page number
+    bool begins_item = false;     // "2." or "(b)" in front of the text
+    bool begins_bullet = false;
     bool begins_small = false;        // with a letter that begins no sentence
     bool begins_caseless = false;     // with one of a script that has no capital letters
     bool first_letter_small = false;  // or caseless, behind numbers and signs: "42.000 dinara"
     bool ends_sentence = false;
     bool ends_with_comma = false;
     bool ends_with_hyphen = false;
-    double text_left = 0;  // where the text behind the mark of an item begins
+    double text_left = 0;  // where the text behind such a mark begins
 
     double width() const { return right - left; }
 
@@ -53,10 +55,11 @@ struct LineShape {
     bool flows_into(const LineShape& next, double edge) const;
 
     // Whether the next line can only be the rest of this one's sentence. Lines of an address may be
-    // full as well; but they begin anew. An amount is no sentence.
+    // full as well; but they begin anew. An amount is no sentence, and neither are words below each
+    // other, one by one.
     bool is_unfinished(const LineShape& next) const {
         return !ends_sentence && content != LineContent::Figure &&
-               (next.begins_small || next.begins_caseless);
+               (next.begins_caseless || (next.begins_small && !is_one_word));
     }
 };
 
@@ -68,8 +71,6 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
 bool are_apart(const PlacedText& before, const PlacedText& text);
 
 LineContent content_of(std::u32string_view text);
-
-bool is_bullet(char32_t character);
 
 // "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an
 // item begins. 0 when it has none.

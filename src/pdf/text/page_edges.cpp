@@ -1,12 +1,10 @@
-#include "page_edges.h"
-
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <map>
 #include <string>
 
 #include "base/unicode.h"
+#include "text_places.h"
 
 namespace orvan::pdf {
 
@@ -46,28 +44,12 @@ bool names_number(std::u32string_view text, std::size_t number) {
     return false;
 }
 
-// The size of most of the page's text.
-double main_size(const std::vector<Paragraph>& paragraphs) {
-    std::map<long, double> widths;
-    for (const Paragraph& paragraph : paragraphs) {
-        for (const TextLine& line : paragraph.lines)
-            widths[std::lround(4 * line.shape.size)] += line.band.width();
-    }
-    const auto most =
-        std::ranges::max_element(widths, {}, [](const auto& width) { return width.second; });
-    return most == widths.end() ? 0 : static_cast<double>(most->first) / 4;
-}
-
 // Looks at a page from one of its edges. Both edges look alike when the page is turned over.
 class EdgeSearch {
   public:
     EdgeSearch(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-               const std::vector<TextPlace>& places, bool is_top)
-        : paragraphs_(paragraphs),
-          around_(around),
-          places_(places),
-          size_(main_size(paragraphs)),
-          is_top_(is_top) {}
+               const std::vector<TextPlace>& places, double size, bool is_top)
+        : paragraphs_(paragraphs), around_(around), places_(places), size_(size), is_top_(is_top) {}
 
     // What stands at the edge, apart from the text.
     std::vector<std::size_t> run() const {
@@ -111,8 +93,7 @@ class EdgeSearch {
         std::size_t index = 0;
         double begin = 0;  // from the edge
         double end = 0;
-        double left = 0;
-        double right = 0;
+        Rect band;
         double size = 0;
         bool is_number = false;
         bool is_short = false;
@@ -123,16 +104,13 @@ class EdgeSearch {
         const LineShape& first = paragraph.lines.front().shape;
         const LineShape& last = paragraph.lines.back().shape;
         const double top = first.baseline + 0.75 * first.size;
-        Piece piece{.index = index};
+        Piece piece;
+        piece.index = index;
         piece.begin = is_top_ ? around_.paper.top - top : last.baseline - around_.paper.bottom;
         piece.end = is_top_ ? around_.paper.top - last.baseline : top - around_.paper.bottom;
-        piece.left = unlimited;
-        piece.right = -unlimited;
-        for (const TextLine& line : paragraph.lines) {
+        piece.band = paragraph.band();
+        for (const TextLine& line : paragraph.lines)
             piece.size = std::max(piece.size, line.shape.size);
-            piece.left = std::min(piece.left, line.band.left);
-            piece.right = std::max(piece.right, line.band.right);
-        }
         if (paragraph.lines.size() == 1 && !paragraph.lines.front().is_cell &&
             piece.begin < 0.16 * around_.paper.height()) {
             const std::u32string text = text_of(paragraph);
@@ -140,7 +118,8 @@ class EdgeSearch {
             piece.is_number =
                 is_page_number(text) || (!is_sentence && names_number(text, around_.page_number));
         }
-        piece.is_short = !paragraph.is_running && !paragraph.lines.front().is_cell;
+        piece.is_short = !paragraph.lines.front().is_cell &&
+                         std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
         return piece;
     }
 
@@ -148,8 +127,8 @@ class EdgeSearch {
     bool has_short_rule(double end, double size, const Piece& first) const {
         const double top = around_.paper.bottom + end;
         return std::ranges::any_of(around_.shapes.rules, [&](const Rect& rule) {
-            return rule.width() > 3 * size && rule.width() < 0.6 * (first.right - first.left) &&
-                   std::abs(rule.left - first.left) < size && rule.bottom > top - 0.5 * size &&
+            return rule.width() > 3 * size && rule.width() < 0.6 * first.band.width() &&
+                   std::abs(rule.left - first.band.left) < size && rule.bottom > top - 0.5 * size &&
                    rule.top < top + 1.5 * size;
         });
     }
@@ -164,13 +143,13 @@ class EdgeSearch {
 }  // namespace
 
 void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-                     std::vector<TextPlace>& places) {
-    for (const std::size_t header : EdgeSearch(paragraphs, around, places, true).run())
+                     double size, std::vector<TextPlace>& places) {
+    for (const std::size_t header : EdgeSearch(paragraphs, around, places, size, true).run())
         places[header].kind = TextKind::Header;
-    const std::vector<std::size_t> footer = EdgeSearch(paragraphs, around, places, false).run();
+    const std::vector<std::size_t> footer =
+        EdgeSearch(paragraphs, around, places, size, false).run();
     // Some printers reach no further.
     constexpr double least_margin = 14;
-    const double size = main_size(paragraphs);
     double foot = around.paper.bottom + least_margin;
     double lowest = unlimited;
     for (const std::size_t block : footer) {

@@ -11,7 +11,6 @@
 #include "pdf/page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "reading_direction.h"
-#include "text_lines.h"
 #include "text_objects.h"
 #include "text_places.h"
 #include "text_style.h"
@@ -147,25 +146,7 @@ class PageInspection {
     // What stands in different cells of a table never belongs together.
     static std::vector<Passage> group(const Surroundings& around, std::vector<PlacedText> texts) {
         texts = without_repeats(std::move(texts));
-        std::vector<PlacedText*> all;
-        for (PlacedText& text : texts)
-            all.push_back(&text);
-        const std::vector<TextRow> rows = find_rows(all);
-        const ColumnGaps gaps(rows);
-        std::vector<std::vector<TextLine>> lines;
-        if (around.table) {
-            std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText*>> cells;
-            for (PlacedText* text : all) {
-                const Rect& b = text->bounds;
-                cells[around.table->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})]
-                    .push_back(text);
-            }
-            for (const auto& [cell, inside] : cells)
-                lines.push_back(cut_into_lines(find_rows(inside), gaps));
-        } else {
-            lines.push_back(cut_into_lines(rows, gaps));
-        }
-        return group_passages(std::move(lines), around.shapes.rules);
+        return group_passages(cut_into_lines(texts, around.table), around.shapes.rules);
     }
 
     TextBlock make_block(Paragraph paragraph, TextPlace place) const {
@@ -194,6 +175,10 @@ class PageInspection {
             }
         }
         block.bbox = place_on_page(frame_, bounds);
+        if (block.place.cell) {
+            const Matrix back = turned_for_reading(360 - block.place.direction, false);
+            block.cell = place_on_page(frame_, back.bounds(*block.place.cell));
+        }
         return block;
     }
 

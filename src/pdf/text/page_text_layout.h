@@ -63,6 +63,7 @@ struct TextBlock {
     std::uint64_t id = 0;                   // of its first text object
     std::vector<std::uint64_t> object_ids;  // one for each run
     NormRect bbox;
+    std::optional<NormRect> cell;  // `place.cell`, as displayed
     std::vector<TextRun> runs;
     bool editable = true;
     bool over_image = false;  // invisible text, as recognition lays it over a scan

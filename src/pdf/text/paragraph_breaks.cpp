@@ -96,7 +96,7 @@ class Reading {
         const LineShape& here = lines_[line];
         const bool flows = flows_into(line);
         if (above.has_leader || here.has_leader) return true;
-        if (is_apart(line, flows, distances)) return true;
+        if (is_apart(line, first, flows, distances)) return true;
         // The indents of a program's lines mean something else.
         const bool is_program = lines_.size() < 8 || !is_running_text_;
         if (above.is_typewritten && here.is_typewritten && is_program) return false;
@@ -130,13 +130,15 @@ class Reading {
         return above.flows_into(lines_[line], edge);
     }
 
-    bool is_apart(std::size_t line, bool flows, const UsualDistances& distances) const {
+    bool is_apart(std::size_t line, std::size_t first, bool flows,
+                  const UsualDistances& distances) const {
         const double size = std::max(lines_[line - 1].size, lines_[line].size);
         const double distance = distance_above(line);
         double usual = flows ? unknown : distances.of(size);
-        // A raised or lowered word can make a line of its own, which is no measure.
+        // A raised or lowered word can make a line of its own, which is no measure, and neither is
+        // the distance to the heading above a sentence.
         for (const std::size_t other : {line - 1, line + 1}) {
-            const double near = distance_above(other);
+            const double near = flows && other == first ? 0 : distance_above(other);
             if (near > 0.9 * size) usual = std::min(usual, near);
         }
         if (usual == unknown && !flows) usual = 1.6 * size;
@@ -211,6 +213,13 @@ void add_joints(TextLine& line, bool is_first) {
 }
 
 }  // namespace
+
+Rect Paragraph::band() const {
+    Rect around = lines.front().band;
+    for (const TextLine& line : lines)
+        around = united(around, line.band);
+    return around;
+}
 
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     std::vector<Reading> readings;

@@ -6,6 +6,7 @@
 #include "base/geometry.h"
 #include "line_shape.h"
 #include "page_text_layout.h"
+#include "table_grid.h"
 
 namespace orvan::pdf {
 
@@ -52,14 +53,24 @@ struct TextLine {
     LineShape shape{};
 };
 
+// From the top down, and from left to right: those of each cell that rules enclose, and of the page
+// outside of them. The texts are moved into the lines.
+std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
+                                                  const std::optional<TableGrid>& table);
+
+// Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
+// all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
+// lines that stand below each other, from the top down. False when there are no tables.
+bool mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
+
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
 struct Passage {
     std::vector<TextLine> lines;
     Rect bounds;
 };
 
-// From the top down. `cells` holds the lines of each cell, and of the page outside of them. What
-// rules are drawn between does not belong together.
+// From the top down. `cells` holds the lines of each. What rules are drawn between does not belong
+// together.
 std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
                                     const std::vector<Rect>& rules);
 
@@ -74,6 +85,8 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 struct Paragraph {
     std::vector<TextLine> lines;
     bool is_running = false;  // of several lines that go on with each other
+
+    Rect band() const;  // around all its lines
 };
 
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the

@@ -2,21 +2,11 @@
 #include <cmath>
 #include <iterator>
 
-#include "base/unicode.h"
 #include "paragraphs.h"
-#include "table_rows.h"
-#include "text_style.h"
 
 namespace orvan::pdf {
 
 namespace {
-
-bool opens_with_bullet(const TextLine& line) {
-    const TextRun& run = line.texts.front().run;
-    const std::u32string text = code_points(trimmed(run.text));
-    if (text.empty()) return false;
-    return is_bullet(text.front()) || (text.size() < 3 && is_symbol_font_name(run.font_name));
-}
 
 double shared_width(const Rect& a, const Rect& b) {
     return std::max(0.0, std::min(a.right, b.right) - std::max(a.left, b.left));
@@ -73,7 +63,6 @@ class Stacking {
         // and again at the same distance.
         takes_all_distances_ = true;
         for (const Stack& stack : stack_lines()) {
-            if (!has_common_edge(stack)) continue;
             for (std::size_t i = 1; i < stack.lines.size(); ++i) {
                 const std::size_t above = stack.lines[i - 1];
                 const std::size_t below = stack.lines[i];
@@ -97,14 +86,6 @@ class Stacking {
         const TextLine& line = lines_[below];
         return lines_[above].band.bottom - line.band.top >
                1.3 * std::max(line.band.height(), std::abs(double{line.size}));
-    }
-
-    bool has_common_edge(const Stack& stack) const {
-        const auto reaches = [&](std::size_t line) {
-            return stack.bounds.right - lines_[line].band.right < 4 * std::abs(lines_[line].size);
-        };
-        const auto count = std::ranges::count_if(stack.lines, reaches);
-        return count >= 2 && 2 * count >= std::ssize(stack.lines);
     }
 
     bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
@@ -132,6 +113,10 @@ class Stacking {
         const bool are_parted =
             lines_[above].holds_row || line.holds_row || rules_.part(lines_[above], line);
         if (!is_one_sentence && are_parted) return false;
+        const bool is_in_sentence = line.shape.begins_small && !before.ends_sentence;
+        if (!is_in_sentence &&
+            (reaches_over_others(above, below) || reaches_over_others(below, above)))
+            return false;
         const double size = lines_[stack.lines.front()].size;
         if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;
         // Narrowly set lines reach into each other.
@@ -142,19 +127,32 @@ class Stacking {
         return takes_all_distances_ || (is_usual(wide) && goes_on(stack, above, below));
     }
 
-    // In its row. What has others beside it is not the rest of a text further left or right.
-    bool is_alone(std::size_t line) const {
+    // Whether the row of the line has others for which this holds.
+    bool any_beside(std::size_t line, auto holds) const {
         const auto is_beside = [&](std::size_t other) {
-            return other < lines_.size() && lines_[other].row == lines_[line].row;
+            return other < lines_.size() && lines_[other].row == lines_[line].row &&
+                   holds(lines_[other]);
         };
-        return !is_beside(line + 1) && (line == 0 || !is_beside(line - 1));
+        return is_beside(line + 1) || (line > 0 && is_beside(line - 1));
+    }
+
+    // What has others beside it is not the rest of a text further left or right.
+    bool is_alone(std::size_t line) const {
+        return !any_beside(line, [](const TextLine&) { return true; });
+    }
+
+    // Where one line reaches over what stands beside another, columns begin or end.
+    bool reaches_over_others(std::size_t line, std::size_t other) const {
+        return any_beside(other, [&](const TextLine& beside) {
+            return shared_width(lines_[line].band, beside.band) > 0;
+        });
     }
 
     // The stack that the line goes on with. Columns are side by side, so that there are several to
     // choose from.
     Stack* find_stack(std::size_t index) {
         const TextLine& line = lines_[index];
-        if (opens_with_bullet(line)) return nullptr;
+        if (line.shape.begins_bullet) return nullptr;
         Stack* best = nullptr;
         double most_shared = 0;
         for (const std::size_t open : open_) {

@@ -1,11 +1,11 @@
-#include "table_rows.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <optional>
 #include <set>
 #include <unordered_map>
+
+#include "paragraphs.h"
 
 namespace orvan::pdf {
 
@@ -46,12 +46,16 @@ class AmountFinder {
     // From the top down.
     void add(const TextLine& line) {
         const Open* nearest = nullptr;
+        // The word above an amount may stand at the other edge of its column.
+        const TextLine* row_above = nullptr;
         for (const Open& open : open_) {
-            if (!is_above(open, line)) continue;
-            if (!nearest || open.line->shape.baseline < nearest->line->shape.baseline)
+            const double baseline = open.line->shape.baseline;
+            if (!is_higher(open, line)) continue;
+            if (!row_above || baseline < row_above->shape.baseline) row_above = open.line;
+            if (is_above(open, line) && (!nearest || baseline < nearest->line->shape.baseline))
                 nearest = &open;
         }
-        Open next{&line, std::nullopt, nullptr};
+        Open next{&line, std::nullopt, row_above};
         if (nearest) {
             const bool are_amounts = is_figure(line) && is_figure(*nearest->line) &&
                                      share_edge(line.shape, nearest->line->shape);
@@ -77,9 +81,13 @@ class AmountFinder {
         const TextLine* above;
     };
 
+    static bool is_higher(const Open& open, const TextLine& line) {
+        return open.line->shape.baseline > line.shape.baseline + 0.25 * line.shape.size;
+    }
+
     static bool is_above(const Open& open, const TextLine& line) {
         return open.line->band.left < line.band.right && open.line->band.right > line.band.left &&
-               open.line->shape.baseline > line.shape.baseline + 0.25 * line.shape.size;
+               is_higher(open, line);
     }
 
     std::size_t begin(const Open& first) {
@@ -150,8 +158,8 @@ class ColumnRows {
                 if (line == 0 || (!is_in_table_[line - 1] && !goes_on(line - 1, line)))
                     lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
-                // The last row may have as many lines as the others. Below it the page goes on. Scripts
-                // without capital letters don't tell whether a sentence does.
+                // The last row may have as many lines as the others. Below it the page goes on.
+                // Scripts without capital letters don't tell whether a sentence does.
                 const bool is_in_sentence =
                     lines_[line]->shape.begins_small && goes_on(line - 1, line);
                 const bool is_of_row = line < row + longest || is_in_sentence;
@@ -197,10 +205,12 @@ class ColumnRows {
         std::size_t longest = 1;
         std::size_t row = lines_.size();
         for (std::size_t line = 0; line < lines_.size(); ++line) {
-            if (!is_in_table_[line]) row = lines_.size();
-            if (!lines_[line]->begins_row) continue;
-            if (row < line) longest = std::max(longest, line - row);
-            row = line;
+            if (!is_in_table_[line]) {
+                row = lines_.size();
+            } else if (row == lines_.size() || lines_[line]->begins_row) {
+                if (row < line) longest = std::max(longest, line - row);
+                row = line;
+            }
         }
         return longest;
     }

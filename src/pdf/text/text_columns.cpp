@@ -9,8 +9,9 @@ namespace orvan::pdf {
 TextColumn extent_of(const Paragraph& paragraph) {
     const TextLine& first = paragraph.lines.front();
     const TextLine& last = paragraph.lines.back();
-    TextColumn extent{unlimited, -unlimited, last.shape.baseline,
-                      first.shape.baseline + first.shape.size, first.right_to_left};
+    TextColumn extent{unlimited,           -unlimited,
+                      last.shape.baseline, first.shape.baseline + first.shape.size,
+                      first.right_to_left, first.is_cell};
     for (const TextLine& line : paragraph.lines) {
         extent.left = std::min(extent.left, line.shape.left);
         extent.right = std::max(extent.right, line.shape.right);
@@ -29,10 +30,10 @@ bool fills_lines(const Paragraph& paragraph) {
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
-        if (!fills_lines(paragraph) || paragraph.lines.front().is_cell) continue;
         TextColumn column = extent_of(paragraph);
+        if (!column.is_of_table && !fills_lines(paragraph)) continue;
         for (const TextLine& line : paragraph.lines) {
-            if (line.flows_on) column.ends.push_back(line.shape.right);
+            if (column.is_of_table || line.flows_on) column.ends.push_back(line.shape.right);
         }
         add(std::move(column), paragraph.lines.front().shape.size);
     }
@@ -41,11 +42,13 @@ TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
 // Where lines are ragged, each paragraph alone ends before the edge of its column.
 void TextColumns::add(TextColumn column, double size) {
     for (TextColumn& other : columns_) {
-        const bool is_same =
+        const bool begin_together =
             other.right_to_left == column.right_to_left &&
-            std::abs(other.left - column.left) < 0.5 * size &&
-            std::abs(other.right - column.right) < (column.right - column.left) / 5;
-        if (!is_same) continue;
+            other.is_of_table == column.is_of_table &&
+            std::abs(other.left - column.left) < (column.is_of_table ? same_place : 0.5 * size);
+        const double widths = std::abs(other.right - column.right);
+        if (!begin_together || (!column.is_of_table && widths >= (column.right - column.left) / 5))
+            continue;
         other.left = std::min(other.left, column.left);
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
@@ -63,8 +66,10 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     // The next one above or below it, and of several the narrowest.
     std::tuple<double, double> least;
     for (const TextColumn& column : columns_) {
-        const bool is_around = column.right_to_left == own.right_to_left &&
-                               column.left < own.left + size && column.right > own.right - size;
+        const bool is_around =
+            column.right_to_left == own.right_to_left && column.is_of_table == own.is_of_table &&
+            (own.is_of_table ? std::abs(column.left - own.left) < same_place
+                             : column.left < own.left + size && column.right > own.right - size);
         if (!is_around) continue;
         const double distance = std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
         const std::tuple rank(distance, column.right - column.left);
@@ -73,6 +78,57 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
         least = rank;
     }
     return best;
+}
+
+Rect body_of(const TextLine& line) {
+    const double size = line.shape.size;
+    return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
+}
+
+LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
+    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines)
+            add(body_of(line));
+    }
+    for (const Rect& rule : around.shapes.rules) {
+        if (rule.height() > rule.width()) add(rule);
+    }
+    for (const Rect& frame : around.shapes.frames) {
+        add({frame.left, frame.bottom, frame.left, frame.top});
+        add({frame.right, frame.bottom, frame.right, frame.top});
+    }
+    for (const Rect& picture : around.shapes.pictures)
+        add(picture);
+}
+
+LineRoom::Room LineRoom::around(const TextLine& line) const {
+    const Rect own = body_of(line);
+    const double middle = (own.left + own.right) / 2;
+    Room room;
+    for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
+        for (const Rect& place : obstacles_[strip]) {
+            if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
+            // Texts reach into each other a little.
+            if (place.left > middle && place.right > own.right)
+                room.right = std::min(room.right, place.left);
+            if (place.right < middle && place.left < own.left)
+                room.left = std::max(room.left, place.right);
+        }
+    }
+    const double gap = 0.25 * line.shape.size;
+    return {room.left + gap, room.right - gap};
+}
+
+std::size_t LineRoom::strip_of(double y) const {
+    return static_cast<std::size_t>(
+        std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
+}
+
+void LineRoom::add(const Rect& place) {
+    if (place.top < paper_.bottom || place.bottom > paper_.top) return;
+    for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
+        obstacles_[strip].push_back(place);
 }
 
 }  // namespace orvan::pdf

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "paragraphs.h"
+#include "text_places.h"
 
 namespace orvan::pdf {
 
@@ -13,14 +13,15 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
-    std::vector<double> ends{};  // of the lines that went on
+    bool is_of_table = false;
+    std::vector<double> ends{};  // of the lines that went on, and of all in a table
 
     // Whether several lines end exactly at its edge.
     bool has_even_edge(double size) const;
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
-// long as it could be.
+// long as it could be. Cells of a table that begin below each other reach as far as the longest.
 class TextColumns {
   public:
     explicit TextColumns(const std::vector<Paragraph>& paragraphs);
@@ -39,5 +40,31 @@ bool fills_lines(const Paragraph& paragraph);
 
 // Around the lines of a paragraph.
 TextColumn extent_of(const Paragraph& paragraph);
+
+// Where the letters of a line stand, without what a few of them have below it.
+Rect body_of(const TextLine& line);
+
+// Tells how far lines may reach on both sides: as far as other texts, upright rules and pictures.
+class LineRoom {
+  public:
+    LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings& around);
+
+    struct Room {
+        double left = -unlimited;
+        double right = unlimited;
+    };
+    Room around(const TextLine& line) const;
+
+  private:
+    static constexpr std::size_t strip_count = 128;
+
+    std::size_t strip_of(double y) const;
+    void add(const Rect& place);
+
+    Rect paper_;
+    double strip_height_;
+    // By the strips of the page that they reach into.
+    std::vector<std::vector<Rect>> obstacles_{strip_count};
+};
 
 }  // namespace orvan::pdf

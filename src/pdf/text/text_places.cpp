@@ -5,8 +5,6 @@
 #include <map>
 #include <numbers>
 
-#include "line_room.h"
-#include "page_edges.h"
 #include "text_columns.h"
 
 namespace orvan::pdf {
@@ -49,7 +47,7 @@ class Places {
         for (const Paragraph& paragraph : paragraphs_)
             places.push_back(tell(paragraph));
         find_anchors(places);
-        mark_page_edges(paragraphs_, around_, places);
+        mark_page_edges(paragraphs_, around_, usual_size_, places);
         find_cells_beside(places);
         find_notes(places);
         find_item_texts(places);
@@ -131,8 +129,7 @@ class Places {
         const std::vector<TextLine>& lines = paragraph.lines;
         const TextColumn own = extent_of(paragraph);
         const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
-        const TextColumn* column =
-            place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
+        const TextColumn* column = place.cell ? nullptr : columns_.around(paragraph);
         double right = column ? std::min<double>(column->right, room) : room;
         if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
         // An edge that others tell says more than a few lines alone, but not more than many.
@@ -144,8 +141,9 @@ class Places {
         // Only a wider column can have broken the lines of a heading.
         const bool is_written =
             is_heading(paragraph) && !(column && column->right > own.right + same_place);
-        // Where something stands before the end of the column, the sentence has to tell.
-        const bool is_edge = !column || room > column->right - same_place;
+        // Where something stands before the end of the column, the sentence has to tell, and so it
+        // has where the longest cell alone tells of it.
+        const bool is_edge = !column || (!column->is_of_table && room > column->right - same_place);
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& line = lines[i].shape;
             const LineShape& next = lines[i + 1].shape;
@@ -154,16 +152,19 @@ class Places {
                 (is_known
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
-                     : is_full && lines[i].flows_on);
+                     : is_full && lines[i].flows_on &&
+                           (place.anchor == TextAnchor::Left || paragraph.is_running));
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
-        place.column_right = static_cast<float>(std::max(right, own.right));
-        place.text_left =
-            place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
+        // Cells of one line may grow into all the room there is.
+        const bool is_open = column && column->is_of_table && lines.size() == 1;
+        place.column_right = static_cast<float>(is_open ? room : std::max(right, own.right));
+        place.text_left = place.lines.size() > 1 ? place.lines[1].left
+                                                 : static_cast<float>(lines[0].shape.text_left);
         return column;
     }
 
@@ -194,8 +195,7 @@ class Places {
     // Set in larger type than the text of the page. Writers end the lines of headings themselves.
     bool is_heading(const Paragraph& paragraph) const {
         const std::vector<TextLine>& lines = paragraph.lines;
-        const bool is_text = paragraph.is_running && lines.back().shape.ends_sentence;
-        return !is_text && std::ranges::all_of(lines, [&](const TextLine& line) {
+        return !paragraph.is_running && std::ranges::all_of(lines, [&](const TextLine& line) {
             return line.shape.size > 1.15 * usual_size_;
         });
     }
@@ -232,7 +232,7 @@ class Places {
             flows || (is_short && (is_like_running_text ||
                                    (place.lines.front().may_break && last.ends_sentence &&
                                     first.width() > 3 * first.first_word)));
-        if (first.begins_item && is_sentence) return TextKind::Item;
+        if ((first.begins_item || first.begins_bullet) && is_sentence) return TextKind::Item;
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
@@ -245,7 +245,8 @@ class Places {
         if (ends.empty()) return false;
         const float size = place.lines.front().size;
         const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
-        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full)) return true;
+        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full))
+            return true;
         if (ends.size() == 1) return false;
         const auto middle = ends.begin() + std::ssize(ends) / 2;
         std::ranges::nth_element(ends, middle);
@@ -279,10 +280,12 @@ class Places {
         if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
             ++centre;
         right += own.left > middle && std::abs(own.right - margins_.right) < same_place;
-        if (place.column_left < own.left - own.size) {
-            const double middles = place.column_left + place.column_right - own.left - own.right;
-            right += std::abs(place.column_right - own.right) < same_place;
-            centre += std::abs(middles) < 4 * same_place;
+        // A drawn cell has some room between its lines and its text.
+        const double before = own.left - (place.cell ? place.cell->left : place.column_left);
+        const double behind = (place.cell ? place.cell->right : place.column_right) - own.right;
+        if (before > own.size) {
+            right += place.cell ? behind < before - own.size : std::abs(behind) < same_place;
+            centre += std::abs(before - behind) < 4 * same_place;
         }
         // Whether to look at the next line as well. Figures are often as wide as those near by,
         // and only one further up or down their column tells.
@@ -296,9 +299,9 @@ class Places {
             const bool ends = std::abs(line.right - own.right) < same_place;
             const double middles = line.left + line.right - own.left - own.right;
             const bool is_around = !begins && !ends && std::abs(middles) < 2 * same_place;
-            const bool has_point = !begins && !ends && line.point && own.point &&
-                                   std::abs(*line.point - *own.point) < same_place;
-            left += begins && !ends;
+            const bool has_point =
+                !ends && line.point && own.point && std::abs(*line.point - *own.point) < same_place;
+            left += begins && !ends && !has_point;
             right += ends && !begins;
             centre += is_around;
             point += has_point;
@@ -311,7 +314,11 @@ class Places {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
-        if (right > left && right >= centre) return TextAnchor::Right;
+        // Digits are as wide as each other: a column of them may tell nothing.
+        const bool is_mere_figure = place.kind == TextKind::Cell &&
+                                    own.content == LineContent::Figure &&
+                                    left + right + centre + point == 0;
+        if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
         return centre > left && centre > right ? TextAnchor::Centre : TextAnchor::Left;
     }
 
@@ -337,7 +344,7 @@ class Places {
         std::size_t count = 0;
         std::vector<Rect> extents;
         for (const Paragraph& paragraph : paragraphs_) {
-            const Rect& extent = extents.emplace_back(extent_on_paper(paragraph));
+            const Rect& extent = extents.emplace_back(paragraph.band());
             const bool is_in_cell = places[extents.size() - 1].cell.has_value();
             if (is_in_cell || !paragraph.is_running || extent.width() < 0.4 * around_.paper.width())
                 continue;
@@ -359,20 +366,10 @@ class Places {
         }
     }
 
-    static Rect extent_on_paper(const Paragraph& paragraph) {
-        Rect extent = paragraph.lines.front().band;
-        for (const TextLine& line : paragraph.lines)
-            extent = united(extent, line.band);
-        return extent;
-    }
-
-    // Where an item of one line would go on: as others like it do, or below the text behind its
-    // mark.
-    void find_item_texts(std::vector<TextPlace>& places) const {
-        for (std::size_t i = 0; i < places.size(); ++i) {
-            TextPlace& place = places[i];
-            if (place.kind != TextKind::Item || place.lines.size() > 1) continue;
-            place.text_left = static_cast<float>(paragraphs_[i].lines.front().shape.text_left);
+    // An item of one line would go on as others like it do.
+    static void find_item_texts(std::vector<TextPlace>& places) {
+        for (TextPlace& place : places) {
+            if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
             for (const TextPlace& other : places) {
                 const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
                                      std::abs(other.lines[0].left - place.lines[0].left) < 1;

@@ -1,15 +1,30 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
+#include "drawn_shapes.h"
 #include "page_model.h"
 #include "paragraphs.h"
-#include "surroundings.h"
+#include "table_grid.h"
 
 namespace orvan::pdf {
+
+// What stands around the texts that run one way, on the page turned for them.
+struct Surroundings {
+    Rect paper;                   // as far as it is seen
+    std::size_t page_number = 0;  // from 1
+    DrawnShapes shapes;
+    std::optional<TableGrid> table;
+};
 
 // What each of the paragraphs is, in their order. They are all that run one way.
 std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
                                    const Surroundings& around);
+
+// Tells header and footer from the text of the page, most of which has this size, and how far down
+// the text may come.
+void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
+                     double size, std::vector<TextPlace>& places);
 
 }  // namespace orvan::pdf

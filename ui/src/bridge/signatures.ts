@@ -39,6 +39,10 @@ export interface SignatureReport {
   validationTimeBasis: 'trustedTimestamp' | 'unprovenSigningTime';
   /** The names of fields that later signers filled in, as it was allowed. */
   fieldsFilledLater: string[];
+  /** Where somebody added comments later, as it was allowed. */
+  pagesCommentedLater: number[];
+  /** What was allowed, but lies on lines, faint print or the place of somebody else. */
+  touchedLater: { page: number; fieldName: string }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }

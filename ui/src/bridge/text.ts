@@ -57,6 +57,8 @@ export interface TextBlock {
   kind: TextKind;
   /** Of its lines, which end only for want of room: the sentence goes on in the next one. */
   flowsOn: boolean[];
+  /** The cell that drawn lines make around it. */
+  cell: Rect | null;
 }
 
 /** An embedded font with which the page can draw as the document does. */
@@ -185,10 +187,15 @@ export interface EditRun {
 
 export type FontFamily = 'sans' | 'serif' | 'mono';
 
+/** Characters of the former text, from one up to another, and those of the new one in their place. */
+export type Replaced = [formerStart: number, formerEnd: number, start: number, end: number];
+
 export interface TextEdit {
   blockId: number;
   objectIds: number[];
   newRuns: EditRun[];
+  /** In order: all else is as it was. New letters look like those in whose place they stand. */
+  replaced: Replaced[];
   /** In its column; null leaves it as it stands. */
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | null;
 }

@@ -27,7 +27,7 @@ export async function mayOverwrite(paths: string[]) {
   return present === 0 || confirm(text().question(present), text().replace);
 }
 
-/** The files that commands write for one name: "report-1.pdf", "report-2.pdf" and so on. */
-export function numberedFiles(folder: string, name: string, count: number, extension: string) {
-  return Array.from({ length: count }, (_, index) => `${folder}/${name}-${index + 1}.${extension}`);
+/** The files that commands write for one name, counted from 0: "report-1.pdf", "report-2.pdf" and so on. */
+export function numberedFiles(folder: string, name: string, places: Iterable<number>, extension: string) {
+  return Array.from(places, (place) => `${folder}/${name}-${place + 1}.${extension}`);
 }

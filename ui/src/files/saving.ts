@@ -2,6 +2,8 @@ import { isDocumentSigned, missingPart } from '../bridge/documents';
 import { isFailure, signedDocument } from '../bridge/failure-text';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
+import { marksOf } from '../redaction/marks';
+import { text as markText } from '../redaction/texts';
 import { choose } from '../widgets/confirm';
 import { notify, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { choosePdfToWrite } from './file-dialogs';
@@ -74,11 +76,18 @@ async function write(document: OpenDocument, path: string, onlyIfUnchanged = fal
   return written;
 }
 
+const lastSaid = new WeakMap<OpenDocument, string>();
+
 /** In place of what was said of the save before. */
-function tellOfSaving({ name }: OpenDocument, isWhole: boolean) {
-  const whole = text().saved(name);
-  const without = text().savedWithoutTyped(name);
-  withdrawNews(isWhole ? without : whole);
-  if (isWhole) notify(whole);
-  else warn(without);
+function tellOfSaving(document: OpenDocument, isWhole: boolean) {
+  const { name } = document;
+  const marked = marksOf(document).all.peek()?.length ?? 0;
+  const saved = isWhole ? text().saved(name) : text().savedWithoutTyped(name);
+  // Whoever sends the file now may believe that they are blacked out.
+  const message = marked > 0 ? `${saved} ${markText().stillMarked(marked)}` : saved;
+  const former = lastSaid.get(document);
+  if (former !== undefined) withdrawNews(former);
+  lastSaid.set(document, message);
+  if (isWhole && marked === 0) notify(message);
+  else warn(message);
 }

@@ -1,6 +1,6 @@
 import { type PagePlace, pagePlaces } from '../bridge/boxes';
 import * as commands from '../bridge/pages';
-import { failureText, isFailure } from '../bridge/failure-text';
+import { isFailure } from '../bridge/failure-text';
 import type { PageCrop } from '../bridge/pages';
 import type { Changed } from '../bridge/documents';
 import { newDrawing, put } from '../drawings/drawings';
@@ -10,7 +10,7 @@ import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { goToPage } from '../viewer/viewer-view';
 import { FileFailure } from '../widgets/notices';
 import { orderAfterMove } from './selection';
-import { tellLosses } from './taken-pages';
+import { asInTab, tellLosses, whyNotTaken } from './taken-pages';
 import { text } from './texts';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
@@ -139,9 +139,11 @@ export async function insertFiles(document: OpenDocument, start: number, paths: 
 
 async function insertFile(document: OpenDocument, at: number, path: string) {
   try {
-    const { insertedCount, losses } = await document.change(
-      () => commands.insertPagesFromFile(document.id, at, path),
-      (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
+    const { insertedCount, losses } = await asInTab(path, (file) =>
+      document.change(
+        () => commands.insertPagesFromFile(document.id, at, file),
+        (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
+      ),
     );
     tellLosses(path, losses);
     return insertedCount;
@@ -152,17 +154,17 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
 
 function notInserted(failure: unknown, path: string) {
   if (isFailure(failure, 'SignedDocumentReadOnly')) return failure;
-  const isLocked = isFailure(failure, 'PasswordRequired');
-  const reason = isLocked ? text().isProtected : failureText(failure);
-  return new FileFailure(text().notInserted(fileName(path), reason), `inserting ${path}`);
+  return new FileFailure(text().notInserted(fileName(path), whyNotTaken(failure)), `inserting ${path}`);
 }
 
 /** Replaces neighbouring pages by those of a file. */
 export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
   try {
-    const { losses } = await document.change(
-      () => commands.replacePages(document.id, start, count, path),
-      (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
+    const { losses } = await asInTab(path, (file) =>
+      document.change(
+        () => commands.replacePages(document.id, start, count, file),
+        (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
+      ),
     );
     tellLosses(path, losses);
   } catch (failure) {

@@ -67,7 +67,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     const folder = await chooseFolder();
     if (!folder || !mode) return false;
     const name = document.baseName;
-    if (!(await mayOverwrite(numberedFiles(folder, name, fileCount, 'pdf')))) return false;
+    if (!(await mayOverwrite(numberedFiles(folder, name, Array(fileCount).keys(), 'pdf')))) return false;
     const files = await splitDocument(document.id, mode, folder, name);
     notifyWritten(() => text().done(files.length), files[0]!);
     return true;

@@ -1,5 +1,11 @@
-import type { Loss } from '../bridge/documents';
-import { fileName } from '../documents/open-document';
+import { listBookmarks } from '../bridge/bookmarks';
+import { combineDocuments } from '../bridge/combine';
+import { asShown } from '../bridge/command';
+import { discardTemporaryFile } from '../bridge/create';
+import { type Loss as FileLoss, isDocumentSigned, missingPart } from '../bridge/documents';
+import { failureText, isFailure } from '../bridge/failure-text';
+import { documents } from '../documents/documents';
+import { type OpenDocument, fileName } from '../documents/open-document';
 import { texts } from '../language/language';
 import { notifyFailure, warn } from '../widgets/notices';
 
@@ -10,6 +16,8 @@ export const takenText = texts(
     pages: (name: string) => `“${name}” has fewer pages than it says, so some may be lost.`,
     parts: (name: string) =>
       `Parts of “${name}” are damaged, so something may be missing on its pages.`,
+    protection: (name: string) =>
+      `“${name}” is protected, but pages taken from it are not: they open without its password.`,
     signatures: (name: string) =>
       `Pages taken from “${name}” still show its signatures, but are no longer signed.`,
   },
@@ -19,13 +27,65 @@ export const takenText = texts(
       `„${name}“ ima manje strana nego što u njoj piše, pa su neke možda izgubljene.`,
     parts: (name: string) =>
       `Delovi datoteke „${name}“ su oštećeni, pa na njenim stranama možda nešto nedostaje.`,
+    protection: (name: string) =>
+      `„${name}“ je zaštićen, ali strane uzete iz njega nisu: otvaraju se bez njegove lozinke.`,
     signatures: (name: string) =>
       `Na stranama uzetim iz „${name}“ potpisi se i dalje vide, ali one više nisu potpisane.`,
   },
 );
 
+const text = texts(
+  { isLocked: 'It is protected: open it in a tab with its password first.' },
+  { isLocked: 'Zaštićen je: prvo ga otvorite u kartici pomoću lozinke.' },
+);
+
+/** Why no pages could be taken out of a file. */
+export const whyNotTaken = (failure: unknown) =>
+  isFailure(failure, 'PasswordRequired') ? text().isLocked : failureText(failure);
+
+export type Loss = FileLoss | 'protection';
+
+/** Nothing is wrong with the file then. */
+export const isHarmless = (loss: Loss) => loss === 'protection' || loss === 'signatures';
+
+async function lossesOf(document: OpenDocument): Promise<Loss[]> {
+  const [missing, isSigned] = await Promise.all([missingPart(document.id), isDocumentSigned(document.id)]);
+  const losses: Loss[] = missing ? [missing] : [];
+  if (document.encrypted) losses.push('protection');
+  if (isSigned) losses.push('signatures');
+  return losses;
+}
+
+/** The document of a tab, if that shows more than the file holds or tells without a password. */
+const tabWithMore = (path: string) =>
+  documents
+    .peek()
+    .find((one) => one.path.peek() === path && (one.isUnsaved.peek() || one.encrypted));
+
+/**
+ * For commands that take pages out of a file. Where it is open in a tab, people mean what they see
+ * there: `take` gets a file with that, which is gone afterwards.
+ */
+export async function asInTab<Taken extends { losses: Loss[] }>(
+  path: string,
+  take: (path: string) => Promise<Taken>,
+): Promise<Taken> {
+  const document = tabWithMore(path);
+  if (!document) return take(path);
+  const losses = await lossesOf(document);
+  const copy = await asShown(document.id, async (sourceId) => {
+    const pages = document.pages.peek().map((_, pageIndex) => ({ sourceId, pageIndex, rotation: 0 }));
+    return combineDocuments({ pages, bookmarks: await listBookmarks(sourceId), outputPath: null });
+  });
+  try {
+    return { ...(await take(copy!)), losses };
+  } finally {
+    await discardTemporaryFile(copy!);
+  }
+}
+
 /** After the pages of this file have come into a document. */
 export function tellLosses(path: string, losses: readonly Loss[]) {
   for (const loss of losses)
-    (loss === 'signatures' ? warn : notifyFailure)(takenText()[loss](fileName(path)));
+    (isHarmless(loss) ? warn : notifyFailure)(takenText()[loss](fileName(path)));
 }

@@ -21,7 +21,6 @@ export const text = texts(
     more: 'More for pages',
     filesToInsert: 'PDF files and pictures',
     notInserted: (name: string, reason: string) => `“${name}” was not inserted. ${reason}`,
-    isProtected: 'It is protected: unlock it first.',
     inserted: (count: number, place: number) =>
       `${englishCount(count, 'page')} inserted after page ${place}.`,
     selectFirst: 'Select pages first.',
@@ -49,7 +48,6 @@ export const text = texts(
     more: 'Još za strane',
     filesToInsert: 'PDF datoteke i slike',
     notInserted: (name: string, reason: string) => `„${name}“ nije umetnut. ${reason}`,
-    isProtected: 'Zaštićen je: prvo ga otključajte.',
     inserted: (count: number, place: number) =>
       `${serbianCount(count, 'strana umetnuta', 'strane umetnute', 'strana umetnuto')} posle strane ${place}.`,
     selectFirst: 'Prvo izaberite strane.',

@@ -10,6 +10,8 @@ const sound = {
   subFilter: 'ETSI.CAdES.detached',
   message: '',
   fieldsFilledLater: [] as string[],
+  pagesCommentedLater: [] as number[],
+  touchedLater: [] as { page: number; fieldName: string }[],
 } as SignatureReport;
 const changed = { ...sound, documentIntact: false, coversWholeDocument: false };
 const broken = { ...sound, validity: 'invalidDigest', documentIntact: false } as SignatureReport;

@@ -1,11 +1,11 @@
 import type { SignatureReport } from '../bridge/signatures';
 
 /**
- * What became of a signed document, from good to bad. "filled" means that later signers have filled
- * in fields, "broken" is a signature that does not fit what it stands for, and "changed" one that
+ * What became of a signed document, from good to bad. "commented" and "filled" mean that comments or
+ * values in fields came later, as it was allowed, "broken" is a signature that does not fit what it stands for, and "changed" one that
  * does, but more was changed later than the signer allowed.
  */
-const findings = ['unchanged', 'filled', 'unclear', 'changed', 'broken'] as const;
+const findings = ['unchanged', 'commented', 'filled', 'unclear', 'changed', 'broken'] as const;
 export type Finding = (typeof findings)[number];
 
 export function findingOf(report: SignatureReport): Finding {
@@ -16,12 +16,13 @@ export function findingOf(report: SignatureReport): Finding {
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
   if (!report.coversWholeDocument) return 'unclear';
-  return report.fieldsFilledLater.length ? 'filled' : 'unchanged';
+  if (report.fieldsFilledLater.length) return 'filled';
+  return report.pagesCommentedLater.length ? 'commented' : 'unchanged';
 }
 
 /** Whether every signature holds for what is seen now. */
 export function isSound(finding: Finding | undefined) {
-  return finding === 'unchanged' || finding === 'filled';
+  return finding === 'unchanged' || finding === 'commented' || finding === 'filled';
 }
 
 /** The worst of them speaks for the document. */
@@ -85,6 +86,16 @@ export function coveringOf(reports: readonly SignatureReport[], all: readonly Si
   const covered = reports.flatMap((report) => report.coveredLater)[0];
   const culprit = all.find((report) => report.fieldName === covered?.fieldName);
   return covered && { page: covered.page + 1, name: culprit ? signerOf(culprit) : '' };
+}
+
+/** What else came later, as it was allowed: the pages on which people should look, from 1. */
+export function laterPagesOf(reports: readonly SignatureReport[]) {
+  const numbers = (pages: number[]) =>
+    [...new Set(pages)].sort((a, b) => a - b).map((page) => `${page + 1}`);
+  return {
+    commented: numbers(reports.flatMap((report) => report.pagesCommentedLater)),
+    touched: numbers(reports.flatMap((report) => report.touchedLater.map(({ page }) => page))),
+  };
 }
 
 /** People; authorities only where nobody else is there. */

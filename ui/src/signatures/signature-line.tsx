@@ -10,6 +10,7 @@ import {
   coveringOf,
   isDocumentTimestamp,
   isSound,
+  laterPagesOf,
   signaturesWith,
   signerOf,
   worstDoubt,
@@ -21,6 +22,7 @@ import './signatures.css';
 
 const kinds = {
   unchanged: 'good',
+  commented: undefined,
   filled: undefined,
   unclear: 'warning',
   changed: 'danger',
@@ -73,7 +75,7 @@ function lookOf(
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
-  if (doubt === 'unverified' || (!doubt && finding === 'filled')) return { icon: 'signature' as const };
+  if (doubt === 'unverified' || (!doubt && finding !== 'unchanged' && isSound(finding))) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }
 
@@ -88,6 +90,7 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
   const doubt = isSound(finding) && worstDoubt(reports);
   const covering = finding === 'changed' && coveringOf(reports, reports);
   const fields = finding === 'filled' && found.flatMap((report) => report.fieldsFilledLater);
+  const pages = isSound(finding) && laterPagesOf(reports);
   const summary = text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
   const placeholder = '\n';
@@ -102,6 +105,7 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
       </span>
       {after.slice(stop.length)}
       {fields && ` ${text().theseFields([...new Set(fields)])}`}
+      {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
       {doubt && ` ${text().doubts[doubt](found.length)}`}
     </>

@@ -14,6 +14,7 @@ import {
   findingOf,
   isDocumentTimestamp,
   isSound,
+  laterPagesOf,
   signerOf,
 } from './judgement';
 import { isSigned } from './signed';
@@ -88,6 +89,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               : obstacle && text().obstacles[obstacle],
           ],
           [text().filledLater, report.fieldsFilledLater.join(', ')],
+          [text().alsoLater, text().lookAt(laterPagesOf([report]))],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, report.reason],

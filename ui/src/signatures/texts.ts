@@ -6,6 +6,11 @@ const listOf = (last: string) => (names: readonly string[]) =>
 const qualification = (texts: Record<string, string>) => (key: string) =>
   texts[key.slice(key.lastIndexOf('.') + 1)] ?? texts.indeterminate!;
 
+interface LaterPages {
+  commented: string[];
+  touched: string[];
+}
+
 /** Of so many signers, where one is in doubt. */
 const certificate = (names: number) => (names > 1 ? 'A certificate' : 'The certificate');
 const sertifikat = (names: number) => (names > 1 ? 'Jedan sertifikat' : 'Sertifikat');
@@ -25,9 +30,21 @@ export const text = texts(
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
     theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
+    lookAt: ({ commented, touched }: LaterPages) =>
+      [
+        commented.length && `Comments were added on page ${listOf('and')(commented)}.`,
+        touched.length &&
+          `On page ${listOf('and')(touched)}, something new touches what was there: a line, faint print or words.`,
+      ]
+        .filter(Boolean)
+        .join(' '),
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
+      commented: (names: string) =>
+        names
+          ? `Comments were added after it was signed by ${names}.`
+          : 'Comments were added after it was signed.',
       filled: (names: string) =>
         names
           ? `Fields were filled in after it was signed by ${names}.`
@@ -62,6 +79,7 @@ export const text = texts(
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
+      commented: 'Comments were added after this signature',
       filled: 'Fields were filled in after this signature',
       unclear: 'Cannot be checked completely',
       changed: 'Changed after signing',
@@ -77,6 +95,7 @@ export const text = texts(
     },
     why: 'Why',
     filledLater: 'Filled in later',
+    alsoLater: 'Also later',
     obstacles: {
       certificateIsMissing: 'The signer’s certificate is missing',
       methodIsUnknown: 'It was made with a method that is out of date, or unknown here',
@@ -132,11 +151,23 @@ export const text = texts(
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
     theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
+    lookAt: ({ commented, touched }: LaterPages) =>
+      [
+        commented.length && `Dodati su komentari na strani ${listOf('i')(commented)}.`,
+        touched.length &&
+          `Na strani ${listOf('i')(touched)} nešto novo dodiruje ono što je tu bilo: liniju, bled otisak ili reči.`,
+      ]
+        .filter(Boolean)
+        .join(' '),
     summaries: {
       unchanged: (names: string) =>
         names
           ? `Nije menjano od potpisivanja. Potpis: ${names}.`
           : 'Nije menjano od potpisivanja.',
+      commented: (names: string) =>
+        names
+          ? `Komentari su dodati posle potpisivanja. Potpis: ${names}.`
+          : 'Komentari su dodati posle potpisivanja.',
       filled: (names: string) =>
         names
           ? `Polja su popunjena posle potpisivanja. Potpis: ${names}.`
@@ -171,6 +202,7 @@ export const text = texts(
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
+      commented: 'Komentari su dodati posle ovog potpisa',
       filled: 'Polja su popunjena posle ovog potpisa',
       unclear: 'Ne može potpuno da se proveri',
       changed: 'Izmenjeno posle potpisivanja',
@@ -186,6 +218,7 @@ export const text = texts(
     },
     why: 'Zašto',
     filledLater: 'Popunjeno kasnije',
+    alsoLater: 'Još kasnije',
     obstacles: {
       certificateIsMissing: 'Nedostaje sertifikat potpisnika',
       methodIsUnknown: 'Napravljen je postupkom koji je zastareo ili ovde nije poznat',

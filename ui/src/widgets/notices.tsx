@@ -33,12 +33,12 @@ export interface FailureNotice extends Notice {
   since: number;
 }
 
-/** A failure that names its file, and the ways out of it. */
+/** A failure that names its file or page, and the ways out of it. */
 export class FileFailure extends Error {
   constructor(
     message: string,
     /** What has failed: see `withdrawFailure`. */
-    readonly about: string,
+    readonly about: unknown,
     readonly nextSteps: NoticeAction[] = [],
     /** Whether it concerns the window and not the tab that happens to be open. */
     readonly isForAllTabs = false,

@@ -5,12 +5,11 @@ import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping
 import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
 import { asShown } from '../../bridge/command';
-import type { Loss } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, baseName } from '../../documents/open-document';
 import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
-import { takenText } from '../../pages/taken-pages';
+import { type Loss, isHarmless, takenText } from '../../pages/taken-pages';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
@@ -108,8 +107,9 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
     return true;
   }
 
-  const lossesFrom = ({ losses }: Source): Loss[] =>
-    losses ?? (document && isSigned(document) ? ['signatures'] : []);
+  const own: Loss[] = [];
+  if (document?.encrypted) own.push('protection');
+  if (document && isSigned(document)) own.push('signatures');
   const counts = sources.value.map((source) => chosenPages(source)?.length);
   const pageCount = counts.reduce<number>((sum, count) => sum + (count ?? 0), 0);
   return (
@@ -147,16 +147,11 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
             </p>
           ))}
           {sources.value.flatMap((source) =>
-            lossesFrom(source).map((loss) => (
-              <p key={source.id + loss} class={loss === 'signatures' ? 'quiet' : 'failure'} role="alert">
+            (source.losses ?? own).map((loss) => (
+              <p key={source.id + loss} class={isHarmless(loss) ? 'quiet' : 'failure'} role="alert">
                 {takenText()[loss](source.name)}
               </p>
             )),
-          )}
-          {document?.encrypted && sources.value.some(({ isOpenDocument }) => isOpenDocument) && (
-            <p class="quiet" data-testid="combine-unprotected">
-              {text().isUnprotected(document.name)}
-            </p>
           )}
         </div>
       </div>

@@ -1,9 +1,9 @@
 import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
 import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
-import { type Loss, closePdf } from '../../bridge/documents';
-import { failureText, isFailure } from '../../bridge/failure-text';
+import { closePdf } from '../../bridge/documents';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
+import { type Loss, asInTab, whyNotTaken } from '../../pages/taken-pages';
 import { text } from './texts';
 
 /** A file in the list, or the open document. */
@@ -36,16 +36,18 @@ export function sourceOfDocument(document: OpenDocument): Source {
   };
 }
 
-/** Adds the file to the engine's sources. Throws a text that names it when that fails. */
+/**
+ * Adds the file to the engine's sources, as its tab shows it if it has one. Throws a text that names it
+ * when that fails.
+ */
 export async function addSource(path: string): Promise<Source> {
   try {
-    const { sourceId, name, pageCount, sizeBytes, pageSizes, losses } = await addCombineSource(path);
+    const { sourceId, pageCount, sizeBytes, pageSizes, losses } = await asInTab(path, addCombineSource);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
-    const folder = folderOf(path);
     return {
       id: sourceId,
-      name,
-      folder,
+      name: fileName(path),
+      folder: folderOf(path),
       pageCount,
       sizeBytes,
       firstPage,
@@ -54,8 +56,7 @@ export async function addSource(path: string): Promise<Source> {
       isOpenDocument: false,
     };
   } catch (failure) {
-    const reason = isFailure(failure, 'PasswordRequired') ? text().protected : failureText(failure);
-    throw text().notAdded(fileName(path), reason);
+    throw text().notAdded(fileName(path), whyNotTaken(failure));
   }
 }
 

@@ -24,9 +24,6 @@ export const text = texts(
     defaultName: 'Combined.pdf',
     saved: (name: string) => `“${name}” is saved.`,
     notAdded: (name: string, reason: string) => `“${name}” was not added. ${reason}`,
-    isUnprotected: (name: string) =>
-      `The new file will open without a password, although “${name}” is protected.`,
-    protected: 'It is protected: combine the files from its own tab, or unlock it first.',
     nothingInFolder: 'This folder has no PDF files or pictures.',
   },
   {
@@ -52,9 +49,6 @@ export const text = texts(
     defaultName: 'Spojeno.pdf',
     saved: (name: string) => `„${name}“ je sačuvan.`,
     notAdded: (name: string, reason: string) => `„${name}“ nije dodat. ${reason}`,
-    isUnprotected: (name: string) =>
-      `Nova datoteka će se otvarati bez lozinke, iako je „${name}“ zaštićen.`,
-    protected: 'Zaštićen je: spojite datoteke iz njegove kartice ili ga prvo otključajte.',
     nothingInFolder: 'U ovoj fascikli nema PDF datoteka ni slika.',
   },
 );

@@ -1,12 +1,16 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
-import type { PageText, Paragraph } from '../../text/page-text';
+import { type PageText, type Paragraph, holdsPoint } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
+import { failureText, isFailure } from '../../bridge/failure-text';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
-import { attempt, notifyFailure, refuse, withdrawFailure } from '../../widgets/notices';
+import { type Rect, around } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { FileFailure, attempt, notifyFailure, refuse, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
+import { showTool } from '../../workspace/use-tool';
 import { correctWordAt } from '../recognize-text/word-correction';
 import { ParagraphEditor, type PressedPlace } from './paragraph-editor';
 import { text } from './texts';
@@ -102,10 +106,37 @@ function apply(editor: ParagraphEditor) {
       if (!current.peek()) editor.thaw();
       current.value = editor;
       editor.onChange();
-      throw failure;
+      returnTo(views.get(editor.view.page.peek().id));
+      throw withPlace(failure, editor);
     }
     await newPicture(editor.view);
   });
+}
+
+/** People may read another page by now. */
+function withPlace(failure: unknown, editor: ParagraphEditor) {
+  // These concern the whole document.
+  if (isFailure(failure, 'SignedDocumentReadOnly', 'ForbiddenByOwner')) return failure;
+  const { document, page, index } = editor.view;
+  const show = () => {
+    showTool('edit-text');
+    const place = document.pages.peek().findIndex(({ id }) => id === page.peek().id);
+    currentViewer.peek()?.reveal(place, editor.paragraph.block.bbox);
+    if (current.peek() === editor) editor.focus();
+  };
+  const reason = failureText(failure);
+  const message = document.pages.peek().length > 1 ? text().onPage(index.peek() + 1, reason) : reason;
+  return new FileFailure(message, editor, [{ label: text().show, run: show }]);
+}
+
+/** Pages that are near the screen, by their ids. */
+const views = new Map<number, PageView>();
+
+/** What could not be written stands on its page again as soon as that is shown. */
+function returnTo(view: PageView | undefined) {
+  const editor = current.peek();
+  if (view && editor && editor.view !== view && editor.view.page.peek().id === view.page.peek().id)
+    editor.moveTo(view);
 }
 
 /** What was typed stays to be seen until the page is drawn with it. */
@@ -158,7 +189,7 @@ function paragraphBeside({ paragraphs }: PageText, { block }: Paragraph, step: 1
   return paragraphs[index];
 }
 
-/** Within its frame, or else a little beside it. */
+/** Within its frame, or else in the empty part of its cell, or a little beside it. */
 function paragraphAt({ paragraphs }: PageText, { page, x, y }: PagePoint) {
   const isWithin = (reach: number) => {
     const [across, down] = [reach / page.width, reach / page.height];
@@ -168,7 +199,21 @@ function paragraphAt({ paragraphs }: PageText, { page, x, y }: PagePoint) {
       y >= bbox.y - down &&
       y <= bbox.y + bbox.height + down;
   };
-  return paragraphs.findLast(isWithin(0)) ?? paragraphs.findLast(isWithin(3));
+  const distance = ({ block: { bbox } }: Paragraph) => Math.max(bbox.y - y, y - bbox.y - bbox.height);
+  const inCell = paragraphs
+    .filter(({ block: { cell } }) => cell && holdsPoint(cell, x, y))
+    .sort((one, other) => distance(one) - distance(other));
+  return paragraphs.findLast(isWithin(0)) ?? inCell[0] ?? paragraphs.findLast(isWithin(3));
+}
+
+/** The cell that it has for itself. */
+function ownCell({ block }: Paragraph, paragraphs: readonly Paragraph[]): Rect | undefined {
+  const { cell } = block;
+  if (!cell) return undefined;
+  const isShared = paragraphs.some(
+    (other) => other.block !== block && other.block.cell?.x === cell.x && other.block.cell.y === cell.y,
+  );
+  return isShared ? undefined : around([block.bbox, cell]);
 }
 
 /** Why the words cannot be changed, if so. */
@@ -182,16 +227,16 @@ async function correct(view: PageView, at?: PressedPlace) {
   if (point) await correctWordAt(view, point);
 }
 
-function frameOf(view: PageView, paragraph: Paragraph, words: string) {
+function frameOf(view: PageView, paragraph: Paragraph, cell: Rect | undefined, words: string) {
   const reason = whyFixed(paragraph);
   const frame = document.createElement('div');
-  frame.className = 'paragraph-frame';
+  frame.className = cell ? 'paragraph-frame cell' : 'paragraph-frame';
   frame.dataset.testid = 'paragraph';
   frame.role = 'button';
   frame.ariaLabel = words;
   frame.ariaDisabled = String(reason !== undefined);
   if (!reason && !paragraph.block.overImage) frame.tabIndex = 0;
-  putAt(frame, paragraph.block.bbox);
+  putAt(frame, cell ?? paragraph.block.bbox);
   frame.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
@@ -218,17 +263,23 @@ const layerFor = (document: OpenDocument): PageLayer => ({
       open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY, unit });
     };
     view.element.addEventListener('pointerdown', press);
+    const { id } = view.page.peek();
+    views.set(id, view);
+    returnTo(view);
     const stop = effect(() => {
       const shown = view.page.value;
       textOf(document, shown).then((come) => {
         if (view.page.peek() !== shown) return;
         const paragraphs = come?.paragraphs ?? [];
-        frames.replaceChildren(...paragraphs.map((one) => frameOf(view, one, come!.copy(one))));
+        frames.replaceChildren(
+          ...paragraphs.map((one) => frameOf(view, one, ownCell(one, paragraphs), come!.copy(one))),
+        );
       }, notifyFailure);
     });
     return () => {
       stop();
       view.element.removeEventListener('pointerdown', press);
+      if (views.get(id) === view) views.delete(id);
       if (current.peek()?.view === view) void endEditing();
     };
   },
@@ -244,9 +295,11 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     ended,
   });
   const left = ({ target }: Event) => {
-    const isOwn = target instanceof Element && target.closest(`${ownPlaces}, dialog`);
-    // A press on another paragraph ends this one by itself.
-    if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
+    const isIn = (places: string) => target instanceof Element && target.closest(places);
+    if (isIn(`${ownPlaces}, dialog`)) return;
+    // A press on a page brings the focus there, and may be opening a paragraph.
+    if (isIn('.viewer')) void takeOver();
+    else void endEditing();
   };
   // Also from the fields beside the page, which take over what they hold when they are left.
   const pressed = (event: KeyboardEvent) => {

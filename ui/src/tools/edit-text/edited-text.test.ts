@@ -1,6 +1,14 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { TextRun } from '../../bridge/text';
-import { type Piece, endOfLine, restyled, stretchAround, toRuns } from './edited-text';
+import {
+  type Piece,
+  endOfLine,
+  replacedIn,
+  restyled,
+  retyped,
+  stretchAround,
+  toRuns,
+} from './edited-text';
 
 const run = {
   fontFlags: { bold: false, italic: true, serif: true, monospace: false },
@@ -53,4 +61,51 @@ it('changes the looks of selected letters only', () => {
   expect(toRuns(plain)).toEqual([
     { ...untouched, text: 'one\ntwo three', fontSize: 20, fontFlags: run.fontFlags },
   ]);
+});
+
+describe('typing beside bold words', () => {
+  const texts = ['I, ', 'Helen Marlowe', ', born'];
+  const [plain, bold, rest] = texts.map((text) => ({ ...run, text }));
+  const runs = [plain!, bold!, rest!];
+  const pieces = runs.map((each) => piece(each.text, { run: each }));
+  const boldIn = (present: readonly Piece[]) =>
+    present.flatMap(({ run: each, text }) => (each === bold ? text : [])).join('');
+
+  it.each([
+    ['behind them', 'I, Helen Marlowe-Jones, born', 22, 'Helen Marlowe-Jones'],
+    ['in front of them', 'I, Mrs Helen Marlowe, born', 7, 'Helen Marlowe'],
+    ['in front of all', 'Yes, I, Helen Marlowe, born', 5, 'Helen Marlowe'],
+    ['in their place', 'I, Ann, born', 6, 'Ann'],
+    ['in place of the first of them', 'I, Ann Marlowe, born', 6, 'Ann Marlowe'],
+    ['in place of what stands before them', 'You, Helen Marlowe, born', 5, 'Helen Marlowe'],
+    ['the letter that follows', 'I, Helen Marlowe,, born', 17, 'Helen Marlowe,'],
+  ])('%s', (_where, text, caret, expected) => {
+    const typed = retyped(pieces, text, caret);
+    expect(typed.map((each) => each.text).join('')).toBe(text);
+    expect(boldIn(typed)).toBe(expected);
+    // The engine hears of just that.
+    const [old, present] = [texts.join(''), toRuns(typed).map((each) => each.text).join('')];
+    let [told, at] = ['', 0];
+    for (const [formerStart, formerEnd, start, end] of replacedIn(runs, typed)) {
+      told += old.slice(at, formerStart) + present.slice(start, end);
+      at = formerEnd;
+    }
+    expect(told + old.slice(at)).toBe(text);
+  });
+
+  it('once they were deleted', () => {
+    const deleted = retyped(pieces, 'I, , born', 3);
+    expect(boldIn(retyped(deleted, 'I, A, born', 4))).toBe('');
+    expect(boldIn(retyped(deleted, 'I, A, born', 4, pieces[1]))).toBe('A');
+  });
+});
+
+it('tells what was replaced in each text of the document', () => {
+  const [one, other] = ['popu-', '\nlar words'].map((text) => ({ text }) as TextRun);
+  const broken = [piece('popu', { run: one }), piece('\u00ad', { run: other, break: '\u00ad' })];
+  const replaced = (text: string) => replacedIn([one!, other!], [...broken, piece(text, { run: other })]);
+  expect(replaced('lar words')).toEqual([]);
+  expect(replaced('lar new words')).toEqual([[10, 10, 10, 14]]);
+  const inFront = [piece('un', { run: one }), piece('popu-', { run: one }), piece('\nlar words', { run: other })];
+  expect(replacedIn([one!, other!], inFront)).toEqual([[0, 1, 0, 3]]);
 });

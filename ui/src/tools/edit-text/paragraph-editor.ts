@@ -9,7 +9,17 @@ import { paperColour } from '../../viewer/paper-colour';
 import { familyOf } from '../../viewer/program-fonts';
 import { ScaledCaret } from '../../viewer/scaled-caret';
 import { PageBelow } from './below';
-import { type Changes, endOfLine, restyled, stretchAround, toRuns } from './edited-text';
+import {
+  type Changes,
+  areAlike,
+  endOfLine,
+  firstGone,
+  replacedIn,
+  restyled,
+  retyped,
+  stretchAround,
+  toRuns,
+} from './edited-text';
 import { type ShapedPiece, shapeOf } from './paragraph-shape';
 import { type TypingFonts, typingFonts } from './typing-fonts';
 
@@ -58,14 +68,19 @@ export class ParagraphEditor {
   readonly missing = signal('');
 
   #field = document.createElement('div');
-  #caret: ScaledCaret;
+  #caret?: ScaledCaret;
   #pieces = new Map<Node, ShapedPiece>();
   #selection = { start: 0, end: 0 };
+  /** As it was before the letters that are being typed. */
+  #former?: ShapedPiece[];
+  /** What was deleted last, where that was a text of its own, and the place. */
+  #gone?: { piece: ShapedPiece; place: number };
   #isJustified: boolean;
   #isSetAnew = false;
   /** How far its lines reach. */
   #room: number;
-  #below: PageBelow;
+  #below?: PageBelow;
+  #newBelow: () => PageBelow;
   /** Of the field, when it was opened. */
   #height: number;
   #past: State[] = [];
@@ -88,7 +103,7 @@ export class ParagraphEditor {
   }
 
   private constructor(
-    readonly view: PageView,
+    public view: PageView,
     readonly paragraph: Paragraph,
     shape: ReturnType<typeof shapeOf>,
     private typing: TypingFonts,
@@ -129,8 +144,13 @@ export class ParagraphEditor {
     // Fonts for typing are one em high, four fifths of it above the baseline.
     this.#pitch = pitch;
     this.#top = baseline - (pitch - size) / 2 - 0.8 * size;
-    field.addEventListener('beforeinput', () => this.#remember());
-    field.addEventListener('input', () => {
+    field.addEventListener('beforeinput', () => {
+      this.#remember();
+      this.#former ??= this.#read();
+    });
+    field.addEventListener('compositionend', () => this.#dress());
+    field.addEventListener('input', (event) => {
+      if (!(event as InputEvent).isComposing) this.#dress();
       if (this.#isJustified && this.alignment.peek() === null) this.#setAnew();
       this.#changed();
     });
@@ -141,15 +161,24 @@ export class ParagraphEditor {
     this.#cover.append(cover);
     this.element.append(field);
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
-    view.element.append(this.#cover, this.element);
-    this.#caret = new ScaledCaret(field, view.element);
+    this.#newBelow = () => new PageBelow(this.view, angle === 0 ? below : null, colour, this.element);
+    this.moveTo(view);
     this.#isJustified = isJustified && paragraph.block.direction === 'ltr';
     this.#room = Math.max(typing.reach.width, width);
     this.#place();
     this.#render(pieces);
     this.#height = field.offsetHeight;
-    this.#below = new PageBelow(view, angle === 0 ? below : null, colour, this.element);
     this.#written = JSON.stringify(this.#edited);
+  }
+
+  /** Shows it on its page, which may have left the screen meanwhile. */
+  moveTo(view: PageView) {
+    this.view = view;
+    this.#caret?.close();
+    this.#below?.close();
+    view.element.append(this.#cover, this.element);
+    this.#caret = new ScaledCaret(this.#field, view.element);
+    this.#below = this.#newBelow();
   }
 
   /** Puts the caret where the pointer is, or to the end. */
@@ -250,15 +279,16 @@ export class ParagraphEditor {
   async apply() {
     const { document: file, index } = this.view;
     const page = index.peek();
-    const { id: blockId, objectIds } = this.paragraph.block;
+    const { id: blockId, objectIds, runs } = this.paragraph.block;
     const edited = this.#edited;
+    const replaced = replacedIn(runs, this.#read());
     const former = this.#written;
     this.#written = JSON.stringify(edited);
     try {
       await changeText(
         file,
         (changed) => changed === page,
-        (drawings) => applyTextEdit(file.id, page, { blockId, objectIds, ...edited }, drawings),
+        (drawings) => applyTextEdit(file.id, page, { blockId, objectIds, ...edited, replaced }, drawings),
         () => stateToReplace(file, this.#writtenState),
       );
       this.#writtenState = file.state;
@@ -289,7 +319,7 @@ export class ParagraphEditor {
   freeze() {
     this.#field.contentEditable = 'false';
     this.#field.blur();
-    this.#caret.hide();
+    this.#caret?.hide();
   }
 
   thaw() {
@@ -301,12 +331,30 @@ export class ParagraphEditor {
     document.removeEventListener('selectionchange', this.#selected);
     this.#cover.remove();
     this.element.remove();
-    this.#below.close();
-    this.#caret.close();
+    this.#below?.close();
+    this.#caret?.close();
   }
 
   /** Called whenever there is something new. */
   onChange = () => {};
+
+  /** Gives new letters the looks that they will have on the page: the web view has its own rules. */
+  #dress() {
+    const former = this.#former;
+    if (!former) return;
+    this.#former = undefined;
+    const present = this.#read();
+    const { focusNode, focusOffset } = getSelection()!;
+    const caret = this.#placeOf(focusNode!, focusOffset);
+    const gone = this.#gone?.place === this.#selection.start ? this.#gone.piece : undefined;
+    const text = present.map((piece) => piece.text).join('');
+    const pieces = retyped(former, text, caret, gone);
+    const deleted = firstGone(former, pieces);
+    this.#gone = deleted && { piece: deleted, place: caret };
+    if (areAlike(pieces, present) || pieces.length === 0) return;
+    this.#render(pieces);
+    this.#select(caret, caret);
+  }
 
   /** Blanks that were made wider for the old lines get their own width back, from this line on. */
   #setAnew() {
@@ -339,7 +387,7 @@ export class ParagraphEditor {
     this.missing.value = [...lacking].join(' ');
     // Nothing moves up into the place of a paragraph that is gone.
     const growth = this.#field.textContent!.trim() ? this.#field.offsetHeight - this.#height : 0;
-    this.#below.moveBy(growth / enlargement);
+    this.#below?.moveBy(growth / enlargement);
     this.onChange();
   }
 
@@ -455,7 +503,8 @@ export class ParagraphEditor {
     const range = selection.getRangeAt(0);
     const start = this.#placeOf(range.startContainer, range.startOffset);
     this.#selection = { start, end: start + range.toString().length };
-    const looks = this.#looksAt(start);
+    // What is typed at a caret looks like the letter before it.
+    const looks = this.#looksAt(range.collapsed ? Math.max(start - 1, 0) : start);
     // Another value would draw the panel anew, for every letter.
     if (JSON.stringify(looks) !== JSON.stringify(this.looks.peek())) this.looks.value = looks;
   };

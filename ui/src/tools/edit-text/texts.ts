@@ -20,6 +20,8 @@ export const text = texts(
     mono: 'Typewriter',
     missing: (letters: string) =>
       `The font of the document has no ${letters}. Words with such letters are written in a similar font.`,
+    onPage: (number: number, reason: string) => `Page ${number}: ${reason}`,
+    show: 'Show',
     done: 'Done',
     cancel: 'Cancel',
   },
@@ -42,6 +44,8 @@ export const text = texts(
     mono: 'Pisaća mašina',
     missing: (letters: string) =>
       `Font dokumenta nema ${letters}. Reči s tim slovima biće napisane sličnim fontom.`,
+    onPage: (number: number, reason: string) => `Strana ${number}: ${reason}`,
+    show: 'Prikaži',
     done: 'Gotovo',
     cancel: 'Odustani',
   },

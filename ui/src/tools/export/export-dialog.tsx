@@ -32,7 +32,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     const folder = await chooseFolder();
     if (!folder || !indices) return false;
     const name = document.baseName;
-    const names = numberedFiles(folder, name, indices.length, format.value);
+    const names = numberedFiles(folder, name, indices, format.value);
     if (!(await mayOverwrite(names))) return false;
     const files = await exportImages(
       document.id,
@@ -41,6 +41,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       Number(dpi.value),
       folder,
       name,
+      true,
     );
     notifyWritten(() => text().picturesSaved(files.length), files[0]!);
     return true;

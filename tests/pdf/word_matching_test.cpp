@@ -1,8 +1,8 @@
-#include "edit/word_matching.h"
+#include "pdf/text/word_matching.h"
 
 #include <gtest/gtest.h>
 
-namespace orvan::edit {
+namespace orvan::pdf {
 namespace {
 
 // What of the new text stood in the old one.
@@ -26,4 +26,4 @@ TEST(MatchWords, FindsWhatStays) {
 }
 
 }  // namespace
-}  // namespace orvan::edit
+}  // namespace orvan::pdf

@@ -4,10 +4,10 @@
 #include <string>
 #include <string_view>
 
+#include "page_text_layout.h"
 #include "pdf/pdfium_document.h"
-#include "pdf/text/page_text_layout.h"
 
-namespace orvan::edit {
+namespace orvan::pdf {
 
 // The words of a page and of those around it. They tell whether the hyphen at the end of a line
 // only broke a word or belongs to it ("well-known"): a page holds nothing else about that.
@@ -15,7 +15,7 @@ class NearbyWords {
   public:
     // Reads the pages around this one when it is first asked. Where the document is may not change
     // until then.
-    NearbyWords(const pdf::PdfiumDocument& document, std::size_t page)
+    NearbyWords(const PdfiumDocument& document, std::size_t page)
         : document_(&document), page_(page) {}
 
     // The word that a line's end broke, whole and in small letters: `text` ends with the hyphen,
@@ -25,12 +25,12 @@ class NearbyWords {
 
   private:
     void read();
-    void add(const pdf::PageTextLayout& blocks);
+    void add(const PageTextLayout& blocks);
     bool has(const std::u32string& word) const { return words_.contains(word); }
 
-    const pdf::PdfiumDocument* document_;
+    const PdfiumDocument* document_;
     std::size_t page_;
     std::set<std::u32string> words_;  // in small letters; those with hyphens as well
 };
 
-}  // namespace orvan::edit
+}  // namespace orvan::pdf

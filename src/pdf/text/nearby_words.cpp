@@ -9,9 +9,9 @@
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
-#include "pdf/text/page_inspection.h"
+#include "page_inspection.h"
 
-namespace orvan::edit {
+namespace orvan::pdf {
 
 namespace {
 
@@ -70,7 +70,7 @@ void NearbyWords::read() {
     const std::size_t end = std::min(page_ + pages_around + 1, count);
     for (std::size_t page = page_ - std::min(page_, pages_around); page < end; ++page) {
         try {
-            add(pdf::inspect_page_text(*document_, page));
+            add(inspect_page_text(*document_, page));
         } catch (const AppError&) {
             continue;  // a page that cannot be read has nothing to tell
         }
@@ -78,10 +78,10 @@ void NearbyWords::read() {
     words_.insert(U"");  // read, whatever was found
 }
 
-void NearbyWords::add(const pdf::PageTextLayout& blocks) {
+void NearbyWords::add(const PageTextLayout& blocks) {
     std::u32string text;
-    for (const pdf::TextBlock& block : blocks) {
-        for (const pdf::TextRun& run : block.runs)
+    for (const TextBlock& block : blocks) {
+        for (const TextRun& run : block.runs)
             text += composed(code_points(run.text));
         text += U'\n';
     }
@@ -99,4 +99,4 @@ void NearbyWords::add(const pdf::PageTextLayout& blocks) {
     }
 }
 
-}  // namespace orvan::edit
+}  // namespace orvan::pdf

@@ -1,0 +1,79 @@
+#include "annotation_places.h"
+
+#include <algorithm>
+
+#include "../page_tree.h"
+#include "base/numbers.h"
+#include "page_frame.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// Coordinates x y x y ..., or lists of them.
+QPDFObjectHandle moved(QPDFObjectHandle points, Point by, int depth = 0) {
+    QPDFObjectHandle out = QPDFObjectHandle::newArray();
+    for (int i = 0; i < points.getArrayNItems(); ++i) {
+        QPDFObjectHandle item = points.getArrayItem(i);
+        if (const std::optional<double> number = number_of(item)) {
+            const double sum = *number + (i % 2 == 0 ? by.x : by.y);
+            item = QPDFObjectHandle::newReal(pdf_real(static_cast<float>(sum)));
+        } else if (item.isArray() && depth == 0) {
+            item = moved(item, by, depth + 1);
+        }
+        out.appendItem(item);
+    }
+    return out;
+}
+
+}  // namespace
+
+std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page) {
+    QPDFObjectHandle list = page.getKey("/Annots");
+    std::vector<PlacedAnnotation> found;
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
+        QPDFObjectHandle annotation = list.getArrayItem(i);
+        if (!annotation.isDictionary()) continue;
+        if (const std::optional<Rect> place = read_rect(annotation.getKey("/Rect")))
+            found.push_back({i, annotation, place->normalised()});
+    }
+    return found;
+}
+
+std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
+    std::vector<double> numbers;
+    for (int i = 0; quad_points.isArray() && i < quad_points.getArrayNItems(); ++i) {
+        if (const auto number = number_of(quad_points.getArrayItem(i))) numbers.push_back(*number);
+    }
+    std::vector<Rect> quads;
+    for (std::size_t i = 0; i + 8 <= numbers.size(); i += 8) {
+        const double* n = &numbers[i];
+        const auto [left, right] = std::minmax({n[0], n[2], n[4], n[6]});
+        const auto [bottom, top] = std::minmax({n[1], n[3], n[5], n[7]});
+        quads.push_back({left, bottom, right, top});
+    }
+    return quads;
+}
+
+void set_areas(QPDFObjectHandle annotation, const std::vector<Rect>& areas, bool with_quads) {
+    Rect around = areas.at(0);
+    QPDFObjectHandle points = QPDFObjectHandle::newArray();
+    for (const Rect& area : areas) {
+        around = {std::min(around.left, area.left), std::min(around.bottom, area.bottom),
+                  std::max(around.right, area.right), std::max(around.top, area.top)};
+        for (const double number : {area.left, area.top, area.right, area.top, area.left,
+                                    area.bottom, area.right, area.bottom})
+            points.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
+    }
+    annotation.replaceKey("/Rect", rect_array_object(around));
+    if (with_quads) annotation.replaceKey("/QuadPoints", points);
+}
+
+void move_points(QPDFObjectHandle annotation, Point by) {
+    for (const char* key : {"/QuadPoints", "/InkList", "/L", "/Vertices", "/CL"}) {
+        QPDFObjectHandle points = annotation.getKey(key);
+        if (points.isArray()) annotation.replaceKey(key, moved(points, by));
+    }
+}
+
+}  // namespace orvan::pdfobj

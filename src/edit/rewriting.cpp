@@ -1,0 +1,340 @@
+#include "rewriting.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <unordered_map>
+
+#include "base/text_order.h"
+#include "pdf/text/word_matching.h"
+
+namespace orvan::edit {
+
+using pdf::is_new;
+using pdfobj::TextElement;
+
+namespace {
+
+// One character of a text, without the differences that reading it may have made.
+struct DrawnLetter {
+    char32_t character = 0;
+    std::size_t place = 0;  // in the text, or among the elements
+    bool operator==(const DrawnLetter& other) const { return character == other.character; }
+};
+
+void add_letter(std::vector<DrawnLetter>& letters, char32_t c, std::size_t place) {
+    static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+    if (is_blank(c)) return;
+    if (c == 0xAD || c == 0x2010 || c == 0x2011) c = '-';
+    if (c >= 0xFB00 && c <= 0xFB04) {
+        for (const char32_t part : ligatures[c - 0xFB00])
+            letters.push_back({part, place});
+    } else {
+        letters.push_back({c, place});
+    }
+}
+
+std::vector<DrawnLetter> letters_of(std::u32string_view text) {
+    std::vector<DrawnLetter> letters;
+    for (std::size_t i = 0; i < text.size(); ++i)
+        add_letter(letters, text[i], i);
+    return letters;
+}
+
+std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
+                                    const pdfobj::FontCodes& font) {
+    std::vector<DrawnLetter> letters;
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+        if (!elements[i].is_letter) continue;
+        for (const char32_t c : font.text(elements[i].code))
+            add_letter(letters, c, i);
+    }
+    return letters;
+}
+
+// What a gap between words measures where there is no letter for it, in ems.
+double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font) {
+    std::vector<double> gaps;
+    for (const TextElement& element : elements) {
+        if (!element.is_letter && is_blank(element, font)) gaps.push_back(-element.gap / 1000);
+    }
+    if (gaps.empty()) return usual_blank;
+    const auto middle = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
+    std::ranges::nth_element(gaps, middle);
+    return *middle;
+}
+
+// Some programs tell no true widths, and put every letter in its place with a gap behind it. What
+// is written between such letters needs the same gaps.
+void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<TextElement>& letters) {
+    constexpr double least = 100;  // more than any pair of letters is moved together
+    std::unordered_map<std::uint32_t, double> gaps;
+    std::vector<double> all;
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < old_letters.size(); ++i) {
+        if (!old_letters[i].is_letter) continue;
+        ++count;
+        const bool has_gap = i + 1 < old_letters.size() && old_letters[i + 1].gap > least;
+        if (!has_gap) continue;
+        gaps[old_letters[i].code] = old_letters[i + 1].gap;
+        all.push_back(old_letters[i + 1].gap);
+    }
+    if (all.size() < 3 || 2 * all.size() < count) return;
+    const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
+    std::ranges::nth_element(all, middle);
+    std::vector<TextElement> spaced;
+    for (const TextElement& letter : letters) {
+        spaced.push_back(letter);
+        if (!letter.is_letter) continue;
+        const auto known = gaps.find(letter.code);
+        spaced.push_back({.gap = known == gaps.end() ? *middle : known->second});
+    }
+    letters = std::move(spaced);
+}
+
+// Letters that take as much room as those that stood there, such as other digits, get the same
+// gaps: then nothing beside them moves.
+std::vector<TextElement> with_gaps_of(const std::vector<TextElement>& gone,
+                                      std::vector<TextElement> letters,
+                                      const pdfobj::FontCodes& font) {
+    double lacking = 0;
+    for (const TextElement& element : gone)
+        lacking += element.is_letter ? font.width(element.code) : 0;
+    for (const TextElement& element : letters)
+        lacking -= element.is_letter ? font.width(element.code) : 0;
+    const bool are_as_many = std::ranges::count(gone, true, &TextElement::is_letter) ==
+                             std::ranges::count(letters, true, &TextElement::is_letter);
+    if (!are_as_many || std::abs(lacking) > 1e-4) return letters;
+    std::erase_if(letters, [](const TextElement& element) { return !element.is_letter; });
+    auto next = letters.begin();
+    std::vector<TextElement> placed(gone.begin(), gone.end());
+    for (TextElement& element : placed) {
+        if (element.is_letter) element = *next++;
+    }
+    return placed;
+}
+
+// In any order.
+bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
+    std::ranges::sort(a, {}, &DrawnLetter::character);
+    std::ranges::sort(b, {}, &DrawnLetter::character);
+    return a == b;
+}
+
+// The words of a text, the last one first.
+std::u32string words_turned_round(std::u32string_view text) {
+    std::u32string turned;
+    for (std::size_t end = text.size(); end > 0;) {
+        const bool is_gap = is_blank(text[end - 1]);
+        std::size_t begin = end;
+        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
+            --begin;
+        turned += text.substr(begin, end - begin);
+        end = begin;
+    }
+    return turned;
+}
+
+// Whether the letters show a row of numbers that is read from the right: each of them runs to the
+// right all the same.
+bool show_numbers_from_right(const std::vector<TextElement>& elements,
+                             const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (!font.is_known() || visual_order(text) != text) return false;
+    const std::vector<DrawnLetter> shown = letters_of(elements, font);
+    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
+}
+
+// The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
+std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
+                                      const pdfobj::FontCodes& font, std::u32string_view text,
+                                      const std::vector<DrawnLetter>& read) {
+    std::vector<DrawnLetter> shown = letters_of(elements, font);
+    if (shown == read) return shown;
+    // Text that runs to the left is read in another order than it is drawn.
+    if (visual_order(text) != text || have_same_letters(read, shown)) return {};
+    return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
+}
+
+// What draws one character, with the gaps behind it.
+struct DrawnCharacter {
+    std::vector<TextElement> elements{};
+    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
+};
+
+// Empty when nobody can tell.
+std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
+    if (!font.is_known()) return {};
+    const std::vector<DrawnLetter> read = letters_of(text.text);
+    const std::vector<DrawnLetter> shown = find_letters(text.letters, font, text.text, read);
+    if (shown.empty()) return {};
+    std::vector<DrawnCharacter> characters(text.text.size());
+    std::vector<std::size_t> owners(text.letters.size(), is_new);
+    for (std::size_t i = 0; i < shown.size(); ++i) {
+        std::size_t& owner = owners[shown[i].place];
+        if (owner == is_new) owner = read[i].place;
+        characters[read[i].place].is_in_ligature = owner != read[i].place;
+    }
+    std::size_t next = 0;  // behind the present character
+    for (std::size_t i = 0; i < owners.size(); ++i) {
+        if (owners[i] != is_new) {
+            next = owners[i] + 1;
+        } else if (next < text.text.size() && is_blank(text.text[next]) &&
+                   is_blank(text.letters[i], font)) {
+            ++next;
+        }
+        characters[next == 0 ? 0 : next - 1].elements.push_back(text.letters[i]);
+    }
+    return characters;
+}
+
+std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
+                                   std::u32string_view old_text, std::u32string_view new_text) {
+    std::vector<std::size_t> kept(new_text.size(), is_new);
+    if (old.empty()) return kept;
+    // Lines are set again and again in parts of what they were.
+    const std::size_t whole = old_text.find(new_text);
+    if (whole == old_text.npos) {
+        kept = pdf::match_words(old_text, new_text);
+    } else {
+        std::iota(kept.begin(), kept.end(), whole);
+    }
+    // A ligature stays or goes as a whole.
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        if (kept[i] == is_new || !old[kept[i]].is_in_ligature) continue;
+        if (i == 0 || kept[i - 1] != kept[i] - 1) kept[i] = is_new;
+    }
+    for (std::size_t i = kept.size(); i-- > 0;) {
+        const std::size_t next = kept[i] + 1;
+        if (kept[i] == is_new || next == old.size() || !old[next].is_in_ligature) continue;
+        if (i + 1 == kept.size() || kept[i + 1] != next) kept[i] = is_new;
+    }
+    return kept;
+}
+
+// The cells of a row that one text draws, as they get other letters.
+class Cells {
+  public:
+    Cells(const ShownText& old, const std::vector<DrawnCharacter>& characters,
+          const pdfobj::GraphicsState& state)
+        : state_(state), stops_(old.stops), cells_(old.stops.size() + 1) {
+        for (std::size_t i = 0; i < characters.size(); ++i) {
+            Cell& cell = cells_[number_of(i)];
+            cell.growth -= advance_of(characters[i].elements, state);
+            cell.is_number &= !u_isalpha(static_cast<UChar32>(old.text[i]));
+        }
+        cells_[0].is_number = false;  // what stands first keeps its left edge
+    }
+
+    // Of the cell in which an old character stands.
+    std::size_t number_of(std::size_t character) const {
+        return static_cast<std::size_t>(std::ranges::upper_bound(stops_, character) -
+                                        stops_.begin());
+    }
+
+    void add(std::size_t cell, std::size_t place, const std::vector<TextElement>& letters) {
+        if (!cells_[cell].begin) cells_[cell].begin = place;
+        cells_[cell].growth += advance_of(letters, state_);
+    }
+
+    // Hands the growth of each cell to the gap beside it, unless hardly anything would be left.
+    void keep_places(std::vector<TextElement>& letters) const {
+        constexpr double least_gap = 0.5;  // ems
+        const double em = state_.font_size * state_.scale;
+        for (std::size_t i = cells_.size(); i-- > 1 && em != 0;) {
+            const Cell& before = cells_[i - 1];
+            const double by = (before.is_number ? 0 : before.growth) +
+                              (cells_[i].is_number ? cells_[i].growth : 0);
+            if (!cells_[i].begin || std::abs(by) < 1e-6 * std::abs(em)) continue;
+            const auto place = letters.begin() + static_cast<std::ptrdiff_t>(*cells_[i].begin);
+            const double gap = hanging_blank({letters.begin(), place}, state_);
+            if ((gap - by) / em >= least_gap) letters.insert(place, {.gap = by / em * 1000});
+        }
+    }
+
+  private:
+    struct Cell {
+        std::optional<std::size_t> begin{};  // among the new letters
+        double growth = 0;                   // in text space
+        bool is_number = true;
+    };
+    const pdfobj::GraphicsState& state_;
+    const std::vector<std::uint32_t>& stops_;
+    std::vector<Cell> cells_;
+};
+
+}  // namespace
+
+std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state) {
+    std::vector<double> widths;
+    for (const DrawnCharacter& character : characters_of(text, *state.font))
+        widths.push_back(advance_of(character.elements, state));
+    return widths;
+}
+
+std::vector<std::size_t> find_kept(const ShownText& old, std::u32string_view new_text,
+                                   const pdfobj::FontCodes& font) {
+    return find_kept(characters_of(old, font), old.text, new_text);
+}
+
+bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
+               const pdfobj::FontCodes& font, std::size_t begin, std::size_t end) {
+    for (std::size_t next = begin; begin < end; begin = next) {
+        next = begin + 1;
+        if (kept[begin] != is_new) continue;
+        while (next < end && kept[next] == is_new)
+            ++next;
+        if (!covers(font, text.substr(begin, next - begin))) return false;
+    }
+    return true;
+}
+
+std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
+                                         const pdfobj::GraphicsState& state, bool right_to_left) {
+    const pdfobj::FontCodes& font = *state.font;
+    if (new_text == old.text) return old.letters;
+    if (show_numbers_from_right(old.letters, font, old.text)) {
+        return rewrite_letters({old.letters, words_turned_round(old.text)},
+                               words_turned_round(new_text), state, false);
+    }
+    const std::vector<DrawnCharacter> characters = characters_of(old, font);
+    const std::vector<std::size_t> kept = find_kept(characters, old.text, new_text);
+    const double blank = blank_among(old.letters, font);
+    Cells cells(old, characters, state);
+    std::vector<TextElement> elements;
+    std::size_t old_end = 0;  // of the characters that have been looked at
+    for (std::size_t begin = 0, end = 0; begin < new_text.size(); begin = end) {
+        end = begin + 1;
+        std::vector<TextElement> letters;
+        std::size_t cell = cells.number_of(old_end == 0 ? 0 : old_end - 1);
+        if (kept[begin] != is_new) {
+            letters = characters[kept[begin]].elements;
+            cell = cells.number_of(kept[begin]);
+            old_end = kept[begin] + 1;
+        } else {
+            while (end < new_text.size() && kept[end] == is_new)
+                ++end;
+            const std::size_t next = end < new_text.size() ? kept[end] : characters.size();
+            std::vector<TextElement> gone = characters.empty() ? old.letters : letters;
+            for (std::size_t i = old_end; i < next; ++i)
+                gone.insert(gone.end(), characters[i].elements.begin(),
+                            characters[i].elements.end());
+            const std::u32string_view text = new_text.substr(begin, end - begin);
+            // A part of a number runs to the right, signs at its ends included.
+            const bool is_all = text.size() == new_text.size();
+            const bool turns_round = right_to_left && (is_all || visual_order(text) != text);
+            letters = write_letters(text, state, blank, turns_round);
+            if (!is_all) add_gaps_like(old.letters, letters);
+            letters = with_gaps_of(gone, std::move(letters), font);
+            const bool joins_next = end < new_text.size() && !is_blank(text.back());
+            if (joins_next) cell = cells.number_of(next);
+        }
+        cells.add(cell, elements.size(), letters);
+        elements.insert(elements.end(), letters.begin(), letters.end());
+    }
+    cells.keep_places(elements);
+    return elements;
+}
+
+}  // namespace orvan::edit

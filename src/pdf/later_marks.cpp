@@ -1,0 +1,422 @@
+#include "later_marks.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <set>
+
+#include "base/numbers.h"
+#include "morvel/changes/field_value.h"
+#include "pdfobj/appearances/form.h"
+#include "pdfobj/appearances/shown.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/pictures/picture.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/syntax.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+using pdfobj::Operation;
+
+constexpr std::size_t largest_form = 1 << 20;
+
+using Operators = std::map<std::string_view, std::string_view>;
+
+// The operands of each: n is a number, / a name, s a string, a an array.
+const Operators drawing{
+    {"q", ""},     {"Q", ""},       {"cm", "nnnnnn"}, {"w", "n"},     {"J", "n"},
+    {"j", "n"},    {"M", "n"},      {"m", "nn"},      {"l", "nn"},    {"v", "nnnn"},
+    {"y", "nnnn"}, {"c", "nnnnnn"}, {"h", ""},        {"re", "nnnn"}, {"S", ""},
+    {"s", ""},     {"f", ""},       {"F", ""},        {"f*", ""},     {"B", ""},
+    {"B*", ""},    {"b", ""},       {"b*", ""},       {"n", ""},      {"Do", "/"}};
+const Operators writing{
+    {"q", ""},    {"Q", ""},     {"cm", "nnnnnn"}, {"BT", ""},       {"ET", ""},  {"Tc", "n"},
+    {"Tw", "n"},  {"Tz", "n"},   {"TL", "n"},      {"Tf", "/n"},     {"Tr", "n"}, {"Ts", "n"},
+    {"Td", "nn"}, {"TD", "nn"},  {"T*", ""},       {"Tm", "nnnnnn"}, {"Tj", "s"}, {"TJ", "a"},
+    {"'", "s"},   {"\"", "nns"}, {"Do", "/"}};
+// Colours, clips and the like: without them nothing is marked less.
+const std::set<std::string_view> effects{"W",   "W*",  "d",   "ri", "i",   "gs", "g",  "G",
+                                         "rg",  "RG",  "k",   "K",  "cs",  "CS", "sc", "SC",
+                                         "scn", "SCN", "BMC", "MP", "BDC", "DP", "EMC"};
+
+bool fits(std::string_view operand, char kind) {
+    constexpr double largest = 1e6;  // some viewers cut off what is larger
+    const bool is_string =
+        operand.starts_with('(') || (operand.starts_with('<') && !operand.starts_with("<<"));
+    if (kind == 's') return is_string;
+    if (kind != 'n') return operand.starts_with(kind == 'a' ? '[' : '/');
+    const auto number = parse_number<double>(operand);
+    return number && std::abs(*number) <= largest;
+}
+
+// Nobody can tell what all viewers make of it.
+struct Unclear {};
+
+QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Operation& user) {
+    return resources.getKeyIfDict(kind).getKeyIfDict(pdfobj::name_operand(user.operands[0]));
+}
+
+void check_state(QPDFObjectHandle state) {
+    for (const char* key : {"/Font", "/LW", "/ML"})
+        if (state.hasKey(key)) throw Unclear();
+}
+
+// Copies a look so that it paints in the colour that is set, and without any effect. Its text is
+// copied apart, as what is cut off by a frame can be copied all the same; once more with letters
+// that every viewer has, as fonts can show anything.
+class LookCopy {
+  public:
+    enum class Part { Drawing, Text, PlainText };
+
+    // `box` is that of a look that is drawn in its own size.
+    LookCopy(const pdfobj::Document& document, Part part, std::optional<Rect> box)
+        : document_(document), part_(part), box_(box) {}
+
+    // Nothing but a text marker, through which everything can be read.
+    bool only_darkens() const { return only_darkens_; }
+    // It had a thin frame along its box, which is left out.
+    bool is_framed() const { return is_framed_; }
+
+    QPDFObjectHandle of(QPDFObjectHandle form, bool darkens = false, int depth = 0) {
+        constexpr int deepest = 12, most_forms = 200;
+        Bytes bytes;
+        if (depth > deepest || ++form_count_ > most_forms ||
+            !pdfobj::append_decoded_data(bytes, form, largest_form)) {
+            throw Unclear();
+        }
+        QPDFObjectHandle resources = form.getDict().getKey("/Resources");
+        QPDFObjectHandle objects = QPDFObjectHandle::newDictionary();
+        if (depth > 0) box_.reset();
+        const std::string content = rewrite(as_text(bytes), resources, objects, darkens, depth);
+        QPDFObjectHandle copy =
+            pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), content, 1, 1);
+        QPDFObjectHandle entries = copy.getDict();
+        entries.replaceKey("/BBox", part_ == Part::Drawing
+                                        ? form.getDict().getKey("/BBox")
+                                        : QPDFObjectHandle::parse("[-99999 -99999 99999 99999]"));
+        entries.replaceKey("/Matrix", form.getDict().getKey("/Matrix"));
+        QPDFObjectHandle own = entries.getKey("/Resources");
+        own.replaceKey("/XObject", objects);
+        own.replaceKey("/Font", part_ == Part::Text
+                                    ? resources.getKeyIfDict("/Font")
+                                    : QPDFObjectHandle::parse("<</F<</Type/Font/Subtype/Type1"
+                                                              "/BaseFont/Helvetica>>>>"));
+        return copy;
+    }
+
+  private:
+    std::string rewrite(std::string_view content, QPDFObjectHandle resources,
+                        QPDFObjectHandle objects, bool darkens, int depth) {
+        std::string copy;
+        std::size_t end = 0;
+        std::size_t frame = copy.npos;      // where it begins
+        std::vector<bool> states{darkens};  // of those that are open
+        const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
+            if (part_ == Part::Drawing) check(operation, resources, content, end);
+            note_darkening(operation, resources, states);
+            const Operators& wanted = part_ == Part::Drawing ? drawing : writing;
+            if (!has_its_operands(operation, wanted)) return true;
+            if (operation.name == "q") states.push_back(states.back());
+            if (operation.name == "Q") states.pop_back();
+            if (states.empty()) throw Unclear();
+            if (operation.name == "Do") {
+                QPDFObjectHandle copied =
+                    copy_object(resource(resources, "/XObject", operation), states.back(), depth);
+                if (copied.isNull()) return true;
+                objects.replaceKey(pdfobj::name_operand(operation.operands[0]), copied);
+            }
+            if (frame != copy.npos && operation.name == "S") {
+                copy.resize(frame);
+                return is_framed_ = true;
+            }
+            frame = is_frame(operation) ? copy.size() : copy.npos;
+            copy += written(operation, content) + "\n";
+            return true;
+        });
+        if (!is_whole && part_ == Part::Drawing) throw Unclear();
+        for (std::size_t i = 1; i < states.size(); ++i)
+            copy += "Q ";
+        return copy;
+    }
+
+    void note_darkening(const Operation& operation, QPDFObjectHandle resources,
+                        std::vector<bool>& states) {
+        static const std::set<std::string_view> harmless{"q", "Q", "cm", "w", "J", "j",  "M", "m",
+                                                         "l", "v", "y",  "c", "h", "re", "n", "Do"};
+        if (operation.name == "gs" && !operation.operands.empty()) {
+            QPDFObjectHandle mode =
+                resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
+            if (!mode.isNull()) states.back() = mode.isNameAndEquals("/Multiply");
+        }
+        if (!states.back() && !harmless.contains(operation.name) &&
+            !effects.contains(operation.name)) {
+            only_darkens_ = false;
+        }
+    }
+
+    // People may sign beside words, and frame what they sign with. Nothing of the size of a letter.
+    bool is_frame(const Operation& operation) {
+        constexpr double widest = 2, least_side = 20;
+        if (operation.name == "cm") box_.reset();
+        if (operation.name == "w" && pdfobj::number_operand(operation.operands[0]) > widest)
+            box_.reset();
+        if (operation.name != "re" || !box_) return false;
+        if (box_->width() < least_side || box_->height() < least_side) return false;
+        const double sides[] = {box_->left, box_->bottom, box_->width(), box_->height()};
+        return std::ranges::equal(
+            operation.operands, sides, [](std::string_view operand, double side) {
+                return std::abs(pdfobj::number_operand(operand) - side) <= 2 * widest;
+            });
+    }
+
+    static bool has_its_operands(const Operation& operation, const Operators& operators) {
+        const auto known = operators.find(operation.name);
+        return known != operators.end() &&
+               std::ranges::equal(operation.operands, known->second, fits);
+    }
+
+    // `end` is that of the last word: nothing but white space and comments may lie between them.
+    static void check(const Operation& operation, QPDFObjectHandle resources,
+                      std::string_view content, std::size_t& end) {
+        const std::string_view name = operation.name;
+        std::vector<std::string_view> words = operation.operands;
+        words.push_back(name);
+        for (const std::string_view word : words) {
+            const auto begin = static_cast<std::size_t>(word.data() - content.data());
+            if (pdfobj::skip_space(content, end) != begin) throw Unclear();
+            end = begin + word.size();
+        }
+        if (name == "gs") check_state(resource(resources, "/ExtGState", operation));
+        if (effects.contains(name)) return;
+        if (!has_its_operands(operation, drawing) && !has_its_operands(operation, writing)) {
+            throw Unclear();
+        }
+        // Letters with outlines take any width, and those of a Type 3 font are small drawings.
+        const bool is_type_3 = name == "Tf" && resource(resources, "/Font", operation)
+                                                   .getKeyIfDict("/Subtype")
+                                                   .isNameAndEquals("/Type3");
+        if (is_type_3 || (name == "w" && operation.operands[0].starts_with('-')) ||
+            (name == "Tr" && pdfobj::number_operand(operation.operands[0]) != 0)) {
+            throw Unclear();
+        }
+    }
+
+    std::string written(const Operation& operation, std::string_view content) const {
+        const std::string_view name = operation.name;
+        if (part_ != Part::PlainText) return std::string(operation.written_in(content));
+        if (name == "Tf") return "/F " + std::string(operation.operands[1]) + " Tf";
+        const bool is_shown = name == "Tj" || name == "TJ" || name == "'" || name == "\"";
+        if (!is_shown) return std::string(operation.written_in(content));
+        const std::string text(pdfobj::string_operand(operation.operands.back()).size(), 'n');
+        return (name == "'" || name == "\"" ? "T* (" : "(") + text + ") Tj";
+    }
+
+    // Null for what has no text.
+    QPDFObjectHandle copy_object(QPDFObjectHandle object, bool darkens, int depth) {
+        QPDFObjectHandle subtype =
+            object.isStream() ? object.getDict().getKey("/Subtype") : QPDFObjectHandle::newNull();
+        if (subtype.isNameAndEquals("/Form")) return of(object, darkens, depth + 1);
+        if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
+        if (!subtype.isNameAndEquals("/Image")) throw Unclear();
+        only_darkens_ = only_darkens_ && darkens;
+        return copy_picture(object);
+    }
+
+    static bool has_all_samples(QPDFObjectHandle image, std::uint64_t bits) {
+        const auto size = pdfobj::pixel_size(image.getDict().getDictAsMap());
+        Bytes data;
+        return size && !image.getDict().hasKey("/Decode") &&
+               pdfobj::append_decoded_data(data, image) &&
+               data.size() >= (size->width * bits + 7) / 8 * size->height;
+    }
+
+    // A stencil in the colour that is set. PDFium cannot read all that others can: what it may not
+    // know covers all of its place, and masks become stencils with each pixel that is not clear.
+    QPDFObjectHandle copy_picture(QPDFObjectHandle image) const {
+        QPDFObjectHandle dictionary = image.getDict();
+        QPDFObjectHandle stencil = dictionary.getKey("/ImageMask"),
+                         mask = dictionary.getKey("/SMask");
+        if (stencil.isBool() && stencil.getBoolValue() && has_all_samples(image, 1)) {
+            return new_stencil(dictionary, data_of(image));
+        }
+        if (mask.isStream() && mask.getDict().getKey("/BitsPerComponent").unparse() == "8" &&
+            has_all_samples(mask, 8)) {
+            return new_stencil(mask.getDict(), opened_where_seen(mask));
+        }
+        return new_stencil(QPDFObjectHandle::parse("<</Width 1/Height 1>>"), std::string(1, '\0'));
+    }
+
+    static std::string data_of(QPDFObjectHandle stream) {
+        Bytes data;
+        pdfobj::append_decoded_data(data, stream);
+        return std::string(as_text(data));
+    }
+
+    static std::string opened_where_seen(QPDFObjectHandle mask) {
+        constexpr unsigned char faintest = 12;
+        const auto size = *pdfobj::pixel_size(mask.getDict().getDictAsMap());
+        const std::string samples = data_of(mask);
+        const std::size_t row = (size.width + 7) / 8;
+        std::string stencil(row * size.height, '\xFF');
+        for (std::size_t y = 0; y < size.height; ++y) {
+            for (std::size_t x = 0; x < size.width; ++x) {
+                const auto opacity = static_cast<unsigned char>(samples[y * size.width + x]);
+                if (opacity < faintest) continue;
+                char& byte = stencil[y * row + x / 8];
+                byte = static_cast<char>(byte & ~(0x80 >> x % 8));
+            }
+        }
+        return stencil;
+    }
+
+    QPDFObjectHandle new_stencil(QPDFObjectHandle size, const std::string& data) const {
+        QPDFObjectHandle image = document_.qpdf().newStream(data);
+        image.replaceDict(
+            QPDFObjectHandle::parse("<</Type/XObject/Subtype/Image/ImageMask true>>"));
+        for (const char* key : {"/Width", "/Height"})
+            image.getDict().replaceKey(key, size.getKey(key));
+        image.getDict().replaceKey(
+            "/Length", QPDFObjectHandle::newInteger(static_cast<long long>(data.size())));
+        return image;
+    }
+
+    const pdfobj::Document& document_;
+    Part part_;
+    int form_count_ = 0;
+    std::optional<Rect> box_;
+    bool is_framed_ = false;
+    bool only_darkens_ = true;
+};
+
+// Not a link, or a field that is still empty.
+bool is_in_use(QPDFObjectHandle annotation) {
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
+    if (subtype.isNameAndEquals("/Link") || subtype.isNameAndEquals("/Popup")) return false;
+    return !subtype.isNameAndEquals("/Widget") || morvel::has_value(annotation);
+}
+
+class MarkedPage {
+  public:
+    explicit MarkedPage(const pdfobj::Document& document) : document_(document) {}
+
+    void fill(QPDFObjectHandle place, morvel::MarkColour colour) { draw(place, colour, "f"); }
+    // It may cross words, which can be read all the same.
+    void add_frame(QPDFObjectHandle place) { draw(place, morvel::MarkColour::Foreseen, "S"); }
+
+    void add(QPDFObjectHandle annotation, morvel::MarkColour colour) {
+        bool is_clear = !is_filled(annotation);
+        for (auto [key, looks] : annotation.getKeyIfDict("/AP").getDictAsMap()) {
+            if (looks.isStream()) is_clear &= add_look(annotation, looks, colour);
+            if (!looks.isDictionary()) continue;
+            for (const auto& [state, look] : looks.getDictAsMap())
+                is_clear &= add_look(annotation, look, colour);
+        }
+        if (!is_clear) fill(annotation.getKey("/Rect"), colour);
+    }
+
+    void put_on(QPDFObjectHandle page) const {
+        QPDFObjectHandle resources = QPDFObjectHandle::parse(
+            "<</ExtGState<</M<</BM/Multiply>>>>>>");  // no mark hides one of another colour
+        resources.replaceKey("/XObject", looks_);
+        page.replaceKey("/Resources", resources);
+        page.replaceKey("/Contents", document_.qpdf().newStream("/M gs\n" + content_));
+        page.removeKey("/Annots");
+    }
+
+  private:
+    // Viewers fill the places of these themselves.
+    static bool is_filled(QPDFObjectHandle annotation) {
+        if (annotation.hasKey("/AP")) return false;
+        QPDFObjectHandle subtype = annotation.getKey("/Subtype");
+        QPDFObjectHandle characteristics = annotation.getKey("/MK");
+        return !characteristics.getKeyIfDict("/BG").isNull() ||
+               !characteristics.getKeyIfDict("/BC").isNull() || annotation.hasKey("/IC") ||
+               subtype.isNameAndEquals("/Stamp") ||
+               (subtype.isNameAndEquals("/FreeText") && annotation.hasKey("/C"));
+    }
+
+    void draw(QPDFObjectHandle place, morvel::MarkColour colour, const char* operation) {
+        const auto rect = pdfobj::read_rect(place);
+        if (!rect) return;
+        set_colour(colour);
+        for (const double number : {rect->left, rect->bottom, rect->width(), rect->height()})
+            content_ += pdfobj::drawn_number(number);
+        content_ += std::string("re ") + operation + "\n";
+    }
+
+    void set_colour(morvel::MarkColour colour) {
+        const char* colours[] = {"0 1 1 rg 0 1 1 RG ", "1 0 1 rg 1 0 1 RG ", "1 1 0 rg "};
+        content_ += colours[static_cast<std::size_t>(colour)];
+    }
+
+    static std::optional<Rect> own_box(const pdfobj::ShownAppearance& shown) {
+        const auto is_one = [](double scale) { return std::abs(scale - 1) < 0.01; };
+        QPDFObjectHandle look = shown.form;
+        QPDFObjectHandle form = look.getDict(), matrix = form.getKey("/Matrix");
+        const bool has_own_size = is_one(shown.place.a) && is_one(shown.place.d) &&
+                                  (matrix.isNull() || matrix.unparse() == "[ 1 0 0 1 0 0 ]");
+        return has_own_size ? pdfobj::read_rect(form.getKey("/BBox")) : std::nullopt;
+    }
+
+    // Whether all viewers paint no more than this.
+    bool add_look(QPDFObjectHandle annotation, QPDFObjectHandle look, morvel::MarkColour colour) {
+        QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
+        one.replaceKey("/Rect", annotation.getKey("/Rect"));
+        one.getKey("/AP").replaceKey("/N", look);
+        const auto shown = pdfobj::shown_appearance(one);
+        bool is_clear = shown.has_value();
+        if (!shown) return is_clear;
+        for (const auto part :
+             {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
+            try {
+                const std::string name = "/L" + std::to_string(looks_.getKeys().size());
+                LookCopy copy(document_, part, own_box(*shown));
+                looks_.replaceKey(name, copy.of(shown->form));
+                if (copy.only_darkens() &&
+                    annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
+                    return true;
+                set_colour(colour);
+                content_ += pdfobj::drawing_of(*shown, name);
+                if (copy.is_framed()) add_frame(annotation.getKey("/Rect"));
+            } catch (const Unclear&) {
+                is_clear = false;
+            }
+        }
+        return is_clear;
+    }
+
+    const pdfobj::Document& document_;
+    QPDFObjectHandle looks_ = QPDFObjectHandle::newDictionary();
+    std::string content_;
+};
+
+}  // namespace
+
+void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
+                     std::span<const morvel::LaterLook> later) {
+    using morvel::MarkColour;
+    MarkedPage marked(document);
+    QPDFObjectHandle annotations = page.getKey("/Annots");
+    for (QPDFObjectHandle annotation :
+         annotations.isArray() ? annotations.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
+        if (!annotation.isDictionary()) continue;
+        const auto look =
+            std::ranges::find(later, pdfobj::id_of(annotation), &morvel::LaterLook::annotation);
+        if (look != later.end()) {
+            marked.add(annotation,
+                       look->is_foreseen ? MarkColour::Foreseen : MarkColour::Unforeseen);
+        }
+        const bool is_widget = annotation.getKey("/Subtype").isNameAndEquals("/Widget");
+        if (look == later.end() ? is_in_use(annotation) : look->is_foreseen && is_widget) {
+            marked.fill(annotation.getKey("/Rect"), MarkColour::Box);
+        }
+    }
+    marked.put_on(page);
+}
+
+}  // namespace orvan::pdf
