@@ -93,6 +93,18 @@ def change_time(pdf, command, **args):
     return min(run((command, args)) for _ in range(3)) - min(run() for _ in range(3))
 
 
+def text_edit(pdf, page):
+    """What changes the first paragraph of a page."""
+    program = Program(pdf)
+    program.send("extract_text_layout", documentId=program.document, page=page, fonts=False)
+    block = json.loads(program.process.stdout.readline())["ok"]["blocks"][0]
+    program.run([])
+    run = {"text": "Another line", "color": None, "fontSize": None, "fontFlags": None,
+           "fontFamily": None}
+    return {"blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
+            "newRuns": [run]}
+
+
 def elapsed_time(work):
     start = time.perf_counter()
     work()
@@ -195,6 +207,8 @@ def main():
              {"qpdf": tool_time("qpdf", book, "--pages", ".", "1-9,11-z", "--", folder / "q.pdf")}),
             ("5,000 pages: a link", change_time(form, "add_link", page=2500, rect=place,
                                                 url="http://example.org"), {}),
+            ("  a paragraph's text", change_time(form, "apply_text_edit", page=2500,
+                                                 edit=text_edit(form, 2500)), {}),
             ("  a comment", change_time(form, "mutate_comments", op=note), {}),
             ("  a field's value", change_time(form, "set_form_field_value", page=2500, annotIndex=1,
                                               patch={"kind": "text", "value": "A"}), {}),

@@ -152,8 +152,12 @@ class Case:
 
     def change_and_undo(self, attempt, change, page):
         """Goes back and forward again as the window does. Answers by how many pages it has grown."""
+        def draw():
+            return attempt("render_page", index=0, scale=0.3)
+
         def state():
-            return attempt("snapshot_document"), attempt("render_page", index=0, scale=0.3)
+            # A copy of a busy process may wait in vain for a lock of the sanitizer.
+            return attempt("snapshot_document"), draw() or draw()
 
         before = state()
         if None in before:  # then the window changes nothing, or there is nothing to compare
