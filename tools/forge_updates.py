@@ -3,7 +3,9 @@
 
 Appends random updates, valid as they stand, to signed files. Where the verdict is that nothing
 forbidden was changed, poppler and mupdf draw the pages of both files: if one of them shows a
-difference, the file is kept in the folder of findings. Needs qpdf, pdftoppm and mutool.
+difference, the file is kept in the folder of findings. In every other try a stranger signs as well,
+with a box of random content on the first page: there it counts when one of them no longer shows
+what was printed. Needs qpdf, pdftoppm, mutool and openssl.
 
 usage: forge_updates.py [--seconds N] [--seed N] [--findings FOLDER] SIGNED.pdf ...
 """
@@ -12,6 +14,7 @@ import argparse
 import base64
 import copy
 import json
+import operator
 import random
 import subprocess
 import tempfile
@@ -28,9 +31,20 @@ KEYS = ["/F", "/V", "/AP", "/AS", "/DA", "/Rotate", "/CropBox", "/MediaBox", "/C
         "/Metadata", "/Extensions", "/NeedAppearances", "/OpenAction", "/K", "/Subtype", "/Rect"]
 
 
-def run(*command):
+NUMBERS = ["0", "1", "-1", ".5", "9", "30", "60", "999", "-999", "1e9", ".00001", "100000",
+           "2147483648", "0" * 300 + "60"]
+# What looks are made of, each with the kinds of its operands, as in "n" for a number.
+OPERATIONS = {"q": "", "Q": "", "cm": "nnnnnn", "w": "n", "re": "nnnn", "m": "nn", "l": "nn",
+              "c": "nnnnnn", "f": "", "S": "", "B": "", "n": "", "W": "", "g": "n", "G": "n",
+              "rg": "nnn", "BT": "", "ET": "", "Tf": "Fn", "Td": "nn", "Tm": "nnnnnn", "Tr": "n",
+              "Tz": "n", "Tj": "s", "gs": "E", "Do": "X", "sh": "P", "scn": "nn", "BX": ""}
+PAINT = ["1 g 0 0 200 60 re f", "1 g -999 -999 2999 2999 re f 0 g BT /F1 20 Tf 2 5 Td (900) Tj ET",
+         "1 G 99 w 0 9 m 200 9 l S", "1 g BT /F1 99 Tf 0 0 Td (MMM) Tj ET"]
+
+
+def run(*command, **options):
     return subprocess.run([str(word) for word in command], capture_output=True, timeout=60,
-                          check=False).stdout
+                          check=False, **options).stdout
 
 
 class Written(str):
@@ -119,11 +133,81 @@ def append_update(file, changed, data, trailer, root):
     return bytes(out + b"\nstartxref\n%d\n%%%%EOF\n" % start)
 
 
+def random_content(dice):
+    words = []
+    for _ in range(dice.randint(0, 6)):
+        name, kinds = dice.choice(list(OPERATIONS.items()))
+        values = {"n": dice.choice(NUMBERS), "F": "/F1", "s": "(900)", "E": "/E1", "X": "/X1",
+                  "P": "/P1"}
+        words += [dice.choice(NUMBERS) if kind == "n" else values[kind] for kind in kinds]
+        words.append(name)
+    at = dice.randint(0, len(words))
+    return " ".join([*words[:at], dice.choice(PAINT), *words[at:]])
+
+
+def signed_by_stranger(file, values, trailer, folder, dice):
+    """With a box on the first page; none for a file whose form or pages are kept in another way."""
+    catalog = copy.deepcopy(values[int(trailer["/Root"].split()[0])])
+    number_of = lambda value: int(str(value).split()[0]) if str(value).endswith(" R") else None
+    tree, page = number_of(catalog["/Pages"]), None
+    while tree and "/Kids" in values[tree]:
+        page = tree = number_of(values[tree]["/Kids"][0])
+    form = number_of(catalog.get("/AcroForm"))
+    if not page or not form or not isinstance(values[page].get("/Annots", []), list) or \
+            not isinstance(values[form].get("/Fields"), list):
+        return None
+    field = max(values) + 1
+    own = f"{field} 0 R"
+    box = [dice.randint(30, 300), dice.randint(100, 750)]
+    sides = [dice.choice([20, 60, 200, 500]), dice.choice([10, 30, 60, 300])]
+    matrix = [dice.choice(NUMBERS) if dice.random() < 0.05 else n for n in "100100"]
+    look = {"/Type": "/XObject", "/Subtype": "/Form", "/BBox": [0, 0, 200, 60],
+            "/Matrix": list(map(Written, matrix)),
+            "/Resources": {"/Font": {"/F1": {"/Type": "/Font", "/Subtype": "/Type1",
+                                             "/BaseFont": "/Helvetica"}},
+                           "/ExtGState": {"/E1": {dice.choice(["/ca", "/BM", "/LW", "/SMask"]):
+                                                  Written(dice.choice(["0", ".5", "/Multiply"]))}},
+                           "/XObject": {"/X1": f"{field + 3} 0 R"}}}
+    inner = look | {"/Resources": {"/Font": look["/Resources"]["/Font"]}}
+    changed = {
+        page: values[page] | {"/Annots": [*values[page].get("/Annots", []), own]},
+        form: values[form] | {"/Fields": [*values[form]["/Fields"], own]},
+        field: {"/Type": "/Annot", "/Subtype": "/Widget", "/FT": "/Sig", "/T": Written("(stranger)"),
+                "/Rect": [*box, box[0] + sides[0], box[1] + sides[1]], "/P": f"{page} 0 R",
+                "/F": dice.choice([4, 4, 132, 0, 32, 36]), "/V": f"{field + 1} 0 R",
+                "/AP": {"/N": f"{field + 2} 0 R"}},
+        field + 1: {"/Type": "/Sig", "/Filter": "/Adobe.PPKLite", "/SubFilter":
+                    "/adbe.pkcs7.detached", "/ByteRange": Written("[0 " + "_" * 40 + "]"),
+                    "/Contents": Written("<" + "0" * 8000 + ">")},
+        field + 2: look, field + 3: inner}
+    contents = {number: random_content(dice).encode() for number in (field + 2, field + 3)}
+    out = append_update(file, changed, contents, trailer, trailer["/Root"])
+    begin = out.rindex(b"<" + b"0" * 8000)
+    end = begin + 8002
+    out = out.replace(b"_" * 40, (b"%d %d %d" % (begin, end, len(out) - end)).ljust(40))
+    (folder / "signed").write_bytes(out[:begin] + out[end:])
+    value = run("openssl", "cms", "-sign", "-binary", "-in", folder / "signed", "-signer",
+                folder / "stranger.pem", "-inkey", folder / "stranger.key", "-outform", "DER").hex()
+    return out[:begin + 1] + value.ljust(8000, "0").encode() + out[end - 1:]
+
+
+def shows_all_of(before, after):
+    """Whether what was dark on each page still is, but for the edges of letters."""
+    for name, picture in before.items():
+        now = after.get(name, b"")
+        if len(now) != len(picture):
+            return False
+        if sum(a < 100 and b > 200 for a, b in zip(picture, now)) > 3:
+            return False
+    return True
+
+
 def is_calm(path):
     signatures = json.loads(run(VERIFY, "--json", path)).get("signatures", [])
     return bool(signatures) and signatures[0]["status"].startswith("VALID") and \
         not signatures[0]["modified_after_signing"] and \
-        "could not be checked" not in signatures[0]["summary"]
+        "could not be checked" not in signatures[0]["summary"] and \
+        "touches what stood" not in signatures[0]["summary"]
 
 
 def pictures(path, folder):
@@ -147,6 +231,8 @@ def main():
     end = time.time() + options.seconds
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
+        run("openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=Stranger",
+            "-keyout", folder / "stranger.key", "-out", folder / "stranger.pem")
         while time.time() < end:
             path = dice.choice(options.files)
             if path not in known:
@@ -156,25 +242,32 @@ def main():
                     options.files.remove(path)
                     continue
             values, data, trailer, before = known[path]
-            changed, root = change_at_random(values, dice), trailer["/Root"]
-            if dice.random() < 0.3:  # the catalog moves, maybe to a number that is in use
-                number = dice.choice([max(values) + 1, *values])
-                changed[number] = copy.deepcopy(values[int(root.split()[0])])
-                root = f"{number} 0 R"
             forged = folder / "forged.pdf"
-            forged.write_bytes(append_update(path.read_bytes(), changed, data, trailer, root))
+            stranger = dice.random() < 0.5 and signed_by_stranger(path.read_bytes(), values, trailer,
+                                                                  folder, dice)
+            if stranger:
+                forged.write_bytes(stranger)
+                is_same = shows_all_of
+            else:
+                changed, root = change_at_random(values, dice), trailer["/Root"]
+                if dice.random() < 0.3:  # the catalog moves, maybe to a number that is in use
+                    number = dice.choice([max(values) + 1, *values])
+                    changed[number] = copy.deepcopy(values[int(root.split()[0])])
+                    root = f"{number} 0 R"
+                forged.write_bytes(append_update(path.read_bytes(), changed, data, trailer, root))
+                is_same = operator.eq
             tried += 1
             if not is_calm(forged):
                 continue
             calm += 1
             # Once more, as a busy machine can stop a viewer.
-            if before in (pictures(forged, folder), pictures(forged, folder)):
+            if is_same(before, pictures(forged, folder)) or is_same(before, pictures(forged, folder)):
                 continue
             found += 1
             options.findings.mkdir(exist_ok=True)
             kept = options.findings / f"{options.seed}-{tried}-{path.name[-60:]}"
             kept.write_bytes(forged.read_bytes())
-            print(f"{kept}: {', '.join(map(str, changed))}", flush=True)
+            print(f"{kept}: {'a stranger signed' if stranger else 'other objects'}", flush=True)
     print(f"{tried} updates, {calm} called harmless, {found} of these seen on a page")
 
 

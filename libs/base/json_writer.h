@@ -77,11 +77,11 @@ class JsonWriter {
 
     // An array of values, or of what `write(json, item)` makes of each.
     template <std::ranges::range Items>
-    JsonWriter& list(const Items& items) {
+    JsonWriter& list(Items&& items) {
         return list(items, [](JsonWriter& json, const auto& item) { json.value(item); });
     }
     template <std::ranges::range Items, typename Write>
-    JsonWriter& list(const Items& items, Write write) {
+    JsonWriter& list(Items&& items, Write write) {
         begin_array();
         for (const auto& item : items)
             write(*this, item);

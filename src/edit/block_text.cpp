@@ -126,6 +126,19 @@ void find_line_sizes(BlockText& block) {
     }
 }
 
+// What is seen of the texts at the ends of a line.
+void limit_to_clips(BlockText& block) {
+    for (std::size_t i = 0; i < block.pieces.size(); ++i) {
+        const std::size_t own = block.pieces[i].line;
+        const Edges seen = block.seen_edges(block.pieces[i]);
+        BlockLine& line = block.lines[own];
+        if (i == 0 || block.pieces[i - 1].line != own)
+            line.room_left = std::max(line.room_left, seen.left);
+        if (i + 1 == block.pieces.size() || block.pieces[i + 1].line != own)
+            line.room_right = std::min(line.room_right, seen.right);
+    }
+}
+
 }  // namespace
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {
@@ -144,15 +157,12 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         if (read.run == nullptr) continue;
         const std::size_t lines = block.lines.size();
         add_to_lines(block, make_piece(page, text, read.run, block.from_page));
-        BlockLine& line = block.lines.back();
-        if (block.lines.size() > lines) add_room(line, read);
-        const Edges seen = block.seen_edges(block.pieces.back());
-        line.room_left = std::max(line.room_left, seen.left);
-        line.room_right = std::min(line.room_right, seen.right);
+        if (block.lines.size() > lines) add_room(block.lines.back(), read);
     }
     // An emptied block can be written into again.
     if (block.pieces.empty())
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page));
+    limit_to_clips(block);
     find_line_sizes(block);
     // The cells of a form do not grow: what is filled in stands below their labels.
     if (block.place.cell && has_field_in(page.page(), *block.place.cell, block.from_page)) {

@@ -106,7 +106,8 @@ std::vector<TextElement> with_gaps_of(const std::vector<TextElement>& gone,
         lacking -= element.is_letter ? font.width(element.code) : 0;
     const bool are_as_many = std::ranges::count(gone, true, &TextElement::is_letter) ==
                              std::ranges::count(letters, true, &TextElement::is_letter);
-    if (!are_as_many || std::abs(lacking) > 1e-4) return letters;
+    const bool is_blank_only = std::ranges::none_of(letters, &TextElement::is_letter);
+    if (is_blank_only || !are_as_many || std::abs(lacking) > 1e-4) return letters;
     std::erase_if(letters, [](const TextElement& element) { return !element.is_letter; });
     auto next = letters.begin();
     std::vector<TextElement> placed(gone.begin(), gone.end());

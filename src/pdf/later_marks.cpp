@@ -14,6 +14,8 @@
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
+#include "pdfobj/raw_object.h"
+#include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/syntax.h"
 
@@ -57,14 +59,35 @@ bool fits(std::string_view operand, char kind) {
 // Nobody can tell what all viewers make of it.
 struct Unclear {};
 
+// Some viewers show nothing through a matrix that presses everything flat, and others stretch it
+// again; very large numbers run over in some.
+bool is_odd(const Matrix& matrix) {
+    constexpr double smallest = 1e-6, largest = 1e5;
+    const auto& [a, b, c, d, e, f] = matrix;
+    const auto is_large = [](double number) { return !(std::abs(number) <= largest); };
+    return std::ranges::any_of(std::array{a, b, c, d, e, f}, is_large) ||
+           std::abs(a * d - b * c) < smallest;
+}
+
+// Text can be copied though nobody sees it.
+Matrix unless_odd(const Matrix& matrix) {
+    if (!is_odd(matrix)) return matrix;
+    const Matrix moved{1, 0, 0, 1, matrix.e, matrix.f};
+    return is_odd(moved) ? Matrix() : moved;
+}
+
 QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Operation& user) {
-    return resources.getKeyIfDict(kind).getKeyIfDict(pdfobj::name_operand(user.operands[0]));
+    return pdfobj::resource(resources, kind, user.operands[0]);
 }
 
 void check_state(QPDFObjectHandle state) {
     for (const char* key : {"/Font", "/LW", "/ML"})
         if (state.hasKey(key)) throw Unclear();
 }
+
+struct Ink {
+    bool multiplies = false, is_light = false;
+};
 
 // Copies a look so that it paints in the colour that is set, and without any effect. Its text is
 // copied apart, as what is cut off by a frame can be copied all the same; once more with letters
@@ -77,12 +100,12 @@ class LookCopy {
     LookCopy(const pdfobj::Document& document, Part part, std::optional<Rect> box)
         : document_(document), part_(part), box_(box) {}
 
-    // Nothing but a text marker, through which everything can be read.
-    bool only_darkens() const { return only_darkens_; }
+    // Nothing but light colours through which everything can be read.
+    bool is_marker() const { return is_marker_; }
     // It had a thin frame along its box, which is left out.
     bool is_framed() const { return is_framed_; }
 
-    QPDFObjectHandle of(QPDFObjectHandle form, bool darkens = false, int depth = 0) {
+    QPDFObjectHandle of(QPDFObjectHandle form, Ink ink = {}, int depth = 0) {
         constexpr int deepest = 12, most_forms = 200;
         Bytes bytes;
         if (depth > deepest || ++form_count_ > most_forms ||
@@ -92,14 +115,17 @@ class LookCopy {
         QPDFObjectHandle resources = form.getDict().getKey("/Resources");
         QPDFObjectHandle objects = QPDFObjectHandle::newDictionary();
         if (depth > 0) box_.reset();
-        const std::string content = rewrite(as_text(bytes), resources, objects, darkens, depth);
+        const std::string content = rewrite(as_text(bytes), resources, objects, ink, depth);
         QPDFObjectHandle copy =
             pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), content, 1, 1);
         QPDFObjectHandle entries = copy.getDict();
         entries.replaceKey("/BBox", part_ == Part::Drawing
                                         ? form.getDict().getKey("/BBox")
                                         : QPDFObjectHandle::parse("[-99999 -99999 99999 99999]"));
-        entries.replaceKey("/Matrix", form.getDict().getKey("/Matrix"));
+        const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
+        if (is_odd(matrix) && part_ == Part::Drawing) throw Unclear();
+        entries.replaceKey("/Matrix", QPDFObjectHandle::parse(
+                                          "[" + pdfobj::matrix_operands(unless_odd(matrix)) + "]"));
         QPDFObjectHandle own = entries.getKey("/Resources");
         own.replaceKey("/XObject", objects);
         own.replaceKey("/Font", part_ == Part::Text
@@ -111,14 +137,14 @@ class LookCopy {
 
   private:
     std::string rewrite(std::string_view content, QPDFObjectHandle resources,
-                        QPDFObjectHandle objects, bool darkens, int depth) {
+                        QPDFObjectHandle objects, Ink ink, int depth) {
         std::string copy;
         std::size_t end = 0;
-        std::size_t frame = copy.npos;      // where it begins
-        std::vector<bool> states{darkens};  // of those that are open
+        std::size_t frame = copy.npos;  // where it begins
+        std::vector<Ink> states{ink};   // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (part_ == Part::Drawing) check(operation, resources, content, end);
-            note_darkening(operation, resources, states);
+            follow_ink(operation, resources, states.back());
             const Operators& wanted = part_ == Part::Drawing ? drawing : writing;
             if (!has_its_operands(operation, wanted)) return true;
             if (operation.name == "q") states.push_back(states.back());
@@ -128,7 +154,10 @@ class LookCopy {
                 QPDFObjectHandle copied =
                     copy_object(resource(resources, "/XObject", operation), states.back(), depth);
                 if (copied.isNull()) return true;
-                objects.replaceKey(pdfobj::name_operand(operation.operands[0]), copied);
+                const std::string name = "/O" + std::to_string(objects.getKeys().size());
+                objects.replaceKey(name, copied);
+                copy += name + " Do\n";
+                return true;
             }
             if (frame != copy.npos && operation.name == "S") {
                 copy.resize(frame);
@@ -144,19 +173,25 @@ class LookCopy {
         return copy;
     }
 
-    void note_darkening(const Operation& operation, QPDFObjectHandle resources,
-                        std::vector<bool>& states) {
-        static const std::set<std::string_view> harmless{"q", "Q", "cm", "w", "J", "j",  "M", "m",
-                                                         "l", "v", "y",  "c", "h", "re", "n", "Do"};
-        if (operation.name == "gs" && !operation.operands.empty()) {
+    void follow_ink(const Operation& operation, QPDFObjectHandle resources, Ink& ink) {
+        const std::string_view name = operation.name;
+        const auto& operands = operation.operands;
+        if (name == "gs" && !operands.empty()) {
             QPDFObjectHandle mode =
                 resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
-            if (!mode.isNull()) states.back() = mode.isNameAndEquals("/Multiply");
+            if (!mode.isNull()) ink.multiplies = mode.isNameAndEquals("/Multiply");
+        } else if (name == "g" || name == "rg" || name == "k" || name == "sc" || name == "scn") {
+            const auto is_strong = [](auto part) { return pdfobj::number_operand(part) > 0.5; };
+            const auto strong = std::ranges::count_if(operands, is_strong);
+            if (operands.size() == 4) {  // of ink, with black as the last
+                ink.is_light = strong < 3 && !is_strong(operands[3]);
+            } else {
+                ink.is_light = strong > 0 && (operands.size() == 3 || name == "g");
+            }
         }
-        if (!states.back() && !harmless.contains(operation.name) &&
-            !effects.contains(operation.name)) {
-            only_darkens_ = false;
-        }
+        static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
+                                                         "b", "b*", "Tj", "TJ", "'",  "\""};
+        if (painting.contains(name) && !(ink.multiplies && ink.is_light)) is_marker_ = false;
     }
 
     // People may sign beside words, and frame what they sign with. Nothing of the size of a letter.
@@ -180,6 +215,21 @@ class LookCopy {
                std::ranges::equal(operation.operands, known->second, fits);
     }
 
+    // Some viewers cut off what is long, and take some bytes for blanks. Honest names are plain.
+    static void check_word(std::string_view word, bool /*is_entry*/) {
+        constexpr std::size_t longest_word = 127;
+        constexpr std::string_view signs = "/_-+.:";
+        const auto is_plain = [&](char c) {
+            return pdfobj::is_digit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') ||
+                   signs.find(c) != signs.npos;
+        };
+        if (word[0] == '(' || word[0] == '<') return;
+        if (word.size() > longest_word || word == "/" ||
+            (word[0] == '/' && !std::ranges::all_of(word, is_plain))) {
+            throw Unclear();
+        }
+    }
+
     // `end` is that of the last word: nothing but white space and comments may lie between them.
     static void check(const Operation& operation, QPDFObjectHandle resources,
                       std::string_view content, std::size_t& end) {
@@ -190,6 +240,7 @@ class LookCopy {
             const auto begin = static_cast<std::size_t>(word.data() - content.data());
             if (pdfobj::skip_space(content, end) != begin) throw Unclear();
             end = begin + word.size();
+            pdfobj::read_raw_value(word, 0, check_word);
         }
         if (name == "gs") check_state(resource(resources, "/ExtGState", operation));
         if (effects.contains(name)) return;
@@ -200,7 +251,9 @@ class LookCopy {
         const bool is_type_3 = name == "Tf" && resource(resources, "/Font", operation)
                                                    .getKeyIfDict("/Subtype")
                                                    .isNameAndEquals("/Type3");
-        if (is_type_3 || (name == "w" && operation.operands[0].starts_with('-')) ||
+        const bool places = name == "cm" || name == "Tm";
+        if (is_type_3 || (places && is_odd(pdfobj::matrix_operand(operation.operands))) ||
+            (name == "w" && operation.operands[0].starts_with('-')) ||
             (name == "Tr" && pdfobj::number_operand(operation.operands[0]) != 0)) {
             throw Unclear();
         }
@@ -209,7 +262,15 @@ class LookCopy {
     std::string written(const Operation& operation, std::string_view content) const {
         const std::string_view name = operation.name;
         if (part_ != Part::PlainText) return std::string(operation.written_in(content));
-        if (name == "Tf") return "/F " + std::string(operation.operands[1]) + " Tf";
+        if (name == "Tz") return {};
+        if (name == "cm" || name == "Tm") {
+            return pdfobj::matrix_operands(unless_odd(pdfobj::matrix_operand(operation.operands))) +
+                   std::string(name);
+        }
+        if (name == "Tf") {
+            const bool has_size = pdfobj::number_operand(operation.operands[1]) != 0;
+            return "/F " + (has_size ? std::string(operation.operands[1]) : "1") + " Tf";
+        }
         const bool is_shown = name == "Tj" || name == "TJ" || name == "'" || name == "\"";
         if (!is_shown) return std::string(operation.written_in(content));
         const std::string text(pdfobj::string_operand(operation.operands.back()).size(), 'n');
@@ -217,13 +278,13 @@ class LookCopy {
     }
 
     // Null for what has no text.
-    QPDFObjectHandle copy_object(QPDFObjectHandle object, bool darkens, int depth) {
+    QPDFObjectHandle copy_object(QPDFObjectHandle object, Ink ink, int depth) {
         QPDFObjectHandle subtype =
             object.isStream() ? object.getDict().getKey("/Subtype") : QPDFObjectHandle::newNull();
-        if (subtype.isNameAndEquals("/Form")) return of(object, darkens, depth + 1);
+        if (subtype.isNameAndEquals("/Form")) return of(object, ink, depth + 1);
         if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
-        only_darkens_ = only_darkens_ && darkens;
+        is_marker_ = false;
         return copy_picture(object);
     }
 
@@ -290,7 +351,7 @@ class LookCopy {
     int form_count_ = 0;
     std::optional<Rect> box_;
     bool is_framed_ = false;
-    bool only_darkens_ = true;
+    bool is_marker_ = true;
 };
 
 // Not a link, or a field that is still empty.
@@ -365,23 +426,27 @@ class MarkedPage {
 
     // Whether all viewers paint no more than this.
     bool add_look(QPDFObjectHandle annotation, QPDFObjectHandle look, morvel::MarkColour colour) {
+        const auto rect = pdfobj::read_rect(annotation.getKey("/Rect"));
+        if (!look.isStream() || !rect) return false;
         QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
         one.replaceKey("/Rect", annotation.getKey("/Rect"));
         one.getKey("/AP").replaceKey("/N", look);
-        const auto shown = pdfobj::shown_appearance(one);
-        bool is_clear = shown.has_value();
-        if (!shown) return is_clear;
+        pdfobj::ShownAppearance shown{look, {1, 0, 0, 1, rect->left, rect->bottom}};
+        const auto placed = pdfobj::shown_appearance(one);
+        bool is_clear = placed && !is_odd(placed->place) &&
+                        !is_odd(pdfobj::matrix_of(look.getDict().getKey("/Matrix")));
+        if (is_clear) shown = *placed;
         for (const auto part :
              {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
+            if (!is_clear && part == LookCopy::Part::Drawing) continue;
             try {
                 const std::string name = "/L" + std::to_string(looks_.getKeys().size());
-                LookCopy copy(document_, part, own_box(*shown));
-                looks_.replaceKey(name, copy.of(shown->form));
-                if (copy.only_darkens() &&
-                    annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
+                LookCopy copy(document_, part, own_box(shown));
+                looks_.replaceKey(name, copy.of(look));
+                if (copy.is_marker() && annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
                     return true;
                 set_colour(colour);
-                content_ += pdfobj::drawing_of(*shown, name);
+                content_ += pdfobj::drawing_of(shown, name);
                 if (copy.is_framed()) add_frame(annotation.getKey("/Rect"));
             } catch (const Unclear&) {
                 is_clear = false;

@@ -57,10 +57,9 @@ void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjec
 
 }  // namespace
 
-SharedBytes extract_past_page(const SharedBytes& pdf,
-                              const std::optional<pdfobj::Password>& password, std::uint64_t length,
-                              std::size_t page, std::span<const morvel::LaterLook> later,
-                              bool shows_marks) {
+PastPage extract_past_page(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
+                           std::uint64_t length, std::size_t page,
+                           std::span<const morvel::LaterLook> later, bool shows_marks) {
     const auto document =
         pdfobj::Document::open(pdf, {.password = password, .recover = false, .length = length});
     // Viewers show streams whose length is wrong, so they must be seen here as well.
@@ -87,7 +86,8 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
     if (form.isDictionary()) form.removeKey("/NeedAppearances");
     pdfobj::set_pages(document, {pages[page]});
     drop_the_rest(document, pages, page);
-    return share(pdfobj::write_document(document));
+    const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
+    return {share(pdfobj::write_document(document)), unit > 0 ? unit : 1};
 }
 
 }  // namespace orvan::pdf

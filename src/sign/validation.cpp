@@ -1,5 +1,7 @@
 #include "validation.h"
 
+#include <ranges>
+
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "cert/certificate_info.h"
@@ -128,6 +130,12 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
     json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
+template <typename Finding>
+void write_place(JsonWriter& json, const Finding& finding) {
+    json.begin_object().key("page").value(finding.page);
+    json.key("fieldName").value(finding.field_name).end_object();
+}
+
 }  // namespace
 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
@@ -202,15 +210,17 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
     json.key("fieldsFilledLater").list(verification.fields_filled_later);
-    json.key("pagesCommentedLater").list(verification.pages_commented_later);
-    for (const auto& [key, contents] :
-         {std::pair("coveredLater", &verification.hidden_content),
-          std::pair("touchedLater", &verification.content_touched_later)}) {
-        json.key(key).list(*contents, [](JsonWriter& writer, const morvel::HiddenContent& content) {
-            writer.begin_object().key("page").value(content.page);
-            writer.key("fieldName").value(content.field_name).end_object();
-        });
-    }
+    json.key("coveredLater").list(verification.hidden_content, write_place<morvel::HiddenContent>);
+    const auto additions = [&](morvel::LaterAddition::Kind kind) {
+        return std::views::filter(verification.later_additions,
+                                  [kind](const auto& addition) { return addition.kind == kind; });
+    };
+    using Kind = morvel::LaterAddition::Kind;
+    json.key("pagesCommentedLater")
+        .list(std::views::transform(additions(Kind::Comment), &morvel::LaterAddition::page));
+    json.key("laterSignatures")
+        .list(additions(Kind::Signature), write_place<morvel::LaterAddition>);
+    json.key("touchedLater").list(additions(Kind::Touch), write_place<morvel::LaterAddition>);
     json.end_object();
 }
 

@@ -951,6 +951,14 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     EXPECT_EQ(places(), "37.96@50,52 ");
 }
 
+// Some spreadsheets draw every sign through a clip of its own.
+TEST_F(Replacing, AnAmountGrowsAwayFromASignWithoutRoom) {
+    open("BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
+         "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
+    replace(find("2.85")[0], "12.85");
+    EXPECT_EQ(places(), "12.85@144,52 -@177,52 ");
+}
+
 // Some programs draw the row of a table as one text with wide gaps.
 TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
@@ -958,6 +966,20 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     expected.replace(0, 2, "112");
     replace(find("12")[0], "112");
     EXPECT_EQ(places(), expected);
+    // Numbers stand below each other by their right edges.
+    replace(find("5436173")[0], "15436173");
+    EXPECT_EQ(places(), "112@50,52 Harbour@87,52 15436173@232,52 ");
+}
+
+// As in forms and tables of contents.
+TEST_F(Replacing, DotsGiveWayToWordsAndTheNumberBehindThemStays) {
+    open("BT /F1 12 Tf 50 250 Td (Wages and tips . . . . . . . . . . . . . . . 7) Tj ET");
+    const std::string before = places();
+    const std::string number = before.substr(before.rfind("7@"));
+    replace(find("tips")[0], "all the tips");
+    EXPECT_TRUE(places().ends_with(number)) << places();
+    replace(find("all the tips")[0], "x");
+    EXPECT_TRUE(places().ends_with(number)) << places();
 }
 
 // Only what has the rest of its line to itself goes on below.

@@ -250,6 +250,24 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("9,250", " ".join(self.saved_text()))
 
+    def test_text_that_finds_no_room_leads_back_to_its_page(self):
+        page = self.open_text(["First of all"], *[["Another page"]] * 9)
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 60, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        page.run("""document.execCommand('insertText', false, 'and so on '.repeat(300));
+                    document.querySelector('.viewer').scrollTop = 1e6""")
+        self.wait_for_picture(10)
+        page.click("edit-done")
+        notice = '[data-testid="notice"][role=alert]'
+        page.wait(notice)
+        self.assertIn("Page 1: There is no room left", page.text(notice))
+        self.assertEqual(page.count('[data-testid="paragraph-text"]'), 0)
+        self.click_with_mouse(f"{notice} button")
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.assertIn("and so on", page.text('[data-testid="paragraph-text"]'))
+
     def test_typing_goes_on_while_it_is_saved(self):
         page = self.open_text(["First of all", "Second line"])
         before = self.file.read_bytes()

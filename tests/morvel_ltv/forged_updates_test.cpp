@@ -133,6 +133,23 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                             {},
                             {{{3, "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R 9 0 R]/Contents " +
                                       std::string(300, '0') + "4 0 R>>"}}}},
+             PreparedUpdate{"a name with a byte that is a blank to some",
+                            {{5, "<</XObject<</X 11 0 R/Y#80 11 0 R>>>>"}},
+                            {{{5, "<</XObject<</X 11 0 R/Y\x80 11 0 R>>>>"}}}},
+             PreparedUpdate{"another title", {}, {{{17, "<</Title(900)>>"}}, 1, 0, "/Info 17 0 R"}},
+             PreparedUpdate{
+                 "a tick with another look",
+                 {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/AP<</N<</Yes 11 0 R>>>>>>"}},
+                 {{{9,
+                    "<</Subtype/Widget/FT/Btn/T(Place)/V/Yes/AS/Yes/AP<</N<</Yes 17 0 R"
+                    ">>>>>>"},
+                   {17, look}}}},
+             PreparedUpdate{"a tag that reads the page otherwise",
+                            {{1, catalog + "/StructTreeRoot 17 0 R>>"},
+                             {17, "<</Type/StructTreeRoot/K[18 0 R]>>"},
+                             {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"}},
+                            {{{17, "<</Type/StructTreeRoot/K[18 0 R 19 0 R]>>"},
+                              {19, "<</S/P/P 17 0 R/Pg 3 0 R/K 0/ActualText(900)>>"}}}},
              PreparedUpdate{"a box taken back", {}, {{{3, page + "/CropBox null>>"}}}},
              PreparedUpdate{"a font for a text that lacks it",
                             {{7, "<</Subtype/FreeText/Rect[9 9 99 99]/Contents(1)/DA(/Xy 9 Tf)>>"}},

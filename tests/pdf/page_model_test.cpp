@@ -192,6 +192,27 @@ TEST(PageModel, TellsWhatTextsAre) {
           {220, 658, "\\)"}},
          {"label In the district court of Harris", "label John Doe", "label Acme, Inc., a company",
           "mark )\n)\n)\n)", "label No. 2019-12", "label Jury trial"}},
+        {"numbers of lines, with room between the paragraphs",
+         {{20, 700, "1"},
+          {50, 700, sentence},
+          {20, 686, "2"},
+          {50, 686, "until it ends."},
+          {20, 666, "3"},
+          {50, 666, sentence},
+          {20, 652, "4"},
+          {50, 652, "until it ends."},
+          {20, 632, "5"},
+          {50, 632, sentence},
+          {20, 618, "6"},
+          {50, 618, "until it ends."},
+          {20, 598, "7"},
+          {50, 598, sentence},
+          {20, 584, "8"},
+          {50, 584, "until it ends."}},
+         {std::string("run ") + sentence + "\nuntil it ends.",
+          std::string("run ") + sentence + "\nuntil it ends.",
+          std::string("run ") + sentence + "\nuntil it ends.",
+          std::string("run ") + sentence + "\nuntil it ends.", "mark 1\n2\n3\n4\n5\n6\n7\n8"}},
         {"an address and a page number",
          {{50, 700, "Ana Petrovic"},
           {50, 686, "Main Street 5"},
@@ -233,6 +254,26 @@ TEST(PageModel, TellsHowFarLinesReach) {
     EXPECT_NEAR(amount.lines[0].room_right, 290, 4);
     EXPECT_NEAR(layout[2].place.lines[0].room_right, 230, 4);
     EXPECT_NEAR(amount.lines[0].baseline, 686, 0.01);
+}
+
+// Two figures as wide as each other say nothing: the lines around them do.
+TEST(PageModel, CellsTellWhereTheirTextStands) {
+    const PageTextLayout layout = read({{282, 700, "4"}, {282, 680, "7"}, {52, 700, "Paper"}},
+                                       "50 670 .5 50 re f 230 670 .5 50 re f 290 670 .5 50 re f "
+                                       "50 670 240 .5 re f 50 695 240 .5 re f 50 720 240 .5 re f");
+    for (const TextBlock& block : layout) {
+        const bool is_figure = text_of(block).size() == 1;
+        EXPECT_EQ(block.place.anchor, is_figure ? TextAnchor::Right : TextAnchor::Left)
+            << text_of(block);
+    }
+}
+
+TEST(PageModel, ItemsGoOnBelowTheirText) {
+    for (const char* text : {"2. Lunch", "\\267 Lunch"}) {
+        const PageTextLayout layout = read({{50, 700, text}});
+        ASSERT_EQ(layout.size(), 1u);
+        EXPECT_GT(layout[0].place.text_left, 54) << text;
+    }
 }
 
 TEST(PageModel, WholeRowsMakeWay) {

@@ -93,6 +93,16 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"a look only under the mouse",
                   false,
                   {beside_text, "/AP<</D 90 0 R>>", drawing("", name).objects}},
+             Case{"text outside its box", false,
+                  drawing(beside_text, "BT /F1 24 Tf -84 262 Td (0) Tj ET")},
+             Case{"seen by some though it says otherwise", false,
+                  drawing(over_text, white, "/F 32")},
+             Case{"pressed flat", false,
+                  drawing(over_text, white, "", ">>/Matrix[1 0 0 .000001 0 0]/PieceInfo<<")},
+             Case{"moved very far", false,
+                  drawing(over_text, white, "", ">>/Matrix[1 0 0 1 0 2147483648]/PieceInfo<<")},
+             Case{"a number that some cut short", false,
+                  drawing(over_text, "1 g 0 0 99 " + std::string(300, '0') + "99 re f")},
              Case{"a 4 of a 1", false, drawing(over_text, "BT /F1 24 Tf 46 10 Td (4) Tj ET")},
              Case{"a point", false, drawing(over_text, "BT /F1 24 Tf 60 10 Td (.) Tj ET")},
              Case{"a comma below the line", false,
@@ -260,6 +270,33 @@ TEST_F(CoveredPages, PaleAndCroppedTextCounts) {
     cropped.update({{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/CropBox[0 0 612 600]>>"}}}).sign();
     EXPECT_TRUE(
         judge(cropped.show(drawing(over_text, white)).sign("second")).modified_after_signing);
+}
+
+// What is allowed, but people should know of.
+TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
+    using Kind = morvel::LaterAddition::Kind;
+    struct Case {
+        const char* name;
+        std::string page, look;
+        Kind kind;
+    };
+    for (const Case& test : {
+             Case{"on blank paper", "", name, Kind::Signature},
+             Case{"through a line", "280 420 m 480 420 l S", name, Kind::Signature},
+             Case{"over a line", "280 420 m 480 420 l S", white + name, Kind::Touch},
+             Case{"over a tint", "0.95 g 290 390 120 60 re f", white + name, Kind::Touch},
+             Case{"a frame across words", "BT /F1 9 Tf 320 397 Td (Date, signature) Tj ET",
+                  "0 0 100 35 re S", Kind::Touch},
+         }) {
+        SCOPED_TRACE(test.name);
+        morvel::SignedFile file(folder.path());
+        file.update({{{4, stream_object(test.page)}}}).sign();
+        const auto first = judge(file.show(drawing("300 400 400 435", test.look)).sign("second"));
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
+        EXPECT_EQ(first.later_additions[0].kind, test.kind) << first.summary;
+        EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
+    }
 }
 
 // A signature line goes under the box that is put on it.

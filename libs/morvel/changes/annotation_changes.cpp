@@ -18,10 +18,8 @@ namespace {
 enum Flag : long long {
     hidden = 0x02,
     print = 0x04,
-    no_view = 0x20,
     read_only = 0x40,
     locked = 0x80,
-    toggle_no_view = 0x100,
     locked_contents = 0x200,
 };
 
@@ -151,10 +149,9 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if (!flag_value.isNull() && !flag_value.isInteger()) return false;
     const long long flags = flag_value.isInteger() ? flag_value.getIntValue() : 0;
     if (flags < 0 || flags > all_flags) return false;
-    // The Invisible flag hides only types that a viewer does not know, and an annotation without
-    // a view may still print.
+    // The Invisible flag hides only types that a viewer does not know, and some show those with
+    // NoView.
     if (flags & hidden) return true;
-    if ((flags & no_view) && !(flags & (print | toggle_no_view))) return true;
 
     if (annotation.hasKey("/AP")) return false;
     QPDFObjectHandle subtype = annotation.getKey("/Subtype"), open = annotation.getKey("/Open");
@@ -247,7 +244,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
 bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (filled_.contains(id)) return true;
     QPDFObjectHandle field = before_.object(id);
-    if (!field.isDictionary() || is_filled_in(field)) return false;
+    if (!field.isDictionary() || (is_filled_in(field) && !is_calculated(field))) return false;
     const bool is_own = this->is_own(field);
     if (is_signature_field(field) && !is_own) return false;
     if (is_by_an_authority()) {
@@ -302,7 +299,8 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
             })) {
             revision_.object_to("another field came for " + name);
         }
-        if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field)) {
+        if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field) &&
+            !is_calculated(field)) {
             revision_.object_to("the field " + name + " was changed");
         }
     }
@@ -337,6 +335,11 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
         if (!drawn_page.looks.empty() || drawn_page.is_redrawn) {
             revision_.drawn_pages.push_back(std::move(drawn_page));
         }
+    }
+    for (const ObjectId id : filled_) {
+        QPDFObjectHandle field = before_.object(id);
+        if (!is_filled_in(field)) continue;
+        revision_.object_to("the field " + field_name(field) + " was changed", Liberty::FillIn);
     }
 }
 

@@ -23,6 +23,11 @@ ChangeLimits::FieldLock read_field_lock(QPDFObjectHandle parameters) {
     return lock;
 }
 
+// 1 forbids all changes, 2 leaves filling in to everybody, 3 comments as well.
+double level_of(QPDFObjectHandle parameters) {
+    return orvan::pdfobj::number_of(parameters.getKey("/P")).value_or(2);
+}
+
 }  // namespace
 
 bool names_field(const std::string& listed, const std::string& field) {
@@ -47,12 +52,12 @@ ChangeLimits read_change_limits(QPDFObjectHandle signature) {
         QPDFObjectHandle parameters = reference.getKey("/TransformParams");
         if (!parameters.isDictionary()) parameters = QPDFObjectHandle::newDictionary();
         if (method.isNameAndEquals("/DocMDP")) {
-            QPDFObjectHandle permission = parameters.getKey("/P");
-            const bool is_final = permission.isInteger() && permission.getIntValue() == 1;
-            (is_final ? limits.no_changes : limits.anybody_may_fill_in) = true;
-            limits.anybody_may_comment |= permission.isInteger() && permission.getIntValue() == 3;
+            const double level = level_of(parameters);
+            if (level == 1) limits.no_changes = true;
+            if (level != 1) limits.liberty = level == 3 ? Liberty::Comment : Liberty::FillIn;
         } else if (method.isNameAndEquals("/FieldMDP")) {
             limits.locks.push_back(read_field_lock(parameters));
+            limits.no_changes |= level_of(parameters) == 1;
         }
     }
     return limits;

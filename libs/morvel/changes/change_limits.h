@@ -1,11 +1,15 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
 #include "pdfobj/document.h"
 
 namespace morvel {
+
+// What anybody may do to a signed document without signing it, each with what stands before it.
+enum class Liberty : std::uint8_t { None, FillIn, Comment };
 
 // What a signer forbade for the time after the signature, beyond what is never allowed, or left
 // open to everybody.
@@ -17,8 +21,7 @@ struct ChangeLimits {
 
     // Certified against all changes: only validation data and time-stamps may follow.
     bool no_changes = false;
-    bool anybody_may_fill_in = false;  // without signing
-    bool anybody_may_comment = false;
+    Liberty liberty = Liberty::None;
     std::vector<FieldLock> locks;
 
     bool locks_field(const std::string& name) const;

@@ -131,6 +131,10 @@ bool has_value(QPDFObjectHandle field) {
     return says_something(inherited_entry(field, "/V"));
 }
 
+bool is_calculated(QPDFObjectHandle field) {
+    return !inherited_entry(field, "/AA").getKeyIfDict("/C").isNull();
+}
+
 bool shows_its_value(QPDFObjectHandle widget) {
     QPDFObjectHandle value = inherited_entry(widget, "/V");
     return value.isString() &&

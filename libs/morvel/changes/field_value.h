@@ -21,6 +21,9 @@ QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key)
 
 bool has_value(QPDFObjectHandle field);
 
+// By a script of the form, from the values of others.
+bool is_calculated(QPDFObjectHandle field);
+
 // Whether the text in its appearance is the value of its field.
 bool shows_its_value(QPDFObjectHandle widget);
 

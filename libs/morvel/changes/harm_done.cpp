@@ -94,7 +94,7 @@ class Assessment {
     }
 
     Harm judge() {
-        Harm harm = enters_box() || paints_over_tint() ? Harm::Touched : Harm::None;
+        Harm harm = enters_box() || paints_over_tint() ? Harm::Touched : Harm::Added;
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x) {
                 if (rest_[index(x, y)] != Ink::None) harm = std::max(harm, harm_to(gather(x, y)));

@@ -11,9 +11,10 @@
 
 namespace morvel {
 
-// A part of a page's picture, in pixels.
+// A part of a page's picture, in pixels of which so many stand for a unit of the page.
 struct PicturePart {
     std::int32_t left = 0, top = 0, width = 0, height = 0;
+    float scale = 0;
 };
 
 struct PagePicture {
@@ -59,6 +60,7 @@ using PainterOf = std::function<PagePainter(
 
 enum class Harm : std::uint8_t {
     None,
+    Added,    // something new on blank paper
     Touched,  // a line, something faint or somebody's box; or it joins words where it was foreseen
     Changed,  // words, numbers or drawings
 };

@@ -77,7 +77,11 @@ Place place_of_entry(Place holder, std::string_view key, const QPDFObjectHandle&
         case Place::FormFonts:
             return Place::Drawing;
         case Place::Tags:
-            if (is_one_of(key, {"/K", "/Kids", "/Nums", "/ParentTree"})) return Place::Tags;
+            if (key == "/K") return Place::Tags;
+            if (key == "/ParentTree") return Place::TagNumbers;
+            return is_link(key) ? Place::Link : Place::Fixed;
+        case Place::TagNumbers:
+            if (key == "/Kids" || key == "/Nums") return Place::TagNumbers;
             [[fallthrough]];
         case Place::Fixed:
             return is_link(key) ? Place::Link : Place::Fixed;
@@ -96,6 +100,18 @@ bool is_field(QPDFObjectHandle object) {
     QPDFObjectHandle subtype = object.getKey("/Subtype");
     if (subtype.isName()) return subtype.getName() == "/Widget";
     return object.hasKey("/FT") || (object.hasKey("/T") && object.hasKey("/Kids"));
+}
+
+bool is_tag_of_field(QPDFObjectHandle tag) {
+    if (!tag.isDictionary()) return false;
+    for (const char* text : {"/ActualText", "/Alt", "/E"})
+        if (tag.hasKey(text)) return false;
+    QPDFObjectHandle kids = tag.getKey("/K");
+    const auto names_object = [](QPDFObjectHandle kid) {
+        return kid.isDictionary() && kid.getKey("/Type").isNameAndEquals("/OBJR");
+    };
+    return kids.isArray() ? std::ranges::all_of(kids.getArrayAsVector(), names_object)
+                          : names_object(kids);
 }
 
 // How deep direct values nest is bounded by the parser.

@@ -22,8 +22,9 @@ enum class Place : std::uint8_t {
     FormResources,
     FormFonts,  // one kind of these
     Tags,
-    Drawing,  // all that draws a page
-    Fixed,    // names, scripts, signatures...: the rest of the document
+    TagNumbers,  // where the tags of a page's parts are found
+    Drawing,     // all that draws a page
+    Fixed,       // names, scripts, signatures...: the rest of the document
     // Entries that only name what has its place elsewhere, as an annotation names its page. What
     // has none is judged as an annotation or as fixed.
     AnnotationLink,
@@ -39,6 +40,9 @@ Place place_of_item(Place list, const QPDFObjectHandle& item);
 
 // A form field, or the annotation that shows one.
 bool is_field(QPDFObjectHandle object);
+
+// A tag that names nothing but a new field: it says nothing itself, and takes no part of a page.
+bool is_tag_of_field(QPDFObjectHandle tag);
 
 // What objects refer to. Taken from a revision when first asked for, it holds in the next ones for
 // all objects that these do not change: so a book is read only once.

@@ -63,7 +63,9 @@ bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists
     if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
     if (word[0] == '<') return true;
     if (word.size() > longest_word) return false;
-    if (word[0] == '/' || std::ranges::all_of(word, is_letter)) return true;
+    // Some take these two bytes for blanks, and find nothing under a name without letters.
+    if (word[0] == '/') return word.size() > 1 && word.find_first_of("\x80\xFF") == word.npos;
+    if (std::ranges::all_of(word, is_letter)) return true;
     if (!word.ends_with('R')) return is_clear_number(word);
     std::size_t at = 0;
     const auto number = read_number(word, at, &at);

@@ -9,6 +9,7 @@
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "stated_properties.h"
 
 namespace morvel {
 
@@ -80,6 +81,10 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
     return before.isNull() && !after.isNull();
 }
 
+bool is_about_tags(Place place) {
+    return place == Place::Tags || place == Place::TagNumbers;
+}
+
 bool is_drawn(Place place) {
     return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
            place == Place::FieldLook || place == Place::Drawing;
@@ -128,6 +133,10 @@ class Walk {
                    (id.isArray() ? id.getArrayItem(0).unparse() : "");
         };
         if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
+        if (!std::ranges::includes(stated_properties(before_.document),
+                                   stated_properties(after_.document))) {
+            info_.object_to("the document's title or author was changed");
+        }
         const QPDFObjectHandle catalog = after_.document.catalog();  // may have got a new number
         meet({id_of(catalog), {Place::Catalog}});
         things_.clear();
@@ -219,8 +228,8 @@ class Walk {
         }
         // Some readers know things by their number, and some want a value to stand where it is
         // used. Only lists may move, and the form, which many writers keep in the catalog.
-        const bool may_move = spot.place == Place::Annotations || spot.place == Place::Tags ||
-                              spot.place == Place::Form;
+        const bool may_move = spot.place == Place::Annotations || spot.place == Place::Form ||
+                              is_about_tags(spot.place);
         if ((before.isIndirect() || after.isIndirect()) && !may_move && !before.isNull() &&
             !after.isNull()) {
             return differ(spot);
@@ -237,7 +246,7 @@ class Walk {
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.place == Place::Annotations ||
-            (spot.place == Place::Tags && annotations_.revision_is_signed() &&
+            (is_about_tags(spot.place) && annotations_.revision_is_signed() &&
              (before.isArray() || after.isArray()))) {
             return compare_lists(before, after, spot);
         }
@@ -285,6 +294,8 @@ class Walk {
             } else if (spot.place == Place::Annotations) {
                 if (!annotations_.may_add(item)) return differ(spot);
                 if (!annotations_.is_own(item)) rewritten_.push_back(current_);
+            } else if (spot.place == Place::Tags && !is_tag_of_field(item)) {
+                return differ(spot);
             }
         }
         if (next != old_items.end()) differ(spot);
@@ -327,6 +338,7 @@ class Walk {
             case Place::FormFonts:
                 return is_extension_of(before.getKey(key), after.getKey(key));
             case Place::Tags:
+            case Place::TagNumbers:
                 return annotations_.revision_is_signed() &&
                        (key == "/ParentTreeNextKey" || key == "/Limits");
             default:

@@ -148,9 +148,10 @@ class ChangeReview {
 
 std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
                          bool is_signed_later) {
-    const bool may_comment = later.objects_to_comments_only && limits.anybody_may_comment;
-    if (!later.changes_allowed && !may_comment) return later.objection;
-    if (!later.unsigned_filling.empty() && !limits.anybody_may_fill_in && !is_signed_later) {
+    const bool is_free =
+        later.needed_liberty != Liberty::None && limits.liberty >= later.needed_liberty;
+    if (!later.changes_allowed && !is_free) return later.objection;
+    if (!later.unsigned_filling.empty() && limits.liberty == Liberty::None && !is_signed_later) {
         return later.unsigned_filling;
     }
     if (limits.no_changes && !later.only_preserves) {

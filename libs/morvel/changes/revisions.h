@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <set>
@@ -74,18 +75,18 @@ struct RevisionInfo {
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
 
-    bool objects_to_comments_only = false;  // which some documents allow
+    Liberty needed_liberty = Liberty::None;  // with which the objection falls, if there is one
 
-    void object_to(const std::string& what) {
-        if (objection.empty() || objects_to_comments_only) objection = what;
-        changes_allowed = objects_to_comments_only = false;
+    void object_to(const std::string& what, Liberty liberty = Liberty::None) {
+        if (!changes_allowed && needed_liberty == Liberty::None) return;
+        if (changes_allowed || liberty == Liberty::None) objection = what;
+        needed_liberty = liberty == Liberty::None ? liberty : std::max(needed_liberty, liberty);
+        changes_allowed = false;
     }
     void note_comment(std::size_t page) {
         if (commented_pages.empty() || commented_pages.back() != page)
             commented_pages.push_back(page);
-        if (!changes_allowed) return;
-        object_to("a comment came to page " + std::to_string(page + 1));
-        objects_to_comments_only = true;
+        object_to("a comment came to page " + std::to_string(page + 1), Liberty::Comment);
     }
     void fill_without_signature(const std::string& what) {
         if (unsigned_filling.empty()) unsigned_filling = what;

@@ -56,6 +56,7 @@ class FieldWalk {
         walk_annotations();
         walk_objects();
         mark_shared_dictionaries();
+        find_lost_signatures();
         std::vector<SignatureFieldRecord> records;
         for (Found& found : found_)
             records.push_back(std::move(found.record));
@@ -89,6 +90,7 @@ class FieldWalk {
     void record(const FieldKey& key, const FieldContext& context);
     void record_conflict(ObjectId id, const std::string& name);
     void mark_shared_dictionaries();
+    void find_lost_signatures();
     SignatureValue read_signature(QPDFObjectHandle signature, const std::string& name) const;
 
     const Document& document_;
@@ -332,6 +334,26 @@ void FieldWalk::mark_shared_dictionaries() {
         if (signature) records.front()->shared = std::move(*signature);
         for (SignatureFieldRecord* record : records)
             record->value = InvalidSignatureReason::SharedSignatureDictionary;
+    }
+}
+
+void FieldWalk::find_lost_signatures() {
+    std::set<ObjectId> in_use;
+    for (const Found& found : found_)
+        if (found.dictionary) in_use.insert(*found.dictionary);
+    for (const ObjectId id : document_.listed()) {
+        QPDFObjectHandle field = document_.object(id);
+        if (field.isDictionary() && field.getKey("/FT").isNameAndEquals("/Sig"))
+            in_use.insert(id_of(field.getKey("/V")));
+    }
+    for (const ObjectId id : document_.listed()) {
+        QPDFObjectHandle object = document_.object(id);
+        if (!object.isDictionary() || !object.hasKey("/ByteRange") || in_use.contains(id)) continue;
+        SignatureValue value = read_signature(object, "(removed)");
+        auto* signature = std::get_if<ExtractedSignature>(&value);
+        if (signature == nullptr) continue;
+        found_.push_back(
+            {{"(removed)", id, InvalidSignatureReason::LostByItsField, *signature}, id});
     }
 }
 

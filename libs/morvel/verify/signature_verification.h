@@ -13,10 +13,22 @@
 
 namespace morvel {
 
-// A page on which something that came after the signature lies on what the signer saw.
+// A page on which something that came after the signature hides or alters what the signer saw.
 struct HiddenContent {
     std::size_t page = 0;
-    std::string field_name;  // of the later signature that brought it; may be empty
+    std::string field_name;  // of the later signature that brought it
+};
+
+// What came as it was allowed, but can be seen, so that people have to know of it.
+struct LaterAddition {
+    enum class Kind : std::uint8_t {
+        Comment,
+        Signature,  // which can say anything
+        Touch,      // of a line, faint print, somebody's box or, where there was a field, of words
+    };
+    Kind kind = Kind::Comment;
+    std::size_t page = 0;
+    std::string field_name = {};  // of the later signature that brought it; may be empty
 };
 
 struct VerifyOptions {
@@ -94,11 +106,9 @@ struct SignatureVerification {
     bool modified_after_signing = false;
     Answer covers_latest_revision = Answer::NotDetermined;
     Answer suspicious_later_changes = Answer::NotDetermined;
-    std::vector<HiddenContent> hidden_content;  // or altered
-    // What was allowed, so that people know:
-    std::vector<std::string> fields_filled_later;
-    std::vector<std::size_t> pages_commented_later;
-    std::vector<HiddenContent> content_touched_later;  // lines, faint print, others' boxes
+    std::vector<HiddenContent> hidden_content;
+    std::vector<std::string> fields_filled_later;  // as it was allowed
+    std::vector<LaterAddition> later_additions;
 
     // Who signed: the authority, where it is a document time-stamp
     std::optional<std::string> signer_subject;

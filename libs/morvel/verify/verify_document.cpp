@@ -61,6 +61,19 @@ void leave_open(SignatureVerification& signature, const std::string& finding) {
     }
 }
 
+void note(SignatureVerification& signature, const LaterAddition& addition) {
+    const std::string page = " page " + std::to_string(addition.page + 1);
+    std::string what = "a comment on" + page;
+    if (addition.kind != LaterAddition::Kind::Comment) {
+        what = addition.field_name.empty() ? "something" : "the signature " + addition.field_name;
+        what += addition.kind == LaterAddition::Kind::Touch ? ", which touches what stood on"
+                                                            : ", seen on";
+        what += page;
+    }
+    signature.findings.push_back("added after signing: " + what);
+    signature.later_additions.push_back(addition);
+}
+
 // What became of the document after each of its signatures.
 class Aftermath {
   public:
@@ -90,16 +103,14 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
       analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
     if (!analysis_) return;
     std::vector<std::size_t> candidates, revisions;
-    bool anybody_may_fill_in = false, anybody_may_comment = false;  // after others, too
+    Liberty liberty = Liberty::None;  // holds for those who sign later, too
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         const std::uint64_t end = end_of(extracted[i].byte_range);
         ChangeLimits limits = extracted[i].limits;
         if (standing_of(signatures[i].status) == SignatureEnd::Standing::Sound) {
-            anybody_may_fill_in |= limits.anybody_may_fill_in;
-            anybody_may_comment |= limits.anybody_may_comment;
+            liberty = std::max(liberty, limits.liberty);
         }
-        limits.anybody_may_fill_in = anybody_may_fill_in;
-        limits.anybody_may_comment = anybody_may_comment;
+        limits.liberty = liberty;
         changes_.push_back(changes_after(*analysis_, end, limits));
         const auto revision = revision_signed_at(*analysis_, end);
         if (changes_.back().suspicious || !revision) continue;
@@ -129,16 +140,14 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
     signature.fields_filled_later = std::move(changes.filled_fields);
-    signature.pages_commented_later = std::move(changes.commented_pages);
+    for (const std::size_t page : changes.commented_pages)
+        note(signature, {LaterAddition::Kind::Comment, page});
     if (changes.suspicious) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
     for (const std::string& field : signature.fields_filled_later)
         signature.findings.push_back("filled in after signing: the field " + field);
-    for (const std::size_t page : signature.pages_commented_later)
-        signature.findings.push_back("added after signing: a comment on page " +
-                                     std::to_string(page + 1));
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
@@ -155,15 +164,12 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
     for (const CoveredPage& page : *covered) {
         const std::string field = field_signed_in(analysis_->revisions[page.revision]);
         const std::string number = std::to_string(page.page + 1);
-        if (page.harm == Harm::Touched) {
-            const auto& commented = signature.pages_commented_later;
-            if (field.empty() && std::ranges::find(commented, page.page) != commented.end())
-                continue;
-            signature.findings.push_back(
-                "added after signing: " +
-                (field.empty() ? "something" : "what came with the signature " + field) +
-                " that touches what stood on page " + number);
-            signature.content_touched_later.push_back({page.page, field});
+        if (page.harm != Harm::Changed) {
+            using Kind = LaterAddition::Kind;
+            const bool touches = page.harm == Harm::Touched;
+            if (!field.empty() || (touches && changes_[index].commented_pages.empty())) {
+                note(signature, {touches ? Kind::Touch : Kind::Signature, page.page, field});
+            }
             continue;
         }
         signature.covers_latest_revision = Answer::No;

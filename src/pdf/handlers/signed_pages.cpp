@@ -21,7 +21,7 @@ inline constexpr auto orvan::packed_members<morvel::LaterLook> =
 template <>
 inline constexpr auto orvan::packed_members<morvel::PicturePart> =
     std::tuple(&morvel::PicturePart::left, &morvel::PicturePart::top, &morvel::PicturePart::width,
-               &morvel::PicturePart::height);
+               &morvel::PicturePart::height, &morvel::PicturePart::scale);
 
 namespace orvan::pdf {
 
@@ -29,10 +29,10 @@ namespace {
 
 using morvel::PicturePart;
 
-// Small print can be told apart at this size.
-constexpr float finest_scale = 3;
+// In pixels for a point: small print can be told apart at this size.
+constexpr double finest_scale = 3;
+constexpr double coarsest_scale = 1;
 constexpr double most_pixels = 24e6;
-constexpr float coarsest_scale = 1;
 
 constexpr std::chrono::seconds longest_drawing(10);
 
@@ -55,29 +55,51 @@ namespace orvan::pdf {
 
 namespace {
 
+// Of the whole page, with no more pixels than this; `finest` is in pixels for a unit.
+PicturePart whole_page(PdfiumDocument& document, double finest, double pixels = most_pixels) {
+    const auto size = document.page_size(0);
+    if (!size) throw AppError(AppError::InvalidPdf);
+    const double area = std::max(1.0, double{size->width} * size->height);
+    const auto scale = static_cast<float>(std::clamp(std::sqrt(pixels / area), 0.1, finest));
+    const auto side = [&](float units) {
+        return std::max(1, static_cast<int>(std::lround(units * scale)));
+    };
+    return {0, 0, side(size->width), side(size->height), scale};
+}
+
+PngCanvas draw(PdfiumDocument& document, const PicturePart& part) {
+    return render_page_part(document, 0, part.scale,
+                            {part.left, part.top, part.width, part.height});
+}
+
 // With all words that could be read together with the marks. Found in a small picture, as a new
 // one of the whole page costs more than anything else.
-std::optional<PicturePart> find_marks(PdfiumDocument& document, float scale,
-                                      const PicturePart& whole) {
-    constexpr int shrinking = 4;
-    constexpr float surroundings = 60;  // in points
-    const PngCanvas small = render_page(document, 0, scale / shrinking);
-    const ImageView view = small.view();
+std::optional<PicturePart> find_marks(PdfiumDocument& document, double finest, double unit) {
+    constexpr double most_small_pixels = 2e6, surroundings = 60;  // in points
+    const PicturePart small = whole_page(document, finest / 4, most_small_pixels);
+    const PngCanvas picture = draw(document, small);
+    const ImageView view = picture.view();
     int left = INT_MAX, top = INT_MAX, right = -1, bottom = -1;
-    for (int y = 0; std::cmp_less(y, view.height); ++y) {
-        const std::uint8_t* row = view.pixels + static_cast<std::size_t>(y) * view.stride;
-        for (int x = 0; std::cmp_less(x, view.width); ++x, row += 3) {
-            if (row[0] == 255 && row[1] == 255) continue;  // or only a box
+    for (int y = 0; y < small.height; ++y) {
+        const std::uint8_t* pixel = view.pixels + static_cast<std::size_t>(y) * view.stride;
+        for (int x = 0; x < small.width; ++x, pixel += 3) {
+            if (pixel[0] == 255 && pixel[1] == 255) continue;  // or only a box
             left = std::min(left, x), right = std::max(right, x);
             top = std::min(top, y), bottom = y;
         }
     }
     if (right < 0) return std::nullopt;
-    const int margin = static_cast<int>(surroundings * scale) + shrinking;
-    left = std::max(0, left * shrinking - margin), top = std::max(0, top * shrinking - margin);
-    right = std::min(whole.width, (right + 1) * shrinking + margin);
-    bottom = std::min(whole.height, (bottom + 1) * shrinking + margin);
-    return PicturePart{left, top, right - left, bottom - top};
+    const double margin = surroundings / unit * small.scale + 1;
+    const double x = std::max(0.0, left - margin), y = std::max(0.0, top - margin);
+    const double width = std::min<double>(small.width, right + margin) - x;
+    const double height = std::min<double>(small.height, bottom + margin) - y;
+    const double scale =
+        std::min(finest, small.scale * std::sqrt(most_pixels / std::max(1.0, width * height)));
+    const auto pixels = [&](double length) {
+        return static_cast<int>(std::lround(length * scale / small.scale));
+    };
+    return PicturePart{pixels(x), pixels(y), std::max(1, pixels(width)),
+                       std::max(1, pixels(height)), static_cast<float>(scale)};
 }
 
 Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
@@ -89,24 +111,22 @@ Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& passw
     const auto shows_marks = values.take<bool>();
     auto part = values.take<std::optional<PicturePart>>();
 
-    PdfiumDocument document =
-        PdfiumDocument::load(extract_past_page(pdf, password, length, page, later, shows_marks));
-    const auto size = document.page_size(0);
-    if (!size) throw AppError(AppError::InvalidPdf);
-    const double points = std::max(1.0, double{size->width} * size->height);
-    const float scale = std::min(finest_scale, static_cast<float>(std::sqrt(most_pixels / points)));
-    if (!(scale >= coarsest_scale))
-        throw std::runtime_error("the page is too large to be compared");
-    const auto pixels = [&](float side) {
-        return std::max(1, static_cast<int>(std::lround(side * scale)));
-    };
-    const PicturePart whole{0, 0, pixels(size->width), pixels(size->height)};
-    DrawnPart drawn{scale, part.value_or(whole), {}};
-    if (shows_marks) part = find_marks(document, scale, whole);
-    if (!shows_marks || part) {
-        if (part) drawn.part = *part;
-        const auto& [left, top, width, height] = drawn.part;
-        drawn.png = encode_png(render_page_part(document, 0, scale, {left, top, width, height}));
+    const PastPage past = extract_past_page(pdf, password, length, page, later, shows_marks);
+    PdfiumDocument document = PdfiumDocument::load(past.file);
+    constexpr double most_pixels_a_unit = 32;
+    const double finest = std::min(finest_scale * past.unit, most_pixels_a_unit);
+    if (shows_marks) {
+        part = find_marks(document, finest, past.unit);
+    } else if (!part) {
+        part = whole_page(document, finest);
+    }
+    DrawnPart drawn;
+    if (part) {
+        drawn.part = *part;
+        drawn.scale = part->scale / past.unit;
+        if (drawn.scale < coarsest_scale)
+            throw std::runtime_error("the page is too large to be compared");
+        drawn.png = encode_png(draw(document, *part));
     }
     Bytes answer;
     pack(answer, drawn);

@@ -57,15 +57,6 @@ Folder& folder(bool match_case) {
     return match_case ? matching_case : ignoring_case;
 }
 
-// Chinese and Japanese are written without blanks; those in a page only come from spacing its
-// characters, or from the end of a line.
-bool is_without_blanks(char32_t c) {
-    const auto code = static_cast<UChar32>(c);
-    if (c < 0x2E80) return false;
-    return u_hasBinaryProperty(code, UCHAR_IDEOGRAPHIC) || (c >= 0x3040 && c <= 0x30FF) ||
-           (c > 0x3000 && c <= 0x303F) || (c >= 0xFF00 && c <= 0xFF65);
-}
-
 // A hyphen behind a letter whose line ends, with another line to follow. Dashes do not break words.
 bool is_at_line_end(std::u32string_view text, std::size_t i) {
     const char32_t hyphen = text[i];
@@ -78,6 +69,13 @@ bool is_at_line_end(std::u32string_view text, std::size_t i) {
 }
 
 }  // namespace
+
+bool is_without_blanks(char32_t c) {
+    const auto code = static_cast<UChar32>(c);
+    if (c < 0x2E80) return false;
+    return u_hasBinaryProperty(code, UCHAR_IDEOGRAPHIC) || (c >= 0x3040 && c <= 0x30FF) ||
+           (c > 0x3000 && c <= 0x303F) || (c >= 0xFF00 && c <= 0xFF65);
+}
 
 void Folder::append(FoldedText& text, char32_t character, std::uint32_t source) {
     if (character < 0x80) {

@@ -8,6 +8,10 @@
 
 namespace orvan::pdf {
 
+// Chinese and Japanese are written without blanks; those in a page only come from spacing its
+// characters, or from the end of a line.
+bool is_without_blanks(char32_t character);
+
 // Text as searching compares it: without accents, all dashes alike, any white space as one blank,
 // and small letters when case does not matter.
 struct FoldedText {

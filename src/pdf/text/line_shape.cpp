@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/unicode.h"
+#include "folding.h"
 #include "paragraphs.h"
 #include "text_style.h"
 
@@ -23,7 +24,9 @@ std::size_t first_word_length(const std::vector<PlacedText>& texts) {
     std::size_t length = 0;
     for (const PlacedText& text : texts) {
         for (const char32_t c : code_points(text.run.text)) {
-            if (!is_blank(c)) {
+            if (is_without_blanks(c)) {
+                return std::max<std::size_t>(length, 1);
+            } else if (!is_blank(c)) {
                 ++length;
             } else if (length > 0) {
                 return length;

@@ -46,7 +46,6 @@ class AmountFinder {
     // From the top down.
     void add(const TextLine& line) {
         const Open* nearest = nullptr;
-        // The word above an amount may stand at the other edge of its column.
         const TextLine* row_above = nullptr;
         for (const Open& open : open_) {
             const double baseline = open.line->shape.baseline;
@@ -55,12 +54,12 @@ class AmountFinder {
             if (is_above(open, line) && (!nearest || baseline < nearest->line->shape.baseline))
                 nearest = &open;
         }
-        Open next{&line, std::nullopt, row_above};
+        Open next{&line, std::nullopt, nullptr, row_above};
         if (nearest) {
             const bool are_amounts = is_figure(line) && is_figure(*nearest->line) &&
                                      share_edge(line.shape, nearest->line->shape);
             if (are_amounts) {
-                next.amounts = nearest->amounts ? *nearest->amounts : begin(*nearest);
+                next.amounts = nearest->amounts ? *nearest->amounts : begin(*nearest, line);
                 add_step(*next.amounts, *nearest->line, line);
             } else if (nearest->amounts) {
                 add_step(*nearest->amounts, *nearest->line, line);
@@ -79,6 +78,7 @@ class AmountFinder {
         const TextLine* line;
         std::optional<std::size_t> amounts;
         const TextLine* above;
+        const TextLine* row_above;
     };
 
     static bool is_higher(const Open& open, const TextLine& line) {
@@ -90,9 +90,16 @@ class AmountFinder {
                is_higher(open, line);
     }
 
-    std::size_t begin(const Open& first) {
+    std::size_t begin(const Open& first, const TextLine& second) {
         found_.push_back({{first.line}, {}});
-        if (first.above) add_step(found_.size() - 1, *first.above, *first.line);
+        const TextLine* above = first.above;
+        // The heading may stand at the other edge of the column, as near as the next row.
+        if (!above && first.row_above) {
+            const double row = first.line->shape.baseline - second.shape.baseline;
+            const double gap = first.row_above->shape.baseline - first.line->shape.baseline;
+            if (gap < 1.2 * row) above = first.row_above;
+        }
+        if (above) add_step(found_.size() - 1, *above, *first.line);
         return found_.size() - 1;
     }
 

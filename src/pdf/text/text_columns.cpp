@@ -9,9 +9,8 @@ namespace orvan::pdf {
 TextColumn extent_of(const Paragraph& paragraph) {
     const TextLine& first = paragraph.lines.front();
     const TextLine& last = paragraph.lines.back();
-    TextColumn extent{unlimited,           -unlimited,
-                      last.shape.baseline, first.shape.baseline + first.shape.size,
-                      first.right_to_left, first.is_cell};
+    TextColumn extent{unlimited, -unlimited, last.shape.baseline,
+                      first.shape.baseline + first.shape.size, first.right_to_left};
     for (const TextLine& line : paragraph.lines) {
         extent.left = std::min(extent.left, line.shape.left);
         extent.right = std::max(extent.right, line.shape.right);
@@ -30,10 +29,10 @@ bool fills_lines(const Paragraph& paragraph) {
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
+        if (!fills_lines(paragraph) || paragraph.lines.front().is_cell) continue;
         TextColumn column = extent_of(paragraph);
-        if (!column.is_of_table && !fills_lines(paragraph)) continue;
         for (const TextLine& line : paragraph.lines) {
-            if (column.is_of_table || line.flows_on) column.ends.push_back(line.shape.right);
+            if (line.flows_on) column.ends.push_back(line.shape.right);
         }
         add(std::move(column), paragraph.lines.front().shape.size);
     }
@@ -42,13 +41,11 @@ TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
 // Where lines are ragged, each paragraph alone ends before the edge of its column.
 void TextColumns::add(TextColumn column, double size) {
     for (TextColumn& other : columns_) {
-        const bool begin_together =
+        const bool is_same =
             other.right_to_left == column.right_to_left &&
-            other.is_of_table == column.is_of_table &&
-            std::abs(other.left - column.left) < (column.is_of_table ? same_place : 0.5 * size);
-        const double widths = std::abs(other.right - column.right);
-        if (!begin_together || (!column.is_of_table && widths >= (column.right - column.left) / 5))
-            continue;
+            std::abs(other.left - column.left) < 0.5 * size &&
+            std::abs(other.right - column.right) < (column.right - column.left) / 5;
+        if (!is_same) continue;
         other.left = std::min(other.left, column.left);
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
@@ -66,10 +63,8 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     // The next one above or below it, and of several the narrowest.
     std::tuple<double, double> least;
     for (const TextColumn& column : columns_) {
-        const bool is_around =
-            column.right_to_left == own.right_to_left && column.is_of_table == own.is_of_table &&
-            (own.is_of_table ? std::abs(column.left - own.left) < same_place
-                             : column.left < own.left + size && column.right > own.right - size);
+        const bool is_around = column.right_to_left == own.right_to_left &&
+                               column.left < own.left + size && column.right > own.right - size;
         if (!is_around) continue;
         const double distance = std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
         const std::tuple rank(distance, column.right - column.left);

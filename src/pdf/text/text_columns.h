@@ -13,15 +13,14 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
-    bool is_of_table = false;
-    std::vector<double> ends{};  // of the lines that went on, and of all in a table
+    std::vector<double> ends{};  // of the lines that went on
 
     // Whether several lines end exactly at its edge.
     bool has_even_edge(double size) const;
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
-// long as it could be. Cells of a table that begin below each other reach as far as the longest.
+// long as it could be.
 class TextColumns {
   public:
     explicit TextColumns(const std::vector<Paragraph>& paragraphs);

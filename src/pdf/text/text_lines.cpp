@@ -257,10 +257,11 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
         all.push_back(&text);
         cells[table ? table->cell_at(middle) : std::nullopt].push_back(&text);
     }
-    const ColumnGaps gaps(find_rows(all));
+    const std::vector<TextRow> all_rows = find_rows(all);
+    const ColumnGaps gaps(all_rows);
     std::vector<std::vector<TextLine>> lines;
     for (const auto& [cell, inside] : cells) {
-        const std::vector<TextRow> rows = find_rows(inside);
+        const std::vector<TextRow> rows = cells.size() == 1 ? all_rows : find_rows(inside);
         lines.emplace_back();
         for (std::size_t i = 0; i < rows.size(); ++i)
             cut_row(rows[i], i, gaps, lines.back());

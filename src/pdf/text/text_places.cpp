@@ -129,21 +129,23 @@ class Places {
         const std::vector<TextLine>& lines = paragraph.lines;
         const TextColumn own = extent_of(paragraph);
         const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
-        const TextColumn* column = place.cell ? nullptr : columns_.around(paragraph);
-        double right = column ? std::min<double>(column->right, room) : room;
+        const bool is_cell = place.cell || lines.front().is_cell;
+        const TextColumn* column = is_cell ? nullptr : columns_.around(paragraph);
+        const std::optional<double> longest = longest_cell_near(paragraph, place);
+        double right = std::min<double>(column ? column->right : longest.value_or(room), room);
         if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
         const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
         const bool is_own = is_full && column && std::ssize(column->ends) <= flowing;
         const bool is_known =
-            !(is_full && paragraph.is_running) && !is_own && (column || place.cell);
+            !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
         // Only a wider column can have broken the lines of a heading.
         const bool is_written =
             is_heading(paragraph) && !(column && column->right > own.right + same_place);
         // Where something stands before the end of the column, the sentence has to tell, and so it
         // has where the longest cell alone tells of it.
-        const bool is_edge = !column || (!column->is_of_table && room > column->right - same_place);
+        const bool is_edge = !longest && (!column || room > column->right - same_place);
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& line = lines[i].shape;
             const LineShape& next = lines[i + 1].shape;
@@ -160,12 +162,27 @@ class Places {
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
-        // Cells of one line may grow into all the room there is.
-        const bool is_open = column && column->is_of_table && lines.size() == 1;
-        place.column_right = static_cast<float>(is_open ? room : std::max(right, own.right));
+        place.column_right = static_cast<float>(std::max(right, own.right));
         place.text_left = place.lines.size() > 1 ? place.lines[1].left
                                                  : static_cast<float>(lines[0].shape.text_left);
         return column;
+    }
+
+    // Where no lines are drawn, cells that begin below each other tell how far those with several
+    // lines reach. None when there are no others.
+    std::optional<double> longest_cell_near(const Paragraph& own, const TextPlace& place) const {
+        const TextLine& first = own.lines.front();
+        if (place.cell || !first.is_cell || own.lines.size() == 1) return std::nullopt;
+        std::optional<double> longest;
+        for (const Paragraph& other : paragraphs_) {
+            const TextLine& line = other.lines.front();
+            const bool is_near = &other != &own && line.is_cell &&
+                                 line.right_to_left == first.right_to_left &&
+                                 std::abs(line.shape.left - first.shape.left) < same_place;
+            if (is_near)
+                longest = std::max(longest.value_or(extent_of(own).right), extent_of(other).right);
+        }
+        return longest;
     }
 
     // A line from margin to margin had no room for the next word, whatever else the page tells.

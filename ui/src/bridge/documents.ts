@@ -100,7 +100,7 @@ export const isDocumentSigned = command<[documentId: string], boolean>(
 export type MissingPart = 'end' | 'pages' | 'parts';
 
 /** What does not come along with the pages that are taken out of a file. */
-export type Loss = MissingPart | 'signatures';
+export type Loss = MissingPart | 'protection' | 'signatures';
 
 export const missingPart = command<[documentId: string], MissingPart | null>(
   'missing_part',

@@ -34,7 +34,9 @@ async function insertFromFile(document: OpenDocument, selected: number[]) {
 
 async function replace(document: OpenDocument, selected: number[]) {
   const [path] = await chooseFiles({ filters: combinableFiles() });
-  if (path) await edits.replacePages(document, selected[0]!, selected.length, path);
+  if (!path) return;
+  const count = await edits.replacePages(document, selected[0]!, selected.length, path);
+  notify(text().replaced(describePages(selected), count));
 }
 
 async function extract(document: OpenDocument, selected: number[]) {

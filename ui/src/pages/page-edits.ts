@@ -157,16 +157,17 @@ function notInserted(failure: unknown, path: string) {
   return new FileFailure(text().notInserted(fileName(path), whyNotTaken(failure)), `inserting ${path}`);
 }
 
-/** Replaces neighbouring pages by those of a file. */
+/** Replaces neighbouring pages by those of a file. Answers how many there are. */
 export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
   try {
-    const { losses } = await asInTab(path, (file) =>
+    const { insertedCount, losses } = await asInTab(path, (file) =>
       document.change(
         () => commands.replacePages(document.id, start, count, file),
         (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
       ),
     );
     tellLosses(path, losses);
+    return insertedCount;
   } catch (failure) {
     throw notInserted(failure, path);
   }

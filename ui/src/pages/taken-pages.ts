@@ -2,7 +2,7 @@ import { listBookmarks } from '../bridge/bookmarks';
 import { combineDocuments } from '../bridge/combine';
 import { asShown } from '../bridge/command';
 import { discardTemporaryFile } from '../bridge/create';
-import { type Loss as FileLoss, isDocumentSigned, missingPart } from '../bridge/documents';
+import { type Loss, isDocumentSigned, missingPart } from '../bridge/documents';
 import { failureText, isFailure } from '../bridge/failure-text';
 import { documents } from '../documents/documents';
 import { type OpenDocument, fileName } from '../documents/open-document';
@@ -43,17 +43,14 @@ const text = texts(
 export const whyNotTaken = (failure: unknown) =>
   isFailure(failure, 'PasswordRequired') ? text().isLocked : failureText(failure);
 
-export type Loss = FileLoss | 'protection';
-
 /** Nothing is wrong with the file then. */
 export const isHarmless = (loss: Loss) => loss === 'protection' || loss === 'signatures';
 
-async function lossesOf(document: OpenDocument): Promise<Loss[]> {
-  const [missing, isSigned] = await Promise.all([missingPart(document.id), isDocumentSigned(document.id)]);
-  const losses: Loss[] = missing ? [missing] : [];
-  if (document.encrypted) losses.push('protection');
-  if (isSigned) losses.push('signatures');
-  return losses;
+async function lossesOf({ id, encrypted }: OpenDocument): Promise<Loss[]> {
+  const [missing, isSigned] = await Promise.all([missingPart(id), isDocumentSigned(id)]);
+  const losses: Loss[] = encrypted ? ['protection'] : [];
+  if (missing) losses.push(missing);
+  return isSigned ? [...losses, 'signatures'] : losses;
 }
 
 /** The document of a tab, if that shows more than the file holds or tells without a password. */
@@ -66,7 +63,7 @@ const tabWithMore = (path: string) =>
  * For commands that take pages out of a file. Where it is open in a tab, people mean what they see
  * there: `take` gets a file with that, which is gone afterwards.
  */
-export async function asInTab<Taken extends { losses: Loss[] }>(
+export async function asInTab<Taken extends { losses: readonly Loss[] }>(
   path: string,
   take: (path: string) => Promise<Taken>,
 ): Promise<Taken> {

@@ -21,6 +21,8 @@ export const text = texts(
     more: 'More for pages',
     filesToInsert: 'PDF files and pictures',
     notInserted: (name: string, reason: string) => `“${name}” was not inserted. ${reason}`,
+    replaced: (pages: string, count: number) =>
+      `Replaced by ${englishCount(count, 'page')}: page ${pages}.`,
     inserted: (count: number, place: number) =>
       `${englishCount(count, 'page')} inserted after page ${place}.`,
     selectFirst: 'Select pages first.',
@@ -48,6 +50,8 @@ export const text = texts(
     more: 'Još za strane',
     filesToInsert: 'PDF datoteke i slike',
     notInserted: (name: string, reason: string) => `„${name}“ nije umetnut. ${reason}`,
+    replaced: (pages: string, count: number) =>
+      `Zamenjena strana: ${pages}. Novih strana: ${count}.`,
     inserted: (count: number, place: number) =>
       `${serbianCount(count, 'strana umetnuta', 'strane umetnute', 'strana umetnuto')} posle strane ${place}.`,
     selectFirst: 'Prvo izaberite strane.',

@@ -2,8 +2,8 @@ import type { SignatureReport } from '../bridge/signatures';
 
 /**
  * What became of a signed document, from good to bad. "commented" and "filled" mean that comments or
- * values in fields came later, as it was allowed, "broken" is a signature that does not fit what it stands for, and "changed" one that
- * does, but more was changed later than the signer allowed.
+ * values in fields came later, as it was allowed, "broken" is a signature that does not fit what it
+ * stands for, and "changed" one that does, but more was changed later than the signer allowed.
  */
 const findings = ['unchanged', 'commented', 'filled', 'unclear', 'changed', 'broken'] as const;
 export type Finding = (typeof findings)[number];

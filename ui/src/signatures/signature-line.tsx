@@ -1,4 +1,4 @@
-import type { SignatureReport } from '../bridge/signatures';
+import type { SignatureBox, SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, holdsValue } from '../forms/fields';
 import { StripButton, StripLine } from '../widgets/strip-line';
@@ -8,6 +8,7 @@ import { checkOf } from './checking';
 import {
   type Finding,
   coveringOf,
+  doubtOf,
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
@@ -16,6 +17,7 @@ import {
   worstDoubt,
   worstFinding,
 } from './judgement';
+import { describeLater, firstSigner, laterSigners, nameOf } from './later-signers';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -56,7 +58,9 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
       }
     >
       <span data-finding={finding}>
-        {reports && finding && <Summary finding={finding} reports={reports} />}
+        {reports && finding && (
+          <Summary finding={finding} reports={reports} boxes={check.boxes.value} />
+        )}
         {check.isChangedByDrawings.value && ` ${text().isDrawnOn}`}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
@@ -75,23 +79,32 @@ function lookOf(
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
-  if (doubt === 'unverified' || (!doubt && finding !== 'unchanged' && isSound(finding))) return { icon: 'signature' as const };
+  const isLess = finding !== 'unchanged' && isSound(finding);
+  if (doubt === 'unverified' || (!doubt && isLess)) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }
 
 /** Long names are cut short, so that the finding itself is always seen. */
-function Summary({ finding, reports }: { finding: Finding; reports: readonly SignatureReport[] }) {
-  const found = signaturesWith(finding, reports);
+function Summary({ finding, reports, boxes }: {
+  finding: Finding;
+  reports: readonly SignatureReport[];
+  boxes: readonly SignatureBox[];
+}) {
+  const first = firstSigner(reports);
+  const later = isSound(finding) ? laterSigners(first, reports) : [];
+  const found = later.length > 0 ? [first!] : signaturesWith(finding, reports);
   const signers = text().names(
     found.map((report) =>
-      isDocumentTimestamp(report) ? text().server(signerOf(report)) : signerOf(report),
+      isDocumentTimestamp(report) ? text().server(signerOf(report)) : nameOf(report),
     ),
   );
   const doubt = isSound(finding) && worstDoubt(reports);
+  const doubtful = [...found, ...later].filter((report) => doubtOf(report) === doubt).map(nameOf);
   const covering = finding === 'changed' && coveringOf(reports, reports);
-  const fields = finding === 'filled' && found.flatMap((report) => report.fieldsFilledLater);
+  const fields = finding === 'filled' && reports.flatMap((report) => report.fieldsFilledLater);
   const pages = isSound(finding) && laterPagesOf(reports);
-  const summary = text().summaries[finding];
+  const isOnlySigned = finding === 'unchanged' && later.length > 0;
+  const summary = isOnlySigned ? text().signedBy : text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
   const placeholder = '\n';
   const [before, after] = summary(placeholder).split(placeholder) as [string, string];
@@ -104,10 +117,12 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
         {signers + stop}
       </span>
       {after.slice(stop.length)}
+      {later.length > 0 && ` ${describeLater(later, boxes)}`}
       {fields && ` ${text().theseFields([...new Set(fields)])}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
-      {doubt && ` ${text().doubts[doubt](found.length)}`}
+      {isOnlySigned && ` ${text().otherwiseUnchanged}`}
+      {doubt && ` ${text().doubts[doubt](doubtful, doubtful.length === found.length + later.length)}`}
     </>
   );
 }

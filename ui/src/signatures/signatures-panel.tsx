@@ -17,6 +17,7 @@ import {
   laterPagesOf,
   signerOf,
 } from './judgement';
+import { describeLater, laterSigners } from './later-signers';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -64,7 +65,9 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const doubt = doubtOf(report);
   const obstacle = finding === 'unclear' && report.obstacle;
   const covering = coveringOf([report], check.reports.value ?? []);
-  const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
+  const boxes = check.boxes.value;
+  const hasBox = boxes.some(({ fieldName }) => fieldName === report.fieldName);
+  const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -89,7 +92,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               : obstacle && text().obstacles[obstacle],
           ],
           [text().filledLater, report.fieldsFilledLater.join(', ')],
-          [text().alsoLater, text().lookAt(laterPagesOf([report]))],
+          [text().alsoLater, `${describeLater(later, boxes)} ${text().lookAt(laterPagesOf([report]))}`.trim()],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, report.reason],

@@ -11,9 +11,10 @@ interface LaterPages {
   touched: string[];
 }
 
-/** Of so many signers, where one is in doubt. */
-const certificate = (names: number) => (names > 1 ? 'A certificate' : 'The certificate');
-const sertifikat = (names: number) => (names > 1 ? 'Jedan sertifikat' : 'Sertifikat');
+/** Tells whom it concerns where it is not all signers. */
+const doubt =
+  (last: string, one: string, several: string) => (names: readonly string[], isOfAll: boolean) =>
+    `${names.length > 1 ? several : one}${isOfAll ? '' : ` (${listOf(last)(names)})`}.`;
 
 export const text = texts(
   {
@@ -38,6 +39,13 @@ export const text = texts(
       ]
         .filter(Boolean)
         .join(' '),
+    signedBy: (names: string) => `Signed by ${names}.`,
+    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
+      const stand = names.length > 1 ? 'signatures stand' : 'signature stands';
+      const place = pages.length > 0 ? `, whose ${stand} on page ${listOf('and')(pages)}` : '';
+      return `Later also signed by ${listOf('and')(names)}${place}.`;
+    },
+    otherwiseUnchanged: 'Otherwise unchanged.',
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
@@ -61,11 +69,10 @@ export const text = texts(
           : 'Not what was signed: the document was altered or damaged.',
     },
     doubts: {
-      revoked: (names: number) => `${certificate(names)} has been revoked.`,
-      expired: (names: number) => `${certificate(names)} had expired before.`,
-      notYetValid: (names: number) => `${certificate(names)} was not valid yet.`,
-      unverified: (names: number): string =>
-        names > 1 ? 'The names are not verified.' : 'The name is not verified.',
+      revoked: doubt('and', 'The certificate has been revoked', 'The certificates have been revoked'),
+      expired: doubt('and', 'The certificate had expired before', 'The certificates had expired before'),
+      notYetValid: doubt('and', 'The certificate was not valid yet', 'The certificates were not valid yet'),
+      unverified: doubt('and', 'The name is not verified', 'The names are not verified'),
     },
 
     // The list
@@ -159,6 +166,13 @@ export const text = texts(
       ]
         .filter(Boolean)
         .join(' '),
+    signedBy: (names: string) => `Potpis: ${names}.`,
+    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
+      const label = names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis';
+      const place = pages.length > 0 ? `, na strani ${listOf('i')(pages)}` : '';
+      return `${label}: ${listOf('i')(names)}${place}.`;
+    },
+    otherwiseUnchanged: 'Ostalo nije menjano.',
     summaries: {
       unchanged: (names: string) =>
         names
@@ -186,10 +200,10 @@ export const text = texts(
           : 'Izmenjeno ili oštećeno od potpisivanja.',
     },
     doubts: {
-      revoked: (names: number) => `${sertifikat(names)} je opozvan.`,
-      expired: (names: number) => `${sertifikat(names)} je pre toga istekao.`,
-      notYetValid: (names: number) => `${sertifikat(names)} tada još nije važio.`,
-      unverified: (names: number): string => (names > 1 ? 'Imena nisu potvrđena.' : 'Ime nije potvrđeno.'),
+      revoked: doubt('i', 'Sertifikat je opozvan', 'Sertifikati su opozvani'),
+      expired: doubt('i', 'Sertifikat je pre toga istekao', 'Sertifikati su pre toga istekli'),
+      notYetValid: doubt('i', 'Sertifikat tada još nije važio', 'Sertifikati tada još nisu važili'),
+      unverified: doubt('i', 'Ime nije potvrđeno', 'Imena nisu potvrđena'),
     },
 
     none: 'Ovaj dokument još niko nije potpisao.',

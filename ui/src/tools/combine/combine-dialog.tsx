@@ -5,11 +5,12 @@ import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping
 import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
 import { asShown } from '../../bridge/command';
+import type { Loss } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, baseName } from '../../documents/open-document';
 import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
-import { type Loss, isHarmless, takenText } from '../../pages/taken-pages';
+import { isHarmless, takenText } from '../../pages/taken-pages';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';

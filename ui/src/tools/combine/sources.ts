@@ -1,9 +1,9 @@
 import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
 import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
-import { closePdf } from '../../bridge/documents';
+import { type Loss, closePdf } from '../../bridge/documents';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
-import { type Loss, asInTab, whyNotTaken } from '../../pages/taken-pages';
+import { asInTab, whyNotTaken } from '../../pages/taken-pages';
 import { text } from './texts';
 
 /** A file in the list, or the open document. */

@@ -296,7 +296,8 @@ export function startEditing(document: OpenDocument, ended: () => void) {
   });
   const left = ({ target }: Event) => {
     const isIn = (places: string) => target instanceof Element && target.closest(places);
-    if (isIn(`${ownPlaces}, dialog`)) return;
+    // Why the text could not be written comes with a button that leads back to it.
+    if (isIn(`${ownPlaces}, dialog, .strip-line.danger`)) return;
     // A press on a page brings the focus there, and may be opening a paragraph.
     if (isIn('.viewer')) void takeOver();
     else void endEditing();

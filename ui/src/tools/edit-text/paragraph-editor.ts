@@ -33,6 +33,11 @@ export interface PressedPlace {
   unit: Unit;
 }
 
+function looksOf({ run, changes }: ShapedPiece): Looks {
+  const { bold, italic } = run.fontFlags;
+  return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
+}
+
 interface State {
   pieces: ShapedPiece[];
   start: number;
@@ -427,6 +432,7 @@ export class ParagraphEditor {
     const state = from.pop();
     if (!state) return;
     to.push({ pieces: this.#read(), ...this.#selection });
+    this.#gone = undefined;
     this.#render(state.pieces);
     this.#select(state.start, state.end);
     this.#lastInput = 0;
@@ -504,7 +510,8 @@ export class ParagraphEditor {
     const start = this.#placeOf(range.startContainer, range.startOffset);
     this.#selection = { start, end: start + range.toString().length };
     // What is typed at a caret looks like the letter before it.
-    const looks = this.#looksAt(range.collapsed ? Math.max(start - 1, 0) : start);
+    const gone = range.collapsed && this.#gone?.place === start ? this.#gone.piece : undefined;
+    const looks = gone ? looksOf(gone) : this.#looksAt(range.collapsed ? Math.max(start - 1, 0) : start);
     // Another value would draw the panel anew, for every letter.
     if (JSON.stringify(looks) !== JSON.stringify(this.looks.peek())) this.looks.value = looks;
   };
@@ -513,10 +520,7 @@ export class ParagraphEditor {
     let end = 0;
     const pieces = this.#read();
     const piece = pieces.find(({ text }) => (end += text.length) > place) ?? pieces.at(-1);
-    if (!piece) return undefined;
-    const { run, changes } = piece;
-    const { bold, italic } = run.fontFlags;
-    return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
+    return piece && looksOf(piece);
   }
 
   /** How many letters stand before it. */

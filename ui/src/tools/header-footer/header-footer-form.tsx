@@ -15,6 +15,7 @@ import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
+import { Failure } from '../../widgets/failure';
 import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
@@ -101,11 +102,7 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
         onInput={(value) => (pages.value = value)}
       />
       <div class="tool-panel-end">
-        {missing.length > 0 && (
-          <p class="failure" role="alert">
-            {text().missing(missing.join(' '))}
-          </p>
-        )}
+        <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="stamp-ends">
           <Button
             kind="primary"

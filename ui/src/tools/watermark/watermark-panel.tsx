@@ -9,6 +9,7 @@ import { previewStamps } from '../../stamps/stamp-preview';
 import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
+import { Failure } from '../../widgets/failure';
 import { CheckField, RadioField, TextField } from '../../widgets/field';
 import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
@@ -97,11 +98,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         onInput={(value) => (typedPages.value = value)}
       />
       <div class="tool-panel-end">
-        {missing.length > 0 && (
-          <p class="failure" role="alert">
-            {text().missing(missing.join(' '))}
-          </p>
-        )}
+        <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="stamp-ends">
           <Button
             kind="primary"
