@@ -201,9 +201,12 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
     if (!line) return column();
     const BlockLine& old = lines[*line];
     if (place.is_justified && old.flows_on) return old;
-    const Edges room = is_running()
-                           ? Edges{old.left, std::min<double>(place.column_right, old.room_right)}
-                           : Edges{old.room_left, old.room_right};
+    Edges room{old.room_left, old.room_right};
+    if (is_running()) {
+        const bool begins_anywhere = place.anchor != pdf::TextAnchor::Left;
+        room = {begins_anywhere ? std::max<double>(place.column_left, old.room_left) : old.left,
+                std::min<double>(place.column_right, old.room_right)};
+    }
     return {std::min(room.left, old.left), std::max(room.right, old.right)};
 }
 

@@ -50,6 +50,7 @@ class Reading {
     explicit Reading(const Passage& passage) {
         for (const TextLine& line : passage.lines)
             lines_.push_back(line.shape);
+        lines_ = moved_to_begin(std::move(lines_));
         std::size_t flowing = 0;
         std::size_t going_on = 0;  // in the middle of a sentence
         std::size_t anew = 0;      // where no sentence had ended
@@ -75,8 +76,8 @@ class Reading {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         double edge = here.right;
-        for (const TextLine& other : paragraph.lines)
-            edge = std::max(edge, other.shape.right);
+        for (std::size_t i = line - paragraph.lines.size(); i < line; ++i)
+            edge = std::max(edge, lines_[i].right);
         const bool is_heading = above.is_bold && !here.first_look.bold;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
                above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
@@ -97,6 +98,9 @@ class Reading {
         const bool flows = flows_into(line);
         if (above.has_leader || here.has_leader) return true;
         if (is_apart(line, first, flows, distances)) return true;
+        if (above.ends_sentence && here.number && lines_[first].number &&
+            *here.number == *lines_[first].number + 1)
+            return true;
         // The indents of a program's lines mean something else.
         const bool is_program = lines_.size() < 8 || !is_running_text_;
         if (above.is_typewritten && here.is_typewritten && is_program) return false;

@@ -111,7 +111,7 @@ class Places {
             return measure(most.shape) - measure(least.shape);
         };
         const double lefts = spread([](const LineShape& l) { return l.left; });
-        const double rights = spread([](const LineShape& l) { return l.right; });
+        const double rights = spread([](const LineShape& l) { return l.end; });
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
         const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
@@ -160,7 +160,7 @@ class Places {
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
                      : is_full && lines[i].flows_on &&
-                           (place.anchor == TextAnchor::Left || paragraph.is_running));
+                           (place.anchor != TextAnchor::Centre || paragraph.is_running));
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
