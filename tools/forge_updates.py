@@ -59,8 +59,10 @@ def text_of(value):
     if isinstance(value, list):
         return "[" + " ".join(map(text_of, value)) + "]"
     if isinstance(value, str):
-        if value.startswith("u:"):
-            return f"<FEFF{value[2:].encode('utf-16-be').hex()}>"
+        if value.startswith("u:"):  # mostly written in single bytes, which must stay the same
+            text = value[2:]
+            return f"<{text.encode().hex()}>" if text.isascii() else \
+                f"<FEFF{text.encode('utf-16-be').hex()}>"
         return f"<{value[2:]}>" if value.startswith("b:") else value.removeprefix("n:")
     return json.dumps(value)
 
@@ -158,7 +160,7 @@ def signed_by_stranger(file, values, trailer, folder, dice):
         return None
     field = max(values) + 1
     own = f"{field} 0 R"
-    box = [dice.randint(30, 300), dice.randint(100, 750)]
+    box = [dice.randint(20, 300), dice.choice([dice.randint(20, 380), dice.randint(300, 750)])]
     sides = [dice.choice([20, 60, 200, 500]), dice.choice([10, 30, 60, 300])]
     matrix = [dice.choice(NUMBERS) if dice.random() < 0.05 else n for n in "100100"]
     look = {"/Type": "/XObject", "/Subtype": "/Form", "/BBox": [0, 0, 200, 60],

@@ -33,25 +33,22 @@ class Below {
           block_(change.old_block),
           blocks_(page.reading().blocks),
           own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
-          paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))),
-          reach_{block_.edges().left, paper_.bottom, block_.edges().right, paper_.top} {
+          paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         below_ = pdf::rows_below(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
-        reach_over(own_->place);
         for (const double shift : below_.shifts(change.old_last_line, change.new_last_line)) {
             const std::size_t row = steps_.size();
             steps_.push_back({end_above(row), shift});
-            for (const std::size_t block : below_.rows[row].blocks)
-                reach_over(blocks_[block].place);
         }
         // What is drawn around the last text grows as well.
         if (steps_.empty()) steps_.push_back({end_of_row(), growth_of_row()});
-        reach_to_neighbours();
+        find_reach();
     }
 
     void move() {
         make_room();
         if (!moves()) return;
+        find_reach();
         for (std::size_t row = 0; row < below_.rows.size(); ++row) {
             for (const std::size_t block : below_.rows[row].blocks)
                 page_.move_block(blocks_[block], block_.page_shift(0, steps_[row].shift));
@@ -115,12 +112,25 @@ class Below {
         reach_.right = std::max(reach_.right, right + edge);
     }
 
-    // Drawings belong to the texts that they are nearest to.
-    void reach_to_neighbours() {
-        std::unordered_set<const pdf::TextBlock*> moving{own_};
-        for (const pdf::FollowingRow& row : below_.rows) {
-            for (const std::size_t block : row.blocks)
-                moving.insert(&blocks_[block]);
+    // Drawings belong to the texts that they are nearest to. A column may reach over others, where
+    // nothing stands beside a heading.
+    void find_reach() {
+        reach_ = {block_.edges().left, paper_.bottom, block_.edges().right, paper_.top};
+        Edges texts = block_.edges();
+        const auto add = [&](const pdf::TextBlock& block) {
+            reach_over(block.place);
+            for (const pdf::LinePlace& line : block.place.lines) {
+                texts.left = std::min<double>(texts.left, line.left);
+                texts.right = std::max<double>(texts.right, line.right);
+            }
+        };
+        add(*own_);
+        std::unordered_set<const pdf::TextBlock*> following{own_};
+        for (std::size_t row = 0; row < below_.rows.size(); ++row) {
+            for (const std::size_t block : below_.rows[row].blocks) {
+                following.insert(&blocks_[block]);
+                if (std::abs(steps_[row].shift) >= least_shift) add(blocks_[block]);
+            }
         }
         constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
         Rect reach = paper_;
@@ -128,13 +138,17 @@ class Below {
             const std::vector<pdf::LinePlace>& lines = block.place.lines;
             const bool is_beside = lines.front().baseline > own_->place.foot &&
                                    lines.back().baseline < steps_.front().top;
-            if (moving.contains(&block) || !is_beside) continue;
+            if (following.contains(&block) || !is_beside) continue;
             const double begin = std::ranges::min(lines, {}, &pdf::LinePlace::left).left;
             const double end = std::ranges::max(lines, {}, &pdf::LinePlace::right).right;
-            if (begin >= reach_.right)
-                reach.right = std::min(reach.right, reach_.right + part * (begin - reach_.right));
-            if (end <= reach_.left)
-                reach.left = std::max(reach.left, reach_.left + part * (end - reach_.left));
+            if (begin >= texts.right) {
+                const double own = std::min(reach_.right, begin);
+                reach.right = std::min(reach.right, own + part * (begin - own));
+            }
+            if (end <= texts.left) {
+                const double own = std::max(reach_.left, end);
+                reach.left = std::max(reach.left, own + part * (end - own));
+            }
         }
         reach_ = reach;
     }

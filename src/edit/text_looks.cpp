@@ -16,8 +16,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr double slant_of_italics = 0.2126;  // 12 degrees
-
 std::string colour_operation(const RgbaColor& color, const char* name) {
     std::string out;
     for (const std::uint8_t part : {color.r, color.g, color.b})
@@ -158,6 +156,7 @@ EditFont TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
+    if (const auto face = fonts_.same_design(own, flags, text)) return *face;
     const FallbackClass similar = pdf::similar_fallback(
         *own.codes, {.bold = flags.bold, .italic = had.italic, .serif = had.serif});
     // Only this one has Hebrew and Arabic.

@@ -1,6 +1,6 @@
 #include "validation.h"
 
-#include <ranges>
+#include <map>
 
 #include "base/app_error.h"
 #include "base/parallel.h"
@@ -130,12 +130,6 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
     json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
-template <typename Finding>
-void write_place(JsonWriter& json, const Finding& finding) {
-    json.begin_object().key("page").value(finding.page);
-    json.key("fieldName").value(finding.field_name).end_object();
-}
-
 }  // namespace
 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
@@ -210,17 +204,20 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
     json.key("fieldsFilledLater").list(verification.fields_filled_later);
-    json.key("coveredLater").list(verification.hidden_content, write_place<morvel::HiddenContent>);
-    const auto additions = [&](morvel::LaterAddition::Kind kind) {
-        return std::views::filter(verification.later_additions,
-                                  [kind](const auto& addition) { return addition.kind == kind; });
+    const auto write_place = [](JsonWriter& writer, const auto& content) {
+        writer.begin_object().key("page").value(content.page);
+        writer.key("fieldName").value(content.field_name).end_object();
     };
+    json.key("coveredLater").list(verification.hidden_content, write_place);
     using Kind = morvel::LaterAddition::Kind;
+    std::map<Kind, std::vector<morvel::LaterAddition>> added;
+    for (const morvel::LaterAddition& addition : verification.later_additions)
+        added[addition.kind].push_back(addition);
     json.key("pagesCommentedLater")
-        .list(std::views::transform(additions(Kind::Comment), &morvel::LaterAddition::page));
-    json.key("laterSignatures")
-        .list(additions(Kind::Signature), write_place<morvel::LaterAddition>);
-    json.key("touchedLater").list(additions(Kind::Touch), write_place<morvel::LaterAddition>);
+        .list(added[Kind::Comment],
+              [](JsonWriter& writer, const auto& comment) { writer.value(comment.page); });
+    json.key("laterSignatures").list(added[Kind::Signature], write_place);
+    json.key("touchedLater").list(added[Kind::Touch], write_place);
     json.end_object();
 }
 

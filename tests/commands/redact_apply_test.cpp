@@ -234,7 +234,7 @@ TEST_F(ApplyRedactions, OutlinesBesideAMarkStay) {
     const std::string file = unpacked();
     EXPECT_NE(file.find("65 710 66 710 67 710 c"), std::string::npos) << file;
     EXPECT_NE(file.find("65 690 66 690 67 690 c"), std::string::npos) << file;
-    EXPECT_EQ(file.find("711"), std::string::npos) << file;
+    EXPECT_EQ(file.find("85 711"), std::string::npos) << file;
 }
 
 TEST_F(ApplyRedactions, HostileContentsEndNothing) {

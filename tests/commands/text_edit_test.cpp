@@ -124,6 +124,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
 
 // The program's own font is wider than most.
 TEST_F(TextEdits, LettersOfAnotherFontDoNotStandOut) {
+    hide_system_fonts();
     open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj ET");
     apply({{{"text", "Mr Nikoli\u0107 signs"}}});
     EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,54 signs@144,54 ");

@@ -285,6 +285,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"through a line", "280 420 m 480 420 l S", name, Kind::Signature},
              Case{"over a line", "280 420 m 480 420 l S", white + name, Kind::Touch},
              Case{"over a tint", "0.95 g 290 390 120 60 re f", white + name, Kind::Touch},
+             Case{"on a line between words",
+                  "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
+                  Kind::Touch},
              Case{"a frame across words", "BT /F1 9 Tf 320 397 Td (Date, signature) Tj ET",
                   "0 0 100 35 re S", Kind::Touch},
          }) {

@@ -179,7 +179,12 @@ class Assessment {
                        .within(piece.left - gap, piece.top, piece.right + gap, piece.bottom + depth)
                        .total > 0;
         };
-        if (is_joined(unforeseen_)) return Harm::Changed;
+        if (is_joined(unforeseen_)) {
+            const bool is_touched =
+                unforeseen_.within(piece.left, piece.top, piece.right, piece.bottom + depth).total >
+                0;
+            return !is_touched && is_beside_line(piece) ? Harm::Touched : Harm::Changed;
+        }
         if (!is_joined(foreseen_)) return Harm::None;
         const auto count = [&](MarkColour colour) {
             return std::ranges::count_if(
@@ -213,23 +218,43 @@ class Assessment {
         return covered > 0 ? Harm::Touched : Harm::None;
     }
 
+    // Of the ink that goes on without a gap.
+    int extent(int x, int y, int right, int down) const {
+        int length = 1;
+        for (const int sign : {-1, 1}) {
+            for (int i = sign; length < pixels(shortest_line); i += sign, ++length) {
+                const int at_x = x + i * right, at_y = y + i * down;
+                const bool is_inside = at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
+                if (!is_inside || ink_[index(at_x, at_y)] == Ink::None) break;
+            }
+        }
+        return length;
+    }
+
     // A level or upright one.
     bool lies_on_line(int x, int y) const {
-        const int longest = pixels(shortest_line);
-        const auto extent = [&](int right, int down) {
-            int length = 1;
-            for (const int sign : {-1, 1}) {
-                for (int i = sign; length < longest; i += sign, ++length) {
-                    const int at_x = x + i * right, at_y = y + i * down;
-                    const bool is_inside =
-                        at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
-                    if (!is_inside || ink_[index(at_x, at_y)] == Ink::None) break;
-                }
+        const auto [thickness, length] = std::minmax({extent(x, y, 1, 0), extent(x, y, 0, 1)});
+        return length == pixels(shortest_line) && thickness <= pixels(thickest_line);
+    }
+
+    // People sign on lines, dotted ones too, that begin or end at a word: "For the buyer: ______".
+    bool is_beside_line(const Piece& piece) const {
+        const int length = pixels(shortest_line), last = piece.bottom + piece.height() / 2;
+        for (int y = piece.bottom - piece.height() / 4; y <= std::min(last, height_ - 1); ++y) {
+            const auto count_thin = [&](int begin, int end) {
+                int count = 0;
+                for (int x = std::max(begin, 0); x < std::min(end, width_); ++x)
+                    count += ink_[index(x, y)] != Ink::None &&
+                             extent(x, y, 0, 1) <= pixels(thickest_line);
+                return count;
+            };
+            if (count_thin(piece.left, piece.right + 1) > 0) continue;  // it runs below the word
+            if (6 * count_thin(piece.left - length, piece.left) >= length ||
+                6 * count_thin(piece.right + 1, piece.right + 1 + length) >= length) {
+                return true;
             }
-            return length;
-        };
-        const auto [thickness, length] = std::minmax({extent(1, 0), extent(0, 1)});
-        return length == longest && thickness <= pixels(thickest_line);
+        }
+        return false;
     }
 
     // Anything else that is no bare paper: the colour that most of it has.
