@@ -12,6 +12,7 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
+import { coveredWords } from './covered-words';
 import { PortalField, portalMisses } from './portal-field';
 import { beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
@@ -55,6 +56,10 @@ function Result({ result }: { result: SignatureResult }) {
   );
 }
 
+const longest = 40;
+const shortened = (words: string) =>
+  words.length > longest ? `${words.slice(0, longest).trimEnd()}…` : words;
+
 function SignForm({ document }: { document: OpenDocument }) {
   useLayoutEffect(() => beginFor(document), [document]);
   const place: Place = useSignal(undefined);
@@ -67,11 +72,20 @@ function SignForm({ document }: { document: OpenDocument }) {
   }, [asked]);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
+  const covered = useSignal('');
+  useEffect(() => {
+    let isWanted = true;
+    const tell = (words: string) => isWanted && (covered.value = words);
+    if (place.value) coveredWords(document, place.value).then(tell, notifyFailure);
+    else covered.value = '';
+    return () => (isWanted = false);
+  }, [place.value]);
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
   const plan = { document, choice, placement: isVisible ? place.value : undefined };
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
+    (isVisible && covered.value && text().covers(shortened(covered.value))) ||
     (lacksServer(choice!, settings.value) && text().serverFirst) ||
     portalMisses(plan);
 
