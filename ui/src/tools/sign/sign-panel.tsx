@@ -12,7 +12,7 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
-import { coveredWords } from './covered-words';
+import { coveredWord } from './covered-word';
 import { PortalField, portalMisses } from './portal-field';
 import { beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
@@ -56,10 +56,6 @@ function Result({ result }: { result: SignatureResult }) {
   );
 }
 
-const longest = 40;
-const shortened = (words: string) =>
-  words.length > longest ? `${words.slice(0, longest).trimEnd()}…` : words;
-
 function SignForm({ document }: { document: OpenDocument }) {
   useLayoutEffect(() => beginFor(document), [document]);
   const place: Place = useSignal(undefined);
@@ -75,8 +71,8 @@ function SignForm({ document }: { document: OpenDocument }) {
   const covered = useSignal('');
   useEffect(() => {
     let isWanted = true;
-    const tell = (words: string) => isWanted && (covered.value = words);
-    if (place.value) coveredWords(document, place.value).then(tell, notifyFailure);
+    const tell = (word: string) => isWanted && (covered.value = word);
+    if (place.value) coveredWord(document, place.value).then(tell, notifyFailure);
     else covered.value = '';
     return () => (isWanted = false);
   }, [place.value]);
@@ -85,7 +81,7 @@ function SignForm({ document }: { document: OpenDocument }) {
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
-    (isVisible && covered.value && text().covers(shortened(covered.value))) ||
+    (isVisible && covered.value && text().covers(covered.value)) ||
     (lacksServer(choice!, settings.value) && text().serverFirst) ||
     portalMisses(plan);
 
