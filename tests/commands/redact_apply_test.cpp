@@ -727,6 +727,24 @@ TEST_F(ApplyRedactions, TypedWordsAndStampsAreCutLikeThePage) {
     }
 }
 
+// One over several cells would stand in the way of blacking out any of them.
+TEST_F(ApplyRedactions, OfHighlightsOnlyWhatIsUnderTheMarkGoes) {
+    const std::string look = stream_object(
+        "BT /F1 10 Tf 0 2 Td (kept secret) Tj ET",
+        "/Type/XObject/Subtype/Form/BBox[0 0 600 10]/Resources<</Font<</F1 " + font + ">>>>");
+    const auto highlighted = [&](const std::string& comment) {
+        open("", {"<</Type/Annot/Subtype/Highlight/Rect[0 700 600 710]/AP<</N 8 0 R>>>>", look,
+                  "<</Type/Annot/Subtype/Text/IRT 7 0 R/Contents(" + comment + ")/Rect[1 1 9 9]>>"},
+             comment.empty() ? "/Annots[7 0 R]" : "/Annots[7 0 R 9 0 R]");
+        return apply(29, 695, 80, 715);
+    };
+    ASSERT_EQ(highlighted(""), "done");
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "kept||");
+    // What somebody has written to it would be lost.
+    EXPECT_TRUE(highlighted("Ask Ana").starts_with("error: A Highlight annotation"));
+}
+
 TEST_F(ApplyRedactions, MasksGoWithTheirImages) {
     const std::string mask = stream_object("secret..",
                                            "/Type/XObject/Subtype/Image/Width 8/Height 8"

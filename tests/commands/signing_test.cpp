@@ -168,6 +168,25 @@ TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
 }
 
+TEST_F(Signing, NoWordsAreCutOffInASmallBox) {
+    for (const auto& [width, height] : {std::pair{220, 72}, {130, 44}, {90, 24}, {40, 60}}) {
+        const json card = program.json("signature_card", {{"width", width},
+                                                          {"height", height},
+                                                          {"name", "Boris Petrov"},
+                                                          {"reason", "Saglasan"},
+                                                          {"location", ""},
+                                                          {"language", "sr-Latn"}});
+        std::string shown;
+        for (const json& line : card["texts"]) {
+            const double size = line["size"], y = line["y"];
+            EXPECT_GT(y - 0.24 * size, 0) << width << " x " << height;
+            EXPECT_LT(y + 0.76 * size, height) << width << " x " << height;
+            shown += line["text"].get<std::string>() + " ";
+        }
+        EXPECT_NE(shown.find("Saglasan"), std::string::npos) << shown;
+    }
+}
+
 TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
     const std::string certificate = load("Ana.p12");
     sign(request(open(text_pdf({"Contract"})), certificate));

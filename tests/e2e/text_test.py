@@ -267,6 +267,11 @@ class Text(WindowCase):
         self.click_with_mouse(f"{notice} button")
         page.wait('[data-testid="paragraph-text"]:focus')
         self.assertIn("and so on", page.text('[data-testid="paragraph-text"]'))
+        # As nothing can come of it, Escape gives it up instead of trying again.
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="paragraph-text"]')
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        page.wait_gone(notice)
 
     def test_typing_goes_on_while_it_is_saved(self):
         page = self.open_text(["First of all", "Second line"])

@@ -1,8 +1,11 @@
-import { useEffect, useRef } from 'preact/hooks';
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { activeDocument, documents, showDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
+import { Icon } from '../widgets/icon';
+import { MenuButton } from '../widgets/menu';
 import { performNamed } from './actions';
 import { openings, shownName } from '../files/opening';
 import { closeDocument } from '../files/closing';
@@ -11,6 +14,19 @@ import { text } from './texts';
 
 export function Tabs() {
   const isStartPage = activeDocument.value === undefined;
+  const strip = useRef<HTMLDivElement>(null);
+  const isTooLong = useSignal(false);
+  useLayoutEffect(() => {
+    const { scrollWidth, clientWidth } = strip.current!;
+    isTooLong.value = scrollWidth > clientWidth;
+  });
+  useEffect(() => {
+    const observer = new ResizeObserver(([{ target }]) => {
+      isTooLong.value = target.scrollWidth > target.clientWidth;
+    });
+    observer.observe(strip.current!);
+    return () => observer.disconnect();
+  }, []);
   return (
     <div class="tabs" role="tablist" aria-label={text().tabs} onMouseDown={keepFocusOnPages}>
       <button
@@ -25,7 +41,7 @@ export function Tabs() {
       >
         <img src="/orvanpdf.svg" alt="" width={20} height={20} />
       </button>
-      <div class="document-tabs" role="presentation" onWheel={scrollSideways}>
+      <div ref={strip} class="document-tabs" role="presentation" onWheel={scrollSideways}>
         {documents.value.map((document) => (
           <Tab key={document.id} document={document} />
         ))}
@@ -47,10 +63,23 @@ export function Tabs() {
           </div>
         ))}
       </div>
+      {isTooLong.value && (
+        <MenuButton title={text().allTabs} testId="all-tabs" entries={allTabs}>
+          <Icon name="chevronDown" />
+        </MenuButton>
+      )}
       <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void performNamed('open')} />
     </div>
   );
 }
+
+/** Those that are out of sight, too. */
+const allTabs = () =>
+  documents.value.map((document) => ({
+    label: document.name,
+    checked: document === activeDocument.value,
+    run: () => showDocument(document),
+  }));
 
 /** A plain wheel leads along the tabs that do not fit. */
 function scrollSideways(event: WheelEvent & { currentTarget: HTMLElement }) {

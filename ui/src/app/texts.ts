@@ -26,6 +26,7 @@ export const text = texts(
     previousTab: 'Previous document',
 
     tabs: 'Open documents',
+    allTabs: 'All open files',
     startPage: 'Start page',
     tools: 'Tools',
     pageNumber: 'Page number',
@@ -78,6 +79,7 @@ export const text = texts(
     previousTab: 'Prethodni dokument',
 
     tabs: 'Otvoreni dokumenti',
+    allTabs: 'Sve otvorene datoteke',
     startPage: 'Početna strana',
     tools: 'Alati',
     pageNumber: 'Broj strane',

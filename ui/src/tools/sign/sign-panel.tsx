@@ -12,6 +12,7 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
+import { coveredWord } from './covered-word';
 import { PortalField, portalMisses } from './portal-field';
 import { beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
@@ -67,11 +68,20 @@ function SignForm({ document }: { document: OpenDocument }) {
   }, [asked]);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
+  const covered = useSignal('');
+  useEffect(() => {
+    let isWanted = true;
+    const tell = (word: string) => isWanted && (covered.value = word);
+    if (place.value) coveredWord(document, place.value).then(tell, notifyFailure);
+    else covered.value = '';
+    return () => (isWanted = false);
+  }, [place.value]);
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
   const plan = { document, choice, placement: isVisible ? place.value : undefined };
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
+    (isVisible && covered.value && text().covers(covered.value)) ||
     (lacksServer(choice!, settings.value) && text().serverFirst) ||
     portalMisses(plan);
 

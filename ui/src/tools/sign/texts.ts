@@ -59,6 +59,8 @@ export const text = texts(
     takesUnsaved: 'Your unsaved changes go into the signed file, and into no other.',
     chooseFirst: 'Choose a certificate first.',
     drawFirst: 'Place the box first.',
+    covers: (word: string) =>
+      `The box covers “${word}”, which others have signed. Move it to an empty place.`,
     serverFirst: 'Enter the address of a time-stamp server, or sign without a time-stamp.',
     signNow: 'Sign…',
 
@@ -158,6 +160,8 @@ export const text = texts(
     takesUnsaved: 'Nesačuvane izmene ulaze u potpisanu datoteku, i ni u koju drugu.',
     chooseFirst: 'Prvo izaberite sertifikat.',
     drawFirst: 'Prvo postavite okvir.',
+    covers: (word: string) =>
+      `Okvir prekriva „${word}“, što su drugi potpisali. Pomerite ga na prazno mesto.`,
     serverFirst: 'Unesite adresu servera za vremenski žig ili potpišite bez žiga.',
     signNow: 'Potpiši…',
 
