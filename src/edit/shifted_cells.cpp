@@ -67,8 +67,7 @@ std::vector<bool> find_untouched(const pdf::CharacterTable& table, const TextEdi
 std::vector<std::vector<LetterInRow>> letters_to_stay(const pdf::TextBlock& block,
                                                       const TextEdit& edit) {
     std::vector<std::vector<LetterInRow>> rows;
-    if (std::ranges::all_of(block.runs,
-                            [](const pdf::TextRun& run) { return run.stops.empty(); }))
+    if (std::ranges::all_of(block.runs, [](const pdf::TextRun& run) { return run.stops.empty(); }))
         return rows;
     const bool is_upright = block.place.direction % 180 == 0;
     const pdf::CharacterTable table = pdf::build_character_table(block.runs);
@@ -114,9 +113,8 @@ bool shows_row(const std::vector<LetterInRow>& page, const std::vector<LetterInR
         const float shift = first.across - row.front().across;
         return is_at(first, row.front(), shift) &&
                std::ranges::all_of(row, [&](const LetterInRow& old) {
-                   return std::ranges::any_of(page, [&](const LetterInRow& letter) {
-                       return is_at(letter, old, shift);
-                   });
+                   return std::ranges::any_of(
+                       page, [&](const LetterInRow& letter) { return is_at(letter, old, shift); });
                });
     });
 }
