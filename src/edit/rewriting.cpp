@@ -126,40 +126,6 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     return a == b;
 }
 
-// The words of a text, the last one first.
-std::u32string words_turned_round(std::u32string_view text) {
-    std::u32string turned;
-    for (std::size_t end = text.size(); end > 0;) {
-        const bool is_gap = is_blank(text[end - 1]);
-        std::size_t begin = end;
-        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
-            --begin;
-        turned += text.substr(begin, end - begin);
-        end = begin;
-    }
-    return turned;
-}
-
-// Where the cells begin when the words stand in that order.
-std::vector<std::uint32_t> stops_turned_round(const ShownText& text) {
-    std::vector<std::uint32_t> turned;
-    for (std::size_t end : text.stops) {
-        while (end > 0 && is_blank(text.text[end - 1]))
-            --end;
-        turned.insert(turned.begin(), static_cast<std::uint32_t>(text.text.size() - end));
-    }
-    return turned;
-}
-
-// Whether the letters show a row of numbers that is read from the right: each of them runs to the
-// right all the same.
-bool show_numbers_from_right(const std::vector<TextElement>& elements,
-                             const pdfobj::FontCodes& font, std::u32string_view text) {
-    if (!font.is_known() || visual_order(text) != text) return false;
-    const std::vector<DrawnLetter> shown = letters_of(elements, font);
-    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
-}
-
 // The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
 std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
                                       const pdfobj::FontCodes& font, std::u32string_view text,
@@ -169,38 +135,6 @@ std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
     // Text that runs to the left is read in another order than it is drawn.
     if (visual_order(text) != text || have_same_letters(read, shown)) return {};
     return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
-}
-
-// What draws one character, with the gaps behind it.
-struct DrawnCharacter {
-    std::vector<TextElement> elements{};
-    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
-};
-
-// Empty when nobody can tell.
-std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
-    if (!font.is_known()) return {};
-    const std::vector<DrawnLetter> read = letters_of(text.text);
-    const std::vector<DrawnLetter> shown = find_letters(text.letters, font, text.text, read);
-    if (shown.empty()) return {};
-    std::vector<DrawnCharacter> characters(text.text.size());
-    std::vector<std::size_t> owners(text.letters.size(), is_new);
-    for (std::size_t i = 0; i < shown.size(); ++i) {
-        std::size_t& owner = owners[shown[i].place];
-        if (owner == is_new) owner = read[i].place;
-        characters[read[i].place].is_in_ligature = owner != read[i].place;
-    }
-    std::size_t next = 0;  // behind the present character
-    for (std::size_t i = 0; i < owners.size(); ++i) {
-        if (owners[i] != is_new) {
-            next = owners[i] + 1;
-        } else if (next < text.text.size() && is_blank(text.text[next]) &&
-                   is_blank(text.letters[i], font)) {
-            ++next;
-        }
-        characters[next == 0 ? 0 : next - 1].elements.push_back(text.letters[i]);
-    }
-    return characters;
 }
 
 std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
@@ -227,58 +161,52 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
-// The cells of a row that one text draws, as they get other letters.
-class Cells {
-  public:
-    Cells(const ShownText& old, const std::vector<DrawnCharacter>& characters,
-          const pdfobj::GraphicsState& state)
-        : state_(state), stops_(old.stops), cells_(old.stops.size() + 1) {
-        for (std::size_t i = 0; i < characters.size(); ++i) {
-            Cell& cell = cells_[number_of(i)];
-            cell.growth -= advance_of(characters[i].elements, state);
-            cell.is_number &= !u_isalpha(static_cast<UChar32>(old.text[i]));
-        }
-        cells_[0].is_number = false;  // what stands first keeps its left edge
-    }
-
-    // Of the cell in which an old character stands.
-    std::size_t number_of(std::size_t character) const {
-        return static_cast<std::size_t>(std::ranges::upper_bound(stops_, character) -
-                                        stops_.begin());
-    }
-
-    void add(std::size_t cell, std::size_t place, const std::vector<TextElement>& letters) {
-        if (!cells_[cell].begin) cells_[cell].begin = place;
-        cells_[cell].growth += advance_of(letters, state_);
-    }
-
-    // Hands the growth of each cell to the gap beside it, unless hardly anything would be left.
-    void keep_places(std::vector<TextElement>& letters) const {
-        constexpr double least_gap = 0.5;  // ems
-        const double em = state_.font_size * state_.scale;
-        for (std::size_t i = cells_.size(); i-- > 1 && em != 0;) {
-            const Cell& before = cells_[i - 1];
-            const double by = (before.is_number ? 0 : before.growth) +
-                              (cells_[i].is_number ? cells_[i].growth : 0);
-            if (!cells_[i].begin || std::abs(by) < 1e-6 * std::abs(em)) continue;
-            const auto place = letters.begin() + static_cast<std::ptrdiff_t>(*cells_[i].begin);
-            const double gap = hanging_blank({letters.begin(), place}, state_);
-            if ((gap - by) / em >= least_gap) letters.insert(place, {.gap = by / em * 1000});
-        }
-    }
-
-  private:
-    struct Cell {
-        std::optional<std::size_t> begin{};  // among the new letters
-        double growth = 0;                   // in text space
-        bool is_number = true;
-    };
-    const pdfobj::GraphicsState& state_;
-    const std::vector<std::uint32_t>& stops_;
-    std::vector<Cell> cells_;
-};
-
 }  // namespace
+
+std::u32string words_turned_round(std::u32string_view text) {
+    std::u32string turned;
+    for (std::size_t end = text.size(); end > 0;) {
+        const bool is_gap = is_blank(text[end - 1]);
+        std::size_t begin = end;
+        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
+            --begin;
+        turned += text.substr(begin, end - begin);
+        end = begin;
+    }
+    return turned;
+}
+
+bool show_numbers_from_right(const std::vector<TextElement>& elements,
+                             const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (!font.is_known() || visual_order(text) != text) return false;
+    const std::vector<DrawnLetter> shown = letters_of(elements, font);
+    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
+}
+
+std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
+    if (!font.is_known()) return {};
+    const std::vector<DrawnLetter> read = letters_of(text.text);
+    const std::vector<DrawnLetter> shown = find_letters(text.letters, font, text.text, read);
+    if (shown.empty()) return {};
+    std::vector<DrawnCharacter> characters(text.text.size());
+    std::vector<std::size_t> owners(text.letters.size(), is_new);
+    for (std::size_t i = 0; i < shown.size(); ++i) {
+        std::size_t& owner = owners[shown[i].place];
+        if (owner == is_new) owner = read[i].place;
+        characters[read[i].place].is_in_ligature = owner != read[i].place;
+    }
+    std::size_t next = 0;  // behind the present character
+    for (std::size_t i = 0; i < owners.size(); ++i) {
+        if (owners[i] != is_new) {
+            next = owners[i] + 1;
+        } else if (next < text.text.size() && is_blank(text.text[next]) &&
+                   is_blank(text.letters[i], font)) {
+            ++next;
+        }
+        characters[next == 0 ? 0 : next - 1].elements.push_back(text.letters[i]);
+    }
+    return characters;
+}
 
 std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state) {
     std::vector<double> widths;
@@ -309,22 +237,19 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
     const pdfobj::FontCodes& font = *state.font;
     if (new_text == old.text) return old.letters;
     if (show_numbers_from_right(old.letters, font, old.text)) {
-        return rewrite_letters({old.letters, words_turned_round(old.text), stops_turned_round(old)},
+        return rewrite_letters({old.letters, words_turned_round(old.text)},
                                words_turned_round(new_text), state, false);
     }
     const std::vector<DrawnCharacter> characters = characters_of(old, font);
     const std::vector<std::size_t> kept = find_kept(characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
-    Cells cells(old, characters, state);
     std::vector<TextElement> elements;
     std::size_t old_end = 0;  // of the characters that have been looked at
     for (std::size_t begin = 0, end = 0; begin < new_text.size(); begin = end) {
         end = begin + 1;
         std::vector<TextElement> letters;
-        std::size_t cell = cells.number_of(old_end == 0 ? 0 : old_end - 1);
         if (kept[begin] != is_new) {
             letters = characters[kept[begin]].elements;
-            cell = cells.number_of(kept[begin]);
             old_end = kept[begin] + 1;
         } else {
             while (end < new_text.size() && kept[end] == is_new)
@@ -341,13 +266,9 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             letters = write_letters(text, state, blank, turns_round);
             if (!is_all) add_gaps_like(old, letters);
             letters = with_gaps_of(gone, std::move(letters), font);
-            const bool joins_next = end < new_text.size() && !is_blank(text.back());
-            if (joins_next) cell = cells.number_of(next);
         }
-        cells.add(cell, elements.size(), letters);
         elements.insert(elements.end(), letters.begin(), letters.end());
     }
-    cells.keep_places(elements);
     return elements;
 }
 

@@ -7,9 +7,6 @@ namespace orvan::edit {
 
 constexpr double unseen = 0.02;  // points
 
-inline constexpr const char* no_room =
-    "There is no room beside this text for so many letters, so nothing was changed. Write fewer.";
-
 // How the block's lines are to stand: as they do, or as people ask for it.
 struct Alignment {
     pdf::TextAnchor anchor = pdf::TextAnchor::Left;
@@ -37,6 +34,8 @@ class Typesetter {
     void compose(NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     void set_letters(NewPiece& piece);
+    void set_cells(NewLine& line, std::size_t index) const;
+    bool is_row(const NewLine& line) const;
     void place_pieces(NewLine& line) const;
     void move_line(NewLine& line, double by) const;
 
