@@ -204,8 +204,7 @@ bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
     static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
     QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
     if (!kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end()) return false;
-    const std::string said =
-        pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");
+    const std::string said = pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");
     if (!is_all_white_space(said) || !pdfobj::shown_appearance(annotation)) return false;
     return std::ranges::none_of(pdfobj::page_annot_refs(page),
                                 [&](const pdfobj::PageAnnotation& other) {

@@ -733,8 +733,9 @@ TEST_F(ApplyRedactions, OfHighlightsOnlyWhatIsUnderTheMarkGoes) {
         "BT /F1 10 Tf 0 2 Td (kept secret) Tj ET",
         "/Type/XObject/Subtype/Form/BBox[0 0 600 10]/Resources<</Font<</F1 " + font + ">>>>");
     const auto highlighted = [&](const std::string& comment) {
-        open("", {"<</Type/Annot/Subtype/Highlight/Rect[0 700 600 710]/AP<</N 8 0 R>>>>", look,
-                  "<</Type/Annot/Subtype/Text/IRT 7 0 R/Contents(" + comment + ")/Rect[1 1 9 9]>>"},
+        open("",
+             {"<</Type/Annot/Subtype/Highlight/Rect[0 700 600 710]/AP<</N 8 0 R>>>>", look,
+              "<</Type/Annot/Subtype/Text/IRT 7 0 R/Contents(" + comment + ")/Rect[1 1 9 9]>>"},
              comment.empty() ? "/Annots[7 0 R]" : "/Annots[7 0 R 9 0 R]");
         return apply(29, 695, 80, 715);
     };

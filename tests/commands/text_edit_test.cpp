@@ -1008,8 +1008,9 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
 
 // Some spreadsheets draw every sign through a clip of its own.
 TEST_F(Replacing, AnAmountGrowsAwayFromASignWithoutRoom) {
-    open("BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
-         "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
+    open(
+        "BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
+        "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
     replace(find("2.85")[0], "12.85");
     EXPECT_EQ(places(), "12.85@144,52 -@177,52 ");
 }

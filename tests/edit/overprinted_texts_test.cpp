@@ -1,6 +1,6 @@
-#include "edit/read_back.h"
-
 #include <gtest/gtest.h>
+
+#include "edit/read_back.h"
 
 namespace orvan::edit {
 namespace {

@@ -42,17 +42,31 @@ TEST_F(SimilarFaces, OfTheSameDesignAreFoundByTheirLetters) {
         std::u32string text;
         std::string face;
     } cases[] = {
-        {"under any name", cut_font(fonts::dejavu_serif(), "F1", "total 1"), {}, U"2",
+        {"under any name",
+         cut_font(fonts::dejavu_serif(), "F1", "total 1"),
+         {},
+         U"2",
          "DejaVuSerif"},
         {"without letters to compare",
-         cut_font(fonts::dejavu_sans(), "DejaVuSans", "\u0633\u0646\u062A"), {}, U"\u062B",
+         cut_font(fonts::dejavu_sans(), "DejaVuSans", "\u0633\u0646\u062A"),
+         {},
+         U"\u062B",
          "DejaVuSans"},
-        {"in bold", cut_font(fonts::dejavu_sans(), "DejaVuSans", "total"), {.bold = true}, U"2",
+        {"in bold",
+         cut_font(fonts::dejavu_sans(), "DejaVuSans", "total"),
+         {.bold = true},
+         U"2",
          "DejaVuSans-Bold"},
-        {"narrower letters", cut_font(fonts::dejavu_sans(), "DejaVuSans", "total", 0.9), {}, U"2",
+        {"narrower letters",
+         cut_font(fonts::dejavu_sans(), "DejaVuSans", "total", 0.9),
+         {},
+         U"2",
          "none"},
-        {"letters that it lacks", cut_font(fonts::dejavu_sans(), "DejaVuSans", "total"), {},
-         U"\u6F22", "none"},
+        {"letters that it lacks",
+         cut_font(fonts::dejavu_sans(), "DejaVuSans", "total"),
+         {},
+         U"\u6F22",
+         "none"},
     };
     for (const auto& test : cases) {
         const auto face = same_design(*test.font, {}, test.wanted, test.text);

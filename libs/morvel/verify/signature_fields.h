@@ -56,8 +56,8 @@ struct SignatureFieldRecord {
     // The field's object, or for one that stands directly in an array, where it was found.
     std::variant<orvan::pdfobj::ObjectId, std::string> key;
     SignatureValue value;
-    // The signature of several fields, with the first of them, or one that its field has lost. It is
-    // no field's own, but stays to be checked: it must not be that easy to hide.
+    // The signature of several fields, with the first of them, or one that its field has lost. It
+    // is no field's own, but stays to be checked: it must not be that easy to hide.
     std::optional<ExtractedSignature> shared = {};
 };
 

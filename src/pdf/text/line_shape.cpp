@@ -222,7 +222,8 @@ std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
     };
     const double begins = spread([](const LineShape& line) { return line.left; });
     const double ends = spread([](const LineShape& line) { return line.end; });
-    const double middles = spread([](const LineShape& line) { return (line.left + line.right) / 2; });
+    const double middles =
+        spread([](const LineShape& line) { return (line.left + line.right) / 2; });
     const bool is_moved = begins > lines[0].size / 2 && std::min(ends, middles) < same_place;
     if (!is_moved) return lines;
     const double begin = std::ranges::min(lines, {}, &LineShape::left).left;

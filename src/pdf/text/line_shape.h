@@ -67,8 +67,8 @@ struct LineShape {
     }
 };
 
-// Lines that are set to their ends or around their middles tell what had room on them only when they
-// are moved to where they would begin otherwise.
+// Lines that are set to their ends or around their middles tell what had room on them only when
+// they are moved to where they would begin otherwise.
 std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines);
 
 // Of texts side by side, in reading order, that take up the room `band`.
