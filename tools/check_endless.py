@@ -1,12 +1,12 @@
 #!/usr/bin/env python3
-"""Works through files that keep whoever reads them busy for ever with every command, on a machine
-that has nothing else to do, and says what each takes.
+"""Works through files that keep whoever reads them busy for ever with every command, and says what
+each takes: seconds, those of a processor, the longest wait for another document, and memory.
 
     tools/check_endless.py [NAME...]     the names of files: see tools/endless_files.py
 
-Each command has to end within 20 seconds, with a result or a reason. Meanwhile another document
-answers within one second, and all processes of the program together stay below 1 GB. Ends with
-status 1 when one did not.
+Each command has to end within 20 seconds of processor time, with a result or a reason. Meanwhile
+another document answers within one second, which takes a machine that has nothing else to do, and
+all processes of the program together stay below 1 GB. Ends with status 1 when one did not.
 """
 
 import json
@@ -59,18 +59,37 @@ class Program:
             number = self.count
             self.process.stdin.write(json.dumps({"id": number, "command": command, "args": args}) + "\n")
             self.process.stdin.flush()
-            self.news.wait_for(lambda: number in self.answers or self.has_ended, 5 * LONGEST_COMMAND)
+            self.news.wait_for(lambda: number in self.answers or self.has_ended, 20 * LONGEST_COMMAND)
             return self.answers.pop(number, {"error": "the program has " +
                                              ("ended" if self.has_ended else "no answer")})
 
-    def memory(self):
-        """Of all its processes, in MB; what they share counts once."""
+    def processes(self):
+        """Itself, and all that it has started."""
         processes = [self.process.pid]
-        total = 0
         for process in processes:
             try:
                 for task in Path(f"/proc/{process}/task").iterdir():
                     processes += map(int, (task / "children").read_text().split())
+            except OSError:
+                pass  # it has just ended
+        return processes
+
+    def processor_time(self):
+        """Of all its processes, also of those that have ended, in seconds."""
+        ticks = 0
+        for process in self.processes():
+            try:
+                fields = Path(f"/proc/{process}/stat").read_text().rpartition(")")[2].split()
+                ticks += sum(map(int, fields[11:15]))
+            except OSError:
+                pass
+        return ticks / os.sysconf("SC_CLK_TCK")
+
+    def memory(self):
+        """Of all its processes, in MB; what they share counts once."""
+        total = 0
+        for process in self.processes():
+            try:
                 rollup = Path(f"/proc/{process}/smaps_rollup").read_text()
                 total += int(rollup.partition("\nPss:")[2].split()[0])
             except (OSError, IndexError):
@@ -144,12 +163,14 @@ def work_through(program, pdf, say):
         nonlocal is_good
         watch.memory = watch.wait = 0
         start = time.monotonic()
+        processor_start = program.processor_time()
         answer = program.call(command, **args)
         taken = time.monotonic() - start
-        has_kept = (taken <= LONGEST_COMMAND and watch.wait <= LONGEST_WAIT and
+        processor_time = program.processor_time() - processor_start
+        has_kept = (processor_time <= LONGEST_COMMAND and watch.wait <= LONGEST_WAIT and
                     watch.memory <= MOST_MEMORY and not program.has_ended)
         is_good &= has_kept
-        say(f"{'  ' if has_kept else '! '}{command:26}{taken:5.1f} s{watch.wait:6.2f} s"
+        say(f"{'  ' if has_kept else '! '}{command:26}{taken:5.1f} s{processor_time:6.1f} s{watch.wait:6.2f} s"
             f"{watch.memory:6.0f} MB  {answer.get('error', '')}")
         return answer.get("ok", answer.get("bytes"))
 

@@ -31,7 +31,7 @@ EmSize em_size(const fonts::Metrics& metrics, CarriedFont::Proportions proportio
     const auto scaled = [&](double part) {
         return static_cast<int>(std::lround(metrics.units_per_em * part));
     };
-    return {scaled(proportions.width), scaled(proportions.height)};
+    return {scaled(proportions.width), scaled(proportions.height), proportions.slant};
 }
 
 bool is_arabic(char32_t c) {

@@ -34,6 +34,7 @@ class CarriedFont {
     struct Proportions {
         double width = 1;
         double height = 1;
+        double slant = 0;  // upright
     };
 
     // The face is a whole font file that outlives this object. Throws fonts::FontError.

@@ -246,9 +246,8 @@ std::vector<std::string_view> array_elements(std::string_view array) {
     return elements;
 }
 
-PageContent page_content(QPDFObjectHandle page) {
+PageContent page_content(QPDFObjectHandle page, std::size_t limit) {
     if (ShortReading::current() == nullptr) MainProcess::must_not_be_here();
-    constexpr std::size_t limit = 1 << 28;
     QPDFObjectHandle contents = page.getKey("/Contents");
     PageContent content;
     if (contents.isNull()) return content;

@@ -36,7 +36,11 @@ struct PageContent {
     // Where each stream begins in the text, with its object number.
     std::vector<std::pair<std::size_t, std::uint32_t>> streams;
 };
-PageContent page_content(QPDFObjectHandle page);
+PageContent page_content(QPDFObjectHandle page, std::size_t limit = 1 << 28);
+
+// A limit for whoever can do without the rest: twice as much as a plan with a million lines has,
+// and still read within a second or two.
+constexpr std::size_t most_looked_through = 64 << 20;
 
 // Gives the page these streams in place of its content. Streams that other pages use as well stay
 // as they are.

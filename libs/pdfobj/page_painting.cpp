@@ -21,6 +21,9 @@ class Painter {
         : resources_(inherited(page, "/Resources")), content_(content), fonts_(fonts) {}
 
     PagePainting paint() {
+        // For the lines of a plan: growing would copy all of them again and again.
+        constexpr std::size_t least_size = 32, most_shapes = 1 << 20;
+        painting_.shapes.reserve(std::min(content_.size() / least_size, most_shapes));
         painting_.is_whole = for_each_operation(content_, [this](const Operation& operation) {
             visit(operation);
             return true;

@@ -94,12 +94,18 @@ bool append_decoded(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
 
 bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
     const std::size_t before = out.size();
-    const std::size_t left = std::min(ShortReading::left(), SIZE_MAX - before);
+    const std::size_t left_of_all = ShortReading::left();
+    // What has a longer one is nothing for a short reading: it would take the time of many others
+    // to make room for it, only to go through it afterwards.
+    constexpr std::size_t longest_of_short = 16 << 20;
+    const std::size_t left = ShortReading::current() == nullptr
+                                 ? SIZE_MAX - before
+                                 : std::min(left_of_all, longest_of_short);
     const bool is_whole = append_decoded(out, stream, std::min(limit, before + left));
     constexpr std::size_t of_each = 500;  // also of an empty one
     const std::size_t size = out.size() - before + of_each;
     constexpr std::size_t block = 1 << 20;  // decoders give less at a time
-    ShortReading::count(is_whole || size + block < left ? size : left);
+    ShortReading::count(is_whole || size + block < left ? size : left_of_all);
     return is_whole;
 }
 

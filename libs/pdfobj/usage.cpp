@@ -85,14 +85,14 @@ void Usage::merge(const Usage& other) {
     followed.insert(other.followed.begin(), other.followed.end());
 }
 
-void UsageSurvey::add_page(QPDFObjectHandle page) {
+void UsageSurvey::add_page(QPDFObjectHandle page, std::size_t most_read) {
     const double unit = number_of(page.getKey("/UserUnit")).value_or(1);
     // Damaged files have pages that are no objects of their own.
     const std::uint32_t owner =
         page.isIndirect() ? number_of_object(page) : --pages_without_number_;
     QPDFObjectHandle resources = inherited(page, "/Resources");
     const Scope scope{resources, resources, owner, {unit, 0, 0, unit, 0, 0}};
-    const PageContent content = page_content(page);
+    const PageContent content = page_content(page, most_read);
     read_content(content.text, content.whole, scope, content.streams);
     QPDFObjectHandle annotations = page.getKey("/Annots");
     if (!annotations.isArray()) return;

@@ -33,7 +33,7 @@ class UsageSurvey {
     explicit UsageSurvey(Usage& usage, ShownCodes* shown = nullptr)
         : usage_(usage), shown_(shown) {}
 
-    void add_page(QPDFObjectHandle page);
+    void add_page(QPDFObjectHandle page, std::size_t most_read = 1 << 28);
 
     // Whatever these resources hold may be used in ways that cannot be known.
     void add_unclear(QPDFObjectHandle resources);

@@ -206,6 +206,10 @@ Edges BlockText::column() const {
     return {std::min<double>(left, place.column_left), std::max<double>(right, place.column_right)};
 }
 
+double BlockText::full_right() const {
+    return std::ranges::any_of(lines, &BlockLine::flows_on) ? edges().right : column().right;
+}
+
 bool BlockText::is_running() const {
     return place.kind == pdf::TextKind::Running || place.kind == pdf::TextKind::Item ||
            std::ranges::any_of(lines, &BlockLine::flows_on);
@@ -220,9 +224,13 @@ bool BlockText::knows_its_edge() const {
 Edges BlockText::room_for(std::optional<std::size_t> line) const {
     if (!line) return column();
     const BlockLine& old = lines[*line];
-    const Edges room = is_running()
-                           ? Edges{old.left, std::min<double>(place.column_right, old.room_right)}
-                           : Edges{old.room_left, old.room_right};
+    if (place.is_justified && old.flows_on) return old;
+    Edges room{old.room_left, old.room_right};
+    if (is_running()) {
+        const bool begins_anywhere = place.anchor != pdf::TextAnchor::Left;
+        room = {begins_anywhere ? std::max<double>(place.column_left, old.room_left) : old.left,
+                std::min<double>(place.column_right, old.room_right)};
+    }
     return {std::min(room.left, old.left), std::max(room.right, old.right)};
 }
 

@@ -56,8 +56,9 @@ struct BlockText {
     std::vector<BlockLine> lines;    // at least one
 
     Edges edges() const;
-    Edges column() const;  // that its lines are set in, or would be if they were longer
-    double pitch() const;  // from line to line
+    Edges column() const;       // that its lines are set in, or would be if they were longer
+    double full_right() const;  // where full lines end, or would if there were any
+    double pitch() const;       // from line to line
     // From a full line to the one that it goes on in: here, or else in other texts of the page.
     double flowing_pitch(const pdf::PageTextLayout& page) const;
     // Whether its lines end where they are full, or would if there were several.

@@ -11,19 +11,22 @@ namespace orvan::edit {
 
 namespace {
 
-// Some texts of a page and the shapes on it, drawn with and without each other. Pictures are left
-// out: they take long, and the words of a recognised scan may lie under its picture.
+// Some texts of a page and the shapes around them, drawn with and without each other. Pictures are
+// left out: they take long, and the words of a recognised scan may lie under its picture.
 class TextsAmongShapes {
   public:
     TextsAmongShapes(const ReadPage& read, const TextIds& ids)
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
+        std::vector<pdf::FPDF_PAGEOBJECT> others;
         int index = 0;
         for (const std::uint64_t id : pdf::page_object_ids(page_)) {
             const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page_.get(), index++);
-            if (ids.contains(id)) {
-                texts_.push_back(object);
-            } else if (may_cover(object)) {
+            (ids.contains(id) ? texts_ : others).push_back(object);
+        }
+        const std::optional<Rect> place = place_of_texts();
+        for (const pdf::FPDF_PAGEOBJECT object : others) {
+            if (may_cover(object, place)) {
                 shapes_.push_back(object);
             } else {
                 pdf::FPDFPageObj_SetIsActive(object, false);
@@ -65,11 +68,30 @@ class TextsAmongShapes {
     static constexpr double longest_side = 4000;
     static constexpr int least_ink = 64;  // of 255
 
-    // Rules of tables and underlines are too thin, and most pages have nothing else.
-    static bool may_cover(pdf::FPDF_PAGEOBJECT object) {
+    // Around all of them, with some room for what is drawn beyond a letter's own box. None when it
+    // cannot be told.
+    std::optional<Rect> place_of_texts() const {
+        constexpr double room = 5;
+        std::optional<Rect> all;
+        for (const pdf::FPDF_PAGEOBJECT text : texts_) {
+            const std::optional<Rect> place = pdf::page_object_quad_bounds(text);
+            if (!place) return std::nullopt;
+            if (!all) all = place;
+            all = {std::min(all->left, place->left), std::min(all->bottom, place->bottom),
+                   std::max(all->right, place->right), std::max(all->top, place->top)};
+        }
+        if (!all) return std::nullopt;
+        return Rect{all->left - room, all->bottom - room, all->right + room, all->top + room};
+    }
+
+    // Rules of tables and underlines are too thin, and most pages have nothing else. A plan has a
+    // million lines, of which few are near a text.
+    static bool may_cover(pdf::FPDF_PAGEOBJECT object, const std::optional<Rect>& texts) {
         if (pdf::FPDFPageObj_GetType(object) != pdf::FPDF_PAGEOBJ_PATH) return false;
         const std::optional<Rect> place = pdf::page_object_quad_bounds(object);
-        return !place || std::min(place->width(), place->height()) > 2;
+        if (!place) return true;
+        if (std::min(place->width(), place->height()) <= 2) return false;
+        return !texts || !place->intersected(*texts).empty();
     }
 
     static int pixel(float place, int size) {

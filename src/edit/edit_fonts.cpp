@@ -10,9 +10,6 @@ namespace orvan::edit {
 
 namespace {
 
-// Tells later edits that the font is nobody's choice.
-constexpr std::string_view stand_in_mark = "StandIn";
-
 // Plain, bold, slanted, and both.
 constexpr const char* helvetica[] = {"Helvetica", "Helvetica-Bold", "Helvetica-Oblique",
                                      "Helvetica-BoldOblique"};
@@ -25,37 +22,51 @@ constexpr std::pair<std::string_view, const char* const*> standard_families[] = 
 }  // namespace
 
 bool is_stand_in(const pdfobj::FontCodes& font) {
-    return font.name().ends_with(stand_in_mark);
+    return font.name().ends_with(pdf::stand_in_mark);
 }
 
-std::optional<EditFont> EditFonts::load(FallbackClass font, pdf::Percent size,
+std::optional<EditFont> EditFonts::load(const pdf::CarriedFace& face, pdf::Percent size,
                                         std::u32string_view text) {
-    auto loaded = loaded_.find({font, size});
+    auto loaded = loaded_.find({face.name, size});
     if (loaded == loaded_.end()) {
-        const pdf::CarriedFace face = pdf::carried_face(font);
-        const bool is_whole_size = size == pdf::Percent();
-        pdfobj::CarriedFont carried(
-            face.program, is_whole_size ? face.name : face.name + std::string(stand_in_mark),
-            pdfobj::CarriedFont::Missing::FromSystem, {size.width / 100.0, size.height / 100.0});
+        pdfobj::CarriedFont carried(face.program, face.name,
+                                    pdfobj::CarriedFont::Missing::FromSystem,
+                                    {size.width / 100.0, size.height / 100.0, face.slant});
         // Whatever is written goes letter by letter; Arabic ones have their joined forms already.
         for (const char32_t letter : U' ' + visual_order(letters_)) {
             if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
         }
         EditFont added = read(pdfobj::add_font(document_, carried.cut()));
-        added.is_bold = is_bold(font);
+        added.is_bold = face.is_bold;
+        added.is_italic = face.is_italic;
         added.fidelity = Fidelity::Reembedded;
-        loaded = loaded_.emplace(std::pair(font, size), std::move(added)).first;
+        loaded = loaded_.emplace(std::pair(face.name, size), std::move(added)).first;
     }
     if (!covers(*loaded->second.codes, text)) return std::nullopt;
     return loaded->second;
 }
 
 std::optional<EditFont> EditFonts::stand_in(const pdfobj::FontCodes& other, FallbackClass font,
-                                            std::u32string_view text) {
+                                            bool is_italic, std::u32string_view text) {
     const auto [size, is_new] = sizes_.try_emplace({&other, font});
     if (is_new) size->second = pdf::similar_size(other, font);
     if (!size->second) throw AppError(fixed_font);
-    return load(font, *size->second, text);
+    pdf::CarriedFace face = pdf::carried_face(font, is_italic);
+    face.name += pdf::stand_in_mark;
+    return load(face, *size->second, text);
+}
+
+std::optional<EditFont> EditFonts::same_design(const EditFont& font, const pdf::FontFlags& wanted,
+                                               std::u32string_view text) {
+    const auto [known, is_new] = same_designs_.try_emplace(
+        {font.codes.get(), wanted.bold, wanted.italic, std::u32string(text)});
+    std::optional<pdf::CarriedFace>& face = known->second;
+    if (is_new) {
+        face = pdf::same_design(*font.codes, {.bold = font.is_bold, .italic = font.is_italic},
+                                wanted, text);
+        if (face) face->name += pdf::stand_in_mark;
+    }
+    return face ? load(*face, {}, text) : std::nullopt;
 }
 
 std::optional<EditFont> EditFonts::standard_face(const pdfobj::FontCodes& font,

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "pdf/text/page_text_layout.h"
 #include "pdf/text/similar_faces.h"
@@ -39,12 +40,16 @@ class EditFonts {
 
     // None when it cannot show the text either. The text is one of `letters`.
     std::optional<EditFont> fallback(FallbackClass font, std::u32string_view text) {
-        return load(font, {}, text);
+        return load(pdf::carried_face(font), {}, text);
     }
+    // The font itself from elsewhere, or one of its design. None when there is none that has the
+    // letters.
+    std::optional<EditFont> same_design(const EditFont& font, const pdf::FontFlags& wanted,
+                                        std::u32string_view text);
     // The same, with letters of such a height and width that they do not stand out among those of
     // another font. Throws AppError when these have no usual size.
     std::optional<EditFont> stand_in(const pdfobj::FontCodes& other, FallbackClass font,
-                                     std::u32string_view text);
+                                     bool is_italic, std::u32string_view text);
 
     // Every viewer has Helvetica, Times and Courier with their bold and slanted faces: for a text
     // in one of these, another of its faces. None for other fonts, and when it cannot show the
@@ -56,7 +61,8 @@ class EditFonts {
     EditFont named_bold(QPDFObjectHandle font, bool is_italic);
 
   private:
-    std::optional<EditFont> load(FallbackClass font, pdf::Percent size, std::u32string_view text);
+    std::optional<EditFont> load(const pdf::CarriedFace& face, pdf::Percent size,
+                                 std::u32string_view text);
     EditFont read(QPDFObjectHandle object) {
         return {.codes = fonts_.read(object), .object = object};
     }
@@ -64,7 +70,11 @@ class EditFonts {
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     const std::u32string letters_;
-    std::map<std::pair<FallbackClass, pdf::Percent>, EditFont> loaded_;
+    std::map<std::pair<std::string, pdf::Percent>, EditFont> loaded_;  // by name
+    // By font, how the text is to look (bold, italic), and the text.
+    std::map<std::tuple<const pdfobj::FontCodes*, bool, bool, std::u32string>,
+             std::optional<pdf::CarriedFace>>
+        same_designs_;
     std::map<std::string, EditFont> standard_;
     std::map<pdfobj::ObjectId, EditFont> named_;
     std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, std::optional<pdf::Percent>>

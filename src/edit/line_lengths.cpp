@@ -16,8 +16,12 @@ namespace {
 constexpr std::size_t fewest_dots = 5;
 constexpr std::size_t fewest_dots_of_entry = 3;
 
+bool is_of_leader(char32_t c) {
+    return c == '.' || c <= ' ';
+}
+
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
-// belongs to that.
+// belongs to that, unless it is drawn with the others.
 std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
     std::optional<LineEnd> found;
     LineEnd begin;
@@ -25,7 +29,8 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
     bool is_behind_word = false;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         const std::u32string& text = line.pieces[i].text;
-        is_behind_word &= !line.pieces[i].begins_word;
+        is_behind_word &= !line.pieces[i].begins_word &&
+                          (text.size() == 1 || !std::ranges::all_of(text, is_of_leader));
         for (std::size_t letter = 0; letter < text.size(); ++letter) {
             const bool is_dot = text[letter] == '.';
             const bool is_blank = text[letter] <= ' ';

@@ -222,8 +222,10 @@ class Distribution {
             pieces.back().text += text_[i];
             return;
         }
-        const bool begins_word =
-            has_joint_ || text_[i] <= ' ' || pieces.empty() || pieces.back().text.back() <= ' ';
+        // The number of a footnote belongs to its word, however far it stands from it.
+        const bool is_beside = block_.pieces[owner].size < block_.pieces[owner].line_size;
+        const bool begins_word = (has_joint_ && !is_beside) || text_[i] <= ' ' || pieces.empty() ||
+                                 pieces.back().text.back() <= ' ';
         const bool keeps_gap = !is_placed_[owner] && !pieces.empty();
         pieces.push_back({.piece = owner,
                           .run = runs_[i],

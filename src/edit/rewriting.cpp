@@ -66,20 +66,22 @@ double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontC
     return *middle;
 }
 
-// Some programs tell no true widths, and put every letter in its place with a gap behind it. What
-// is written between such letters needs the same gaps.
-void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<TextElement>& letters) {
+// Some programs tell no true widths, and put every letter in its place with a gap behind it; others
+// space letters and dots so. What is written between such letters needs the same gaps.
+void add_gaps_like(const ShownText& old, std::vector<TextElement>& letters) {
     constexpr double least = 100;  // more than any pair of letters is moved together
+    const std::vector<TextElement>& old_letters = old.letters;
+    const bool has_words = std::ranges::any_of(old.text, [](char32_t c) { return is_blank(c); });
     std::unordered_map<std::uint32_t, double> gaps;
     std::vector<double> all;
     std::size_t count = 0;
     for (std::size_t i = 0; i < old_letters.size(); ++i) {
         if (!old_letters[i].is_letter) continue;
         ++count;
-        const bool has_gap = i + 1 < old_letters.size() && old_letters[i + 1].gap > least;
-        if (!has_gap) continue;
-        gaps[old_letters[i].code] = old_letters[i + 1].gap;
-        all.push_back(old_letters[i + 1].gap);
+        const double gap = i + 1 < old_letters.size() ? old_letters[i + 1].gap : 0;
+        if (gap <= least && (has_words || gap >= -least)) continue;
+        gaps[old_letters[i].code] = gap;
+        all.push_back(gap);
     }
     if (all.size() < 3 || 2 * all.size() < count) return;
     const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
@@ -262,7 +264,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             const bool is_all = text.size() == new_text.size();
             const bool turns_round = right_to_left && (is_all || visual_order(text) != text);
             letters = write_letters(text, state, blank, turns_round);
-            if (!is_all) add_gaps_like(old.letters, letters);
+            if (!is_all) add_gaps_like(old, letters);
             letters = with_gaps_of(gone, std::move(letters), font);
         }
         elements.insert(elements.end(), letters.begin(), letters.end());

@@ -33,20 +33,16 @@ class Below {
           block_(change.old_block),
           blocks_(page.reading().blocks),
           own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
-          paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))),
-          reach_{block_.edges().left, paper_.bottom, block_.edges().right, paper_.top} {
+          paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         below_ = pdf::rows_below(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
-        reach_over(own_->place);
         for (const double shift : below_.shifts(change.old_last_line, change.new_last_line)) {
             const std::size_t row = steps_.size();
             steps_.push_back({end_above(row), shift});
-            for (const std::size_t block : below_.rows[row].blocks)
-                reach_over(blocks_[block].place);
         }
         // What is drawn around the last text grows as well.
         if (steps_.empty()) steps_.push_back({end_of_row(), growth_of_row()});
-        reach_to_neighbours();
+        find_reach();
     }
 
     void move() {
@@ -63,8 +59,9 @@ class Below {
     // Everything that moves, on the page.
     std::optional<Rect> area() const {
         if (!moves() || own_->place.foot >= steps_.front().top) return std::nullopt;
+        const Edges& reach = steps_.back().reach;
         return block_.to_page.bounds(
-            {reach_.left, own_->place.foot, reach_.right, steps_.front().top});
+            {reach.left, own_->place.foot, reach.right, steps_.front().top});
     }
 
   private:
@@ -74,6 +71,7 @@ class Below {
     struct Step {
         double top = 0;
         double shift = 0;
+        Edges reach{};  // as far as drawings belong to it
     };
 
     // As far as the longest of its cells.
@@ -108,35 +106,65 @@ class Below {
             steps_, [](const Step& step) { return std::abs(step.shift) >= least_shift; });
     }
 
-    void reach_over(const pdf::TextPlace& place) {
-        const double left = place.cell ? place.cell->left : place.column_left;
-        const double right = place.cell ? place.cell->right : place.column_right;
-        reach_.left = std::min(reach_.left, left - edge);
-        reach_.right = std::max(reach_.right, right + edge);
-    }
-
-    // Drawings belong to the texts that they are nearest to.
-    void reach_to_neighbours() {
-        std::unordered_set<const pdf::TextBlock*> moving{own_};
+    // Drawings belong to the texts that they are nearest to. Each row reaches as far as those above
+    // it, and where a column would reach over others, only up to these.
+    void find_reach() {
+        std::unordered_set<const pdf::TextBlock*> following{own_};
         for (const pdf::FollowingRow& row : below_.rows) {
             for (const std::size_t block : row.blocks)
-                moving.insert(&blocks_[block]);
+                following.insert(&blocks_[block]);
         }
-        constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
-        Rect reach = paper_;
+        std::vector<Edges> others;
         for (const pdf::TextBlock& block : blocks_) {
             const std::vector<pdf::LinePlace>& lines = block.place.lines;
             const bool is_beside = lines.front().baseline > own_->place.foot &&
                                    lines.back().baseline < steps_.front().top;
-            if (moving.contains(&block) || !is_beside) continue;
-            const double begin = std::ranges::min(lines, {}, &pdf::LinePlace::left).left;
-            const double end = std::ranges::max(lines, {}, &pdf::LinePlace::right).right;
-            if (begin >= reach_.right)
-                reach.right = std::min(reach.right, reach_.right + part * (begin - reach_.right));
-            if (end <= reach_.left)
-                reach.left = std::max(reach.left, reach_.left + part * (end - reach_.left));
+            if (is_beside && !following.contains(&block)) others.push_back(edges_of(block));
         }
-        reach_ = reach;
+        Edges texts = block_.edges();
+        Edges columns = texts;
+        const auto add = [&](const pdf::TextBlock& block) {
+            const pdf::TextPlace& place = block.place;
+            texts = united(texts, edges_of(block));
+            columns =
+                united(columns, {(place.cell ? place.cell->left : place.column_left) - edge,
+                                 (place.cell ? place.cell->right : place.column_right) + edge});
+        };
+        add(*own_);
+        for (std::size_t row = 0; row < steps_.size(); ++row) {
+            if (row < below_.rows.size()) {
+                for (const std::size_t block : below_.rows[row].blocks)
+                    add(blocks_[block]);
+            }
+            steps_[row].reach = reach_beside(others, texts, columns);
+        }
+    }
+
+    static Edges edges_of(const pdf::TextBlock& block) {
+        const std::vector<pdf::LinePlace>& lines = block.place.lines;
+        return {std::ranges::min(lines, {}, &pdf::LinePlace::left).left,
+                std::ranges::max(lines, {}, &pdf::LinePlace::right).right};
+    }
+
+    static Edges united(const Edges& a, const Edges& b) {
+        return {std::min(a.left, b.left), std::max(a.right, b.right)};
+    }
+
+    Edges reach_beside(const std::vector<Edges>& others, const Edges& texts,
+                       const Edges& columns) const {
+        constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
+        Edges reach{paper_.left, paper_.right};
+        for (const Edges& other : others) {
+            if (other.left >= texts.right) {
+                const double own = std::min(columns.right, other.left);
+                reach.right = std::min(reach.right, own + part * (other.left - own));
+            }
+            if (other.right <= texts.left) {
+                const double own = std::max(columns.left, other.right);
+                reach.left = std::max(reach.left, own + part * (other.right - own));
+            }
+        }
+        return reach;
     }
 
     // Where there is no room below any more, the gaps between paragraphs give way.
@@ -170,26 +198,27 @@ class Below {
         const bool is_filled =
             std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
                 const Rect place = block_.from_page.bounds(shape.bounds);
-                return is_in_reach(place) && place.top < above && place.top > below;
+                return is_in_reach(place, steps_[row]) && place.top < above && place.top > below;
             });
         const bool is_in_table = blocks_[below_.rows[row].blocks.front()].place.row.has_value();
         const double usual = 0.5 * block_.pieces[0].size;
         return is_filled || is_in_table ? 0 : std::max(above - below - usual, 0.0) / 2;
     }
 
-    bool is_in_reach(const Rect& place) const {
+    static bool is_in_reach(const Rect& place, const Step& step) {
         const double middle = (place.left + place.right) / 2;
-        return middle > reach_.left && middle < reach_.right;
+        return middle > step.reach.left && middle < step.reach.right;
     }
 
     // Of what is drawn or lies on the page.
     double shift_of(const Rect& place) const {
-        if (!is_in_reach(place) || place.top < own_->place.foot) return 0;
-        double shift = 0;
+        if (place.top < own_->place.foot) return 0;
+        const Step* own = nullptr;
         for (const Step& step : steps_) {
-            if (place.top <= step.top) shift = step.shift;
+            if (place.top <= step.top) own = &step;
         }
-        return std::abs(shift) < least_shift ? 0 : shift;
+        return own && is_in_reach(place, *own) && std::abs(own->shift) >= least_shift ? own->shift
+                                                                                      : 0;
     }
 
     // A mark to black out a part of a picture has to stay on it, wherever the text beside goes.
@@ -209,13 +238,15 @@ class Below {
     // Frames and backgrounds grow with what they hold. Those of the whole page do not.
     std::optional<Matrix> stretched(const Rect& place) const {
         constexpr double most_of_page = 0.85;
-        const auto [end, shift] = steps_.front();
+        const double end = steps_.front().top;
+        const double shift = steps_.front().shift;
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
-        const bool holds = (is_around || (own_->place.cell && is_in_reach(place))) &&
-                           place.top > end && place.bottom < end &&
-                           place.bottom > std::min<double>(own_->place.foot, end) &&
-                           place.height() < most_of_page * paper_.height();
+        const bool holds =
+            (is_around || (own_->place.cell && is_in_reach(place, steps_.front()))) &&
+            place.top > end && place.bottom < end &&
+            place.bottom > std::min<double>(own_->place.foot, end) &&
+            place.height() < most_of_page * paper_.height();
         if (!holds || std::abs(shift) < least_shift || place.height() <= -shift)
             return std::nullopt;
         const double factor = (place.height() - shift) / place.height();
@@ -270,7 +301,6 @@ class Below {
     pdf::FollowingRows below_;
     std::vector<Step> steps_;  // one for each row, from the top down
     const Rect paper_;
-    Rect reach_;
 };
 
 }  // namespace

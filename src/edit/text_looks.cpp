@@ -16,8 +16,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr double slant_of_italics = 0.2126;  // 12 degrees
-
 std::string colour_operation(const RgbaColor& color, const char* name) {
     std::string out;
     for (const std::uint8_t part : {color.r, color.g, color.b})
@@ -158,12 +156,15 @@ EditFont TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
+    if (const auto face = fonts_.same_design(own, flags, text)) return *face;
     const FallbackClass similar = pdf::similar_fallback(
         *own.codes, {.bold = flags.bold, .italic = had.italic, .serif = had.serif});
     // Only this one has Hebrew and Arabic.
     const FallbackClass sans = with_weight(FallbackClass::Sans, flags.bold);
+    // Text whose own letters are upright goes on leaning as it does.
+    const bool has_italics = flags.italic && own.is_italic;
     for (const FallbackClass kind : {similar, sans}) {
-        if (const auto font = fonts_.stand_in(*own.codes, kind, text)) return *font;
+        if (const auto font = fonts_.stand_in(*own.codes, kind, has_italics, text)) return *font;
     }
     const std::optional<EditFont> other = fonts_.fallback(sans, U"");
     throw AppError(letter_without_font(*own.codes, other ? other->codes.get() : nullptr, text));
@@ -216,7 +217,7 @@ TextLook TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
     const double slant = slant_of(old);
     const bool leans = wanted.italic && !font.is_italic;
     if (restyles && leans != (std::abs(slant) > 0.05)) {
-        look.slant = (leans ? slant_of_italics : 0) - slant;
+        look.slant = (leans ? pdf::slant_of_italics : 0) - slant;
     }
     look.is_new = change.font || change.font_size || !change.fill.empty() ||
                   !change.transparency.empty() || !change.stroke.empty() || change.render_mode ||

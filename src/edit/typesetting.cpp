@@ -296,13 +296,13 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     }
     NewLine& line = lines[index];
     if (!block_.is_running()) {
-        move_into(room_for(line), line);
+        if (!can_hold(line)) move_into(room_for(line), line);
         if (!can_hold(line)) throw AppError(no_room);
     }
     // Lines that ended together still do, and a letter more makes no new line.
     if (is_full && alignment_.is_justified) {
         const bool was_full = own && block_.lines[*own].flows_on;
-        fit_blanks(line, was_full ? block_.lines[*own].right : block_.edges().right);
+        fit_blanks(line, was_full ? block_.lines[*own].right : block_.full_right());
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
     }

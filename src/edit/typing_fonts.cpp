@@ -1,17 +1,20 @@
 #include "typing_fonts.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <set>
 
 #include "base/fonts/outline_font.h"
 #include "base/json_writer.h"
 #include "base/unicode.h"
+#include "edit_fonts.h"
 #include "edited_page.h"
 #include "pdf/letter_outlines.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
+#include "pdf/text/text_style.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text_below.h"
@@ -30,6 +33,12 @@ constexpr std::pair<char32_t, char32_t> usual_letters[] = {
     {0x2212, 0x2212}, {0x2260, 0x2265}, {0x25A0, 0x25FF}, {0xFB00, 0xFB06},
 };
 
+// Of these, the ones that are worth bringing along for every font that lacks them: Latin, Greek and
+// Cyrillic of living languages, and punctuation.
+bool is_frequent(char32_t c) {
+    return c < 0x180 || (c >= 0x384 && c < 0x460) || (c >= 0x2010 && c < 0x20C0);
+}
+
 struct FontUse {
     pdf::FPDF_FONT handle = nullptr;
     std::vector<std::uint64_t> objects;
@@ -45,6 +54,20 @@ const char* stand_in_name(const pdfobj::FontCodes* font, const pdf::FontFlags& f
         default:
             return "sans";
     }
+}
+
+// The letters that the font lacks, as they will be written.
+std::vector<fonts::LetterOutline> stand_in_letters(const pdfobj::FontCodes& font,
+                                                   pdf::FontFlags flags,
+                                                   const std::set<char32_t>& missing) {
+    flags.bold |= pdf::is_bold_font_name(font.name());
+    flags.italic |= pdf::is_italic_font_name(font.name());
+    if (const auto face = pdf::same_design(font, flags, flags, U""))
+        return pdf::letter_outlines(*face, {}, missing);
+    const FallbackClass similar = pdf::similar_fallback(font, flags);
+    const std::optional<pdf::Percent> size = pdf::similar_size(font, similar);
+    if (!size) return {};
+    return pdf::letter_outlines(pdf::carried_face(similar, flags.italic), *size, missing);
 }
 
 void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& edited,
@@ -71,12 +94,21 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
     json.begin_array();
     for (const auto& [codes, use] : uses) {
         const bool can_write = codes && codes->is_known() && use.handle;
-        const std::vector<fonts::LetterOutline> letters =
+        std::vector<fonts::LetterOutline> letters =
             can_write ? pdf::letter_outlines(use.handle, *codes, candidates)
                       : std::vector<fonts::LetterOutline>();
         std::string characters;
-        for (const fonts::LetterOutline& letter : letters)
+        std::set<char32_t> missing;
+        std::ranges::copy_if(candidates, std::inserter(missing, missing.end()), is_frequent);
+        for (const fonts::LetterOutline& letter : letters) {
             append_utf8(characters, letter.character);
+            missing.erase(letter.character);
+        }
+        if (can_write) {
+            std::ranges::move(stand_in_letters(*codes, use.flags, missing),
+                              std::back_inserter(letters));
+            std::ranges::sort(letters, {}, &fonts::LetterOutline::character);
+        }
         json.begin_object().key("objects").list(use.objects);
         json.key("letters").value(characters);
         json.key("standIn").value(stand_in_name(codes, use.flags));

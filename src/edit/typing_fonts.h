@@ -10,10 +10,12 @@ namespace orvan::edit {
 
 // The fonts of these texts of a page, as files that the window can load: people type in them what
 // will then be written with the document's own. Made from what the fonts draw, as most of those in
-// documents are no files that anybody else could use. "brokenWords" names the texts whose hyphen at
-// the end only broke a word. JSON:
-//     {"fonts": [{"objects": [ids], "letters": all that it can write,
-//                 "standIn": "sans", "serif" or "mono" for the others, "program": base64}],
+// documents are no files that anybody else could use; letters that they lack look as the ones that
+// will stand in for them. "brokenWords" names the texts whose hyphen at the end only broke a word.
+// JSON:
+//     {"fonts": [{"objects": [ids], "letters": all that the document's font can write,
+//                 "standIn": "sans", "serif" or "mono" for what the program lacks as well,
+//                 "program": base64}],
 //      "brokenWords": [ids],
 //      "reach": {"left", "width"}, where lines may stand, in points from the paragraph's frame,
 //      "column": the same for lines that are aligned anew,

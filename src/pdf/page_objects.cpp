@@ -53,11 +53,14 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {
 std::vector<std::uint64_t> page_object_ids(const Page& page) {
     std::vector<std::optional<std::uint64_t>> written;
     std::unordered_set<std::uint64_t> taken;
-    for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
+    const int count = FPDFPage_CountObjects(page.get());  // it takes long to say
+    written.reserve(static_cast<std::size_t>(count));
+    for (int i = 0; i < count; ++i) {
         written.push_back(written_id(FPDFPage_GetObject(page.get(), i)));
         if (written.back() && !taken.insert(*written.back()).second) written.back().reset();
     }
     std::vector<std::uint64_t> ids;
+    ids.reserve(written.size());
     std::uint64_t next = 0;
     for (const std::optional<std::uint64_t>& id : written) {
         while (!id && taken.contains(next))

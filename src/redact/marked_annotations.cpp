@@ -199,10 +199,29 @@ void drop_descriptions(const pdfobj::Document& document, const ObjectSet& annota
     }
 }
 
+// A highlight or a line at words to which nobody has written anything that would be lost.
+bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
+    static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
+    QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
+    if (!kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end()) return false;
+    const std::string said =
+        pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or("");
+    if (!is_all_white_space(said) || !pdfobj::shown_appearance(annotation)) return false;
+    return std::ranges::none_of(pdfobj::page_annot_refs(page),
+                                [&](const pdfobj::PageAnnotation& other) {
+                                    QPDFObjectHandle above = entry_of(other.object, "/IRT");
+                                    return above.isIndirect() && id_of(above) == id_of(annotation);
+                                });
+}
+
+bool joins_page(QPDFObjectHandle annotation, const MarkedPage& page) {
+    return can_join_page(annotation) || is_bare_markup(annotation, page.page);
+}
+
 std::vector<QPDFObjectHandle> joining(const pdfobj::Document& document, const MarkedPage& page) {
     pdfobj::make_objects_of_annotations(document, page.page);
     std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
-    std::erase_if(found, [](const QPDFObjectHandle& one) { return !can_join_page(one); });
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return !joins_page(one, page); });
     return found;
 }
 
@@ -289,7 +308,7 @@ void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<A
 
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
-    std::erase_if(found, can_join_page);
+    std::erase_if(found, [&](const QPDFObjectHandle& one) { return joins_page(one, page); });
     return found;
 }
 

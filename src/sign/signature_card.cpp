@@ -69,14 +69,14 @@ void add_title(SignatureCard& card, const CardTexts& texts, const CardFonts& fon
         {texts.signer_name.value_or(labels_for(texts.language).title), true, 0.1F}};
     const WrappedText fitted = fit_text(
         fonts, title, std::max(column, 10.0F), room,
-        {.largest = std::min(room, 34.0F), .smallest = 6.5F, .step = 0.5F, .line_height = 1.18F});
+        {.largest = std::min(room, 34.0F), .smallest = 3, .step = 0.5F, .line_height = 1.18F});
     place_lines(card, fitted, 1.18F, 0.8F, card.margin);
 }
 
 void add_details(SignatureCard& card, const CardTexts& texts, const CardFonts& fonts, float x,
                  float column) {
     const Labels& labels = labels_for(texts.language);
-    std::vector<TextItem> items{{labels.signed_by, false, 0.38F}};
+    std::vector<TextItem> items;
     if (texts.signer_name) items.push_back({*texts.signer_name, true, 0.1F});
     const auto add = [&](const char* label, const std::string& text) {
         items.push_back({std::string(label) + ": " + text, false, 0.3F});
@@ -84,10 +84,23 @@ void add_details(SignatureCard& card, const CardTexts& texts, const CardFonts& f
     add(labels.date, texts.signing_time);
     if (texts.reason) add(labels.reason, *texts.reason);
     if (texts.location) add(labels.location, *texts.location);
+    const auto fit = [&](float smallest) {
+        return fit_text(fonts, items, std::max(column, 10.0F), card.height - 2 * card.margin,
+                        {.largest = 9, .smallest = smallest, .step = 0.25F, .line_height = 1.28F});
+    };
+    // In a small box, who signed, when and why has to be read before the rest.
+    constexpr float legible = 5, least = 2;
+    items.insert(items.begin(), {labels.signed_by, false, 0.38F});
     items.push_back({labels.closing, false, 0.55F});
-    const WrappedText fitted =
-        fit_text(fonts, items, std::max(column, 10.0F), card.height - 2 * card.margin,
-                 {.largest = 9, .smallest = 5, .step = 0.25F, .line_height = 1.28F});
+    WrappedText fitted = fit(legible);
+    if (!fitted.fits) {
+        items.pop_back();
+        fitted = fit(legible);
+    }
+    if (!fitted.fits) {
+        items.erase(items.begin());
+        fitted = fit(least);
+    }
     place_lines(card, fitted, 1.28F, 0.78F, x);
 }
 

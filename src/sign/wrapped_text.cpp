@@ -58,15 +58,18 @@ std::vector<TextItem> wrap_detail_items(const CardFonts& fonts, const std::vecto
 
 WrappedText fit_text(const CardFonts& fonts, const std::vector<TextItem>& items, float width,
                      float height, const FontSizes& sizes) {
-    for (float size = sizes.largest; size > sizes.smallest; size -= sizes.step) {
+    const auto wrap = [&](float size) {
         std::vector<TextItem> lines = wrap_detail_items(fonts, items, size, width);
         const bool fits = static_cast<float>(lines.size()) * size * sizes.line_height <= height &&
                           std::ranges::all_of(lines, [&](const TextItem& line) {
                               return width_of(fonts, line, size) <= width;
                           });
-        if (fits) return {std::move(lines), size};
+        return WrappedText{std::move(lines), size, fits};
+    };
+    for (float size = sizes.largest; size > sizes.smallest; size -= sizes.step) {
+        if (WrappedText wrapped = wrap(size); wrapped.fits) return wrapped;
     }
-    return {wrap_detail_items(fonts, items, sizes.smallest, width), sizes.smallest};
+    return wrap(sizes.smallest);
 }
 
 }  // namespace orvan::sign

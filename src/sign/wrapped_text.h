@@ -38,6 +38,7 @@ struct FontSizes {
 struct WrappedText {
     std::vector<TextItem> lines;
     float size;
+    bool fits;  // otherwise it runs over the edge of its box
 };
 
 // The text in the largest size at which it fits into the box.

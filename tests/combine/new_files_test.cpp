@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/deflate.h"
+#include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_extract.h"
 #include "support/pdf_reading.h"
@@ -139,6 +141,18 @@ TEST(NewFiles, WhatPagesShareIsStoredOnce) {
     const SharedBytes file = share(build_pdf(objects));
     EXPECT_LT(pdfobj::extract_pages(file, {1, 5, 5, 9, 19}).size(), 110'000u);
     EXPECT_LT(combine_pages({file}, {{0, 1, 0}, {0, 9, 0}, {0, 9, 0}}, {}).size(), 110'000u);
+}
+
+// They are not read to their end, and what they draw there has to come along all the same.
+TEST(NewFiles, PagesWithoutAnEndTakeAllAlong) {
+    const std::string content = std::string(pdfobj::most_looked_through + 1, ' ') + "/I Do";
+    const SharedBytes file = share(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R"
+         "/Resources<</XObject<</I 5 0 R>>>>>>",
+         stream_object(std::string(as_text(deflate(as_bytes(content)))), "/Filter/FlateDecode"),
+         stream_object("picture")}));
+    EXPECT_NE(as_text(pdfobj::extract_pages(file, {0})).find("picture"), std::string_view::npos);
 }
 
 }  // namespace

@@ -124,6 +124,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
 
 // The program's own font is wider than most.
 TEST_F(TextEdits, LettersOfAnotherFontDoNotStandOut) {
+    hide_system_fonts();
     open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj ET");
     apply({{{"text", "Mr Nikoli\u0107 signs"}}});
     EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,54 signs@144,54 ");
@@ -530,6 +531,60 @@ TEST_F(TextEdits, ColumnsAndPageNumbersStayWhereTheyAre) {
         << after;
     EXPECT_NE(after.find("7@190,282 "), std::string::npos) << after;
     EXPECT_EQ(after.find("below@50,242 "), std::string::npos) << after;
+}
+
+// All letters are as wide as each other, so that lines with as many of them end together.
+std::string even_font(const std::string& name) {
+    std::string widths;
+    for (int code = ' '; code <= 'z'; ++code)
+        widths += " 600";
+    return "<</Type/Font/Subtype/Type1/BaseFont/" + name + "/FirstChar 32/LastChar 122/Widths[" +
+           widths + "]>>";
+}
+
+TEST_F(TextEdits, LinesBesideABoxGoOnAsLongAsTheyWere) {
+    open(
+        "BT /F3 10 Tf 50 250 Td (we bought a new boat) Tj 0 -12 Td (built by Al in yards) Tj "
+        "0 -12 Td (and it was taken far) Tj 0 -12 Td (over the sea to here) Tj 0 -12 Td "
+        "(where it is now and where all members go) Tj 0 -12 Td (to row.) Tj "
+        "1 0 0 1 200 250 Tm (Dates) Tj 0 -12 Td (May) Tj 0 -12 Td (June) Tj 0 -12 Td (July) Tj ET",
+        "", even_font("Helvetica"));
+    apply({{{"text",
+             "we bought a new boat\nbuilt by Albert Holm in yards\nand it was taken far\n"
+             "over the sea to here\nwhere it is now and where all members go\nto row."}}});
+    const std::string words = places();
+    for (const char* first : {" in@50,76 ", " taken@50,88 ", " sea@50,100 ", " all@50,112 "})
+        EXPECT_NE(words.find(first), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, TypewrittenLinesAreNotStretched) {
+    open(
+        "BT /F3 10 Tf 50 250 Td (The remedy is simple and the way) Tj 0 -12 Td "
+        "(to it is to read the old letters) Tj 0 -12 Td (and the new ones of this) Tj 0 -12 Td "
+        "(year.) Tj ET",
+        "", even_font("Courier"));
+    apply({{{"text",
+             "The remedy is good and the way\nto it is to read the old letters\n"
+             "and the new ones of this\nyear."}}});
+    EXPECT_NE(places().find("good@134,52 and@164,52 the@188,52 way@212,52 "), std::string::npos)
+        << places();
+}
+
+// Also when what follows below all columns moves.
+TEST_F(TextEdits, ARuleInAnotherColumnStays) {
+    open(two_columns() +
+         " BT /F1 8 Tf 1 0 0 1 50 200 Tm (More words) Tj 1 0 0 1 220 220 Tm (with more words.) Tj "
+         "1 0 0 1 220 206 Tm (A note) Tj 1 0 0 1 220 196 Tm (of two lines) Tj 1 0 0 1 50 40 Tm "
+         "(These words stand below both of the columns, and they are long) Tj ET "
+         "220 215 40 .5 re f");
+    apply({{{"text",
+             "these are the first of some words and of many more\nand these are the second words\n"
+             "and here is the end of it"}}});
+    const auto note = [](const std::string& file) {
+        return output_of("pdftoppm", {"-r", "72", "-gray", "-x", "210", "-y", "40", "-W", "150",
+                                      "-H", "80", file});
+    };
+    EXPECT_TRUE(note(folder / "a.pdf") == note(saved()));
 }
 
 TEST_F(TextEdits, ShorterLinesTakeUpWordsOfTheNext) {

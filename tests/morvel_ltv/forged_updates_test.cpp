@@ -233,6 +233,7 @@ TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
              std::pair("/N 17 0 R>>/Rect[300 9 400 29]", true),
              std::pair("/N 17 0 R>>/Rect[300 9 400]", false),
              std::pair("/N 17 0 R>>/Rect[300 9 400 29 70 690]", false),
+             std::pair("/N 17 0 R>>/Rect[4294967596 9 4294967696 29]", false),
              std::pair("/N 17 0 R>>/Rect 18 0 R", false),
              std::pair("/D 17 0 R>>/Rect[300 9 400 29]", false),
          }) {

@@ -316,6 +316,40 @@ TEST(PageModel, SentencesGoOnWithANumber) {
     EXPECT_FALSE(layout[1].place.lines[0].flows_on);
 }
 
+TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
+    const struct {
+        const char* what;
+        std::vector<Word> words;
+        std::size_t blocks;
+    } cases[] = {
+        {"centred addresses",
+         {{276.65, 700, "Ann Stone"},
+          {243.24, 688, "ann.stone@example.com"},
+          {258.05, 676, "www.example.com"}},
+         1},
+        {"lines set to the right",
+         {{483.85, 700, "to the owner of"},
+          {489.96, 688, "the old house"},
+          {433.28, 676, "at the bridge over the river"}},
+         1},
+        {"counted questions",
+         {{50, 700, "6 Enter the tax of the year."}, {50, 688, "7 Add up both of the lines."}},
+         2},
+        {"numbers in front of the text",
+         {{50, 700, "Enter the tax of the year."},
+          {50, 688, "See page 3."},
+          {10, 676, "7"},
+          {50, 676, "Add up both of the lines."}},
+         3},
+    };
+    for (const auto& test : cases) {
+        const PageTextLayout layout = read(test.words);
+        EXPECT_EQ(layout.size(), test.blocks) << test.what;
+        for (const TextBlock& block : layout)
+            EXPECT_TRUE(std::ranges::none_of(block.place.lines, &LinePlace::flows_on)) << test.what;
+    }
+}
+
 TEST(PageModel, NotesGoWithTheTextBesideThem) {
     const PageTextLayout layout = read({{150, 700, sentence},
                                         {150, 686, sentence},

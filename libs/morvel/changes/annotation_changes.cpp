@@ -85,13 +85,21 @@ bool takes_its_place_from_parent(QPDFObjectHandle annotation) {
     return !annotation.hasKey("/Rect") && !inherited_entry(annotation, "/Rect").isNull();
 }
 
+// Far beyond any paper some viewers cut numbers down until they lie on the page again.
+bool is_place(QPDFObjectHandle value) {
+    constexpr double farthest = 1e6;
+    const auto rect = orvan::pdfobj::read_rect(value);
+    return rect && std::max({std::abs(rect->left), std::abs(rect->right), std::abs(rect->bottom),
+                             std::abs(rect->top)}) < farthest;
+}
+
 // Some viewers draw no page at all when they meet a value of another kind, or draw something at a
 // place with too few or too many numbers.
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    return (place.isNull() || orvan::pdfobj::read_rect(place)) &&
-           (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
+    return (place.isNull() || is_place(place)) && (state.isNull() || state.isName()) &&
+           (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
 }

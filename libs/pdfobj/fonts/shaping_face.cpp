@@ -93,6 +93,7 @@ ShapingFace::ShapingFace(const std::string& path, unsigned index, EmSize em)
 ShapingFace::ShapingFace(const Blob& file, unsigned index, EmSize em)
     : font_(hb_font_create(HbFace(hb_face_create(file.get(), index)).get())) {
     hb_font_set_scale(font_.get(), em.width, em.height);
+    hb_font_set_synthetic_slant(font_.get(), static_cast<float>(em.slant));
 }
 
 std::uint32_t ShapingFace::glyph(char32_t character) const {

@@ -29,6 +29,7 @@ struct ShapedLetter {
 struct EmSize {
     int width = 0;
     int height = 0;
+    double slant = 0;  // how much further right letters are an em above the line
 };
 
 // A font file that lays out words of any script. All lengths are in units of its user's choice.

@@ -2,8 +2,11 @@
 
 #include <fontconfig/fontconfig.h>
 
+#include <algorithm>
 #include <map>
 #include <mutex>
+#include <set>
+#include <string_view>
 #include <tuple>
 
 #include "font_owners.h"
@@ -26,13 +29,35 @@ bool may_be_embedded(const SystemFont& font) {
     return size < 10 || (static_cast<unsigned char>(bytes[9]) & 0xF) != restricted;
 }
 
+const FcChar8* as_fc(const char* value) {
+    return reinterpret_cast<const FcChar8*>(value);
+}
+
+std::vector<std::string> words_of(const FcPattern* font, const char* property) {
+    std::vector<std::string> texts;
+    FcChar8* value = nullptr;
+    for (int i = 0; FcPatternGetString(font, property, i, &value) == FcResultMatch; ++i)
+        texts.emplace_back(reinterpret_cast<const char*>(value));
+    return texts;
+}
+
+std::string word_of(const FcPattern* font, const char* property) {
+    const std::vector<std::string> texts = words_of(font, property);
+    return texts.empty() ? "" : texts[0];
+}
+
+int integer_of(const FcPattern* font, const char* property) {
+    int value = 0;
+    FcPatternGetInteger(font, property, 0, &value);
+    return value;
+}
+
 Pattern wanted_pattern(bool is_bold, const std::string& language) {
     Pattern pattern(FcPatternCreate());
-    const auto text = [](const char* value) { return reinterpret_cast<const FcChar8*>(value); };
-    FcPatternAddString(pattern.get(), FC_FAMILY, text("sans-serif"));
+    FcPatternAddString(pattern.get(), FC_FAMILY, as_fc("sans-serif"));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, is_bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
-    if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, text(language.c_str()));
+    if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, as_fc(language.c_str()));
     FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
     FcDefaultSubstitute(pattern.get());
     return pattern;
@@ -65,7 +90,72 @@ std::optional<SystemFont> find_font(char32_t character, bool is_bold, const std:
     return std::nullopt;
 }
 
+// Documents leave the blanks out.
+std::string without_blanks(std::string name) {
+    std::erase(name, ' ');
+    return name;
+}
+
+// "TimesNewRomanPS-BoldMT", "Arial,Bold" and "NimbusSansBoldItalic" are faces of "TimesNewRoman",
+// "Arial" and "NimbusSans".
+std::string family_in(const std::string& font_name) {
+    std::string family = without_blanks(font_name.substr(0, font_name.find_first_of("-,")));
+    for (const std::string_view end : {"MT", "PS", "Regular", "Italic", "Oblique", "Bold"}) {
+        if (family.size() > end.size() && family.ends_with(end))
+            family.resize(family.size() - end.size());
+    }
+    return family;
+}
+
+std::vector<SystemFace> find_faces(const std::string& font_name) {
+    const Pattern pattern(FcPatternCreate());
+    FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family_in(font_name).c_str()));
+    // Many fonts have the letters of one of these under a name that nobody knows.
+    for (const char* family : {"Times", "Helvetica", "Courier"})
+        FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family));
+    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
+    FcDefaultSubstitute(pattern.get());
+    std::set<std::string> families;
+    for (std::string& family : words_of(pattern.get(), FC_FAMILY))
+        families.insert(without_blanks(std::move(family)));
+
+    const auto has_name = [&](const SystemFace& face) { return face.name == font_name; };
+    std::vector<SystemFace> faces;
+    FcResult result = FcResultNoMatch;
+    const FontSet fonts(FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result));
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        const FcPattern* font = fonts->fonts[i];
+        const std::string format = word_of(font, FC_FONTFORMAT);
+        SystemFace face{.file = {word_of(font, FC_FILE), 0},
+                        .name = word_of(font, FC_POSTSCRIPT_NAME),
+                        .family = word_of(font, FC_FAMILY),
+                        .is_bold = integer_of(font, FC_WEIGHT) > FC_WEIGHT_MEDIUM,
+                        .is_italic = integer_of(font, FC_SLANT) != FC_SLANT_ROMAN};
+        // Collections and fonts of many weights have other numbers.
+        const bool is_plain_file =
+            (format == "TrueType" || format == "CFF") && integer_of(font, FC_INDEX) == 0;
+        const bool is_wanted =
+            has_name(face) ||
+            std::ranges::any_of(words_of(font, FC_FAMILY), [&](const std::string& family) {
+                return families.contains(without_blanks(family));
+            });
+        if (is_plain_file && is_wanted && may_be_embedded(face.file))
+            faces.push_back(std::move(face));
+    }
+    std::ranges::stable_partition(faces, has_name);
+    return faces;
+}
+
 }  // namespace
+
+const std::vector<SystemFace>& system_faces_like(const std::string& font_name) {
+    static std::mutex mutex;
+    static std::map<std::string, std::vector<SystemFace>> known;
+    const std::lock_guard lock(mutex);
+    const auto [entry, is_new] = known.try_emplace(font_name);
+    if (is_new) entry->second = find_faces(font_name);
+    return entry->second;
+}
 
 std::optional<SystemFont> system_font_for(char32_t character, bool is_bold,
                                           const std::string& language) {

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace orvan::pdfobj {
 
@@ -16,5 +17,19 @@ struct SystemFont {
 // person's own settings.
 std::optional<SystemFont> system_font_for(char32_t character, bool is_bold,
                                           const std::string& language);
+
+// A face of a family.
+struct SystemFace {
+    SystemFont file;
+    std::string name;  // as documents call it: "NimbusRoman-BoldItalic"
+    std::string family;
+    bool is_bold = false;
+    bool is_italic = false;
+};
+
+// The faces of this computer that may stand for a font of a document, the likeliest first: those of
+// the same name, then of its family and of the ones that the computer's settings put in its place,
+// then of the usual ones. All may be put into documents.
+const std::vector<SystemFace>& system_faces_like(const std::string& font_name);
 
 }  // namespace orvan::pdfobj

@@ -57,10 +57,10 @@ class Drawing {
   public:
     explicit Drawing(std::map<ObjectId, AskedNames>& known) : known_(known) {}
 
-    // The page comes first.
-    std::vector<Owner> read(QPDFObjectHandle page) {
+    // The page comes first. It may draw all when its content is longer than `most_read`.
+    std::vector<Owner> read(QPDFObjectHandle page, std::size_t most_read = 1 << 28) {
         owners_.push_back({page, {}});
-        const PageContent content = page_content(page);
+        const PageContent content = page_content(page, most_read);
         AskedNames asked = asked_by(content.text);
         asked.is_whole &= content.whole;
         follow(asked, 0);
@@ -213,7 +213,7 @@ bool is_always_used(const std::string& group, const std::string& name) {
 
 void DrawnResources::keep_only_drawn(const Document& document, QPDFObjectHandle page) {
     if (!done_.insert(id_of(page)).second) return;
-    for (Owner& owner : Drawing(known_).read(page)) {
+    for (Owner& owner : Drawing(known_).read(page, most_looked_through)) {
         QPDFObjectHandle resources = owner.entries.getKey("/Resources");
         if (owner.may_draw_all || !resources.isDictionary()) continue;
         QPDFObjectHandle remaining = QPDFObjectHandle::newDictionary();

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "../content_stream.h"
 #include "../fonts/used_letters.h"
 #include "../full_writer.h"
 #include "../page_tree.h"
@@ -18,7 +19,7 @@ void keep_shown_letters(const Document& document) {
     Usage usage;
     UsageSurvey survey(usage);
     for (const QPDFObjectHandle& page : read_pages(document))
-        survey.add_page(page);
+        survey.add_page(page, most_looked_through);
     survey.add_rest(document, reachable_objects(document));
     ObjectSet fonts;
     for (const auto& [number, codes] : usage.codes) {

@@ -68,6 +68,23 @@ bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
             (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
 }
 
+// "me@example.org", "www.example.org", "https://example.org"
+bool is_address(std::u32string_view word) {
+    return word.find(U'@') != word.npos || word.find(U"://") != word.npos ||
+           word.starts_with(U"www.");
+}
+
+std::optional<int> leading_number(std::u32string_view text) {
+    constexpr std::size_t most_digits = 3;
+    int number = 0;
+    for (std::size_t i = 0; i < text.size() && i <= most_digits; ++i) {
+        if (is_blank(text[i])) return i > 0 ? std::optional(number) : std::nullopt;
+        if (text[i] < '0' || text[i] > '9') return std::nullopt;
+        number = 10 * number + static_cast<int>(text[i] - '0');
+    }
+    return std::nullopt;
+}
+
 }  // namespace
 
 std::size_t find_item_text(std::u32string_view text) {
@@ -148,6 +165,8 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
         text += code_points(texts[i].run.text);
     }
+    const bool has_hidden_blank = right_to_left && !text.empty() && text.back() == U' ';
+    shape.end = shape.right + (has_hidden_blank ? texts.back().blank : 0);
     while (!text.empty() && is_blank(text.back()))
         text.pop_back();
     shape.first_look = shape.last_look = main->run.font_flags;
@@ -170,6 +189,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
+    shape.number = leading_number({first, text.end()});
     shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
     shape.text_left = shape.left;
     if (texts.front().item_text) {
@@ -177,8 +197,10 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet)) {
         shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
     }
-    shape.begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
-    shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !shape.begins_small &&
+    const bool is_small = u_islower(static_cast<UChar32>(*first)) != 0;
+    // An address that has a line for itself was put there.
+    shape.begins_small = is_small && !(shape.is_one_word && is_address({first, text.end()}));
+    shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !is_small &&
                             u_isupper(static_cast<UChar32>(*first)) == 0;
     const auto letter = std::ranges::find_if(
         text, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
@@ -190,6 +212,26 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002";
     shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
     return shape;
+}
+
+std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
+    if (lines.size() < 2) return lines;
+    const auto spread = [&](auto measure) {
+        const auto [least, most] = std::ranges::minmax(lines, {}, measure);
+        return measure(most) - measure(least);
+    };
+    const double begins = spread([](const LineShape& line) { return line.left; });
+    const double ends = spread([](const LineShape& line) { return line.end; });
+    const double middles = spread([](const LineShape& line) { return (line.left + line.right) / 2; });
+    const bool is_moved = begins > lines[0].size / 2 && std::min(ends, middles) < same_place;
+    if (!is_moved) return lines;
+    const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
+    for (LineShape& line : lines) {
+        const double by = begin - line.left;
+        for (double* place : {&line.left, &line.right, &line.end, &line.text_left})
+            *place += by;
+    }
+    return lines;
 }
 
 bool LineShape::flows_into(const LineShape& next, double edge) const {

@@ -30,6 +30,9 @@ struct LineShape {
     double baseline = 0;
     double size = 0;
     double first_word = 0;  // its width
+    // Where a blank at its end ends, which none sees. Lines that are read to the left and set there
+    // stand by it.
+    double end = 0;
     LineContent content = LineContent::Words;
     std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
@@ -38,6 +41,7 @@ struct LineShape {
     bool is_bold = false;         // all of it
     bool is_typewritten = false;  // so is this
     bool has_leader = false;      // dots that lead to a page number
+    std::optional<int> number{};  // "7 Total income"
     bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_bullet = false;
     bool begins_small = false;        // with a letter that begins no sentence
@@ -62,6 +66,10 @@ struct LineShape {
                (next.begins_caseless || (next.begins_small && !is_one_word));
     }
 };
+
+// Lines that are set to their ends or around their middles tell what had room on them only when they
+// are moved to where they would begin otherwise.
+std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines);
 
 // Of texts side by side, in reading order, that take up the room `band`.
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,

@@ -50,6 +50,7 @@ class Reading {
     explicit Reading(const Passage& passage) {
         for (const TextLine& line : passage.lines)
             lines_.push_back(line.shape);
+        lines_ = moved_to_begin(std::move(lines_));
         std::size_t flowing = 0;
         std::size_t going_on = 0;  // in the middle of a sentence
         std::size_t anew = 0;      // where no sentence had ended
@@ -68,15 +69,22 @@ class Reading {
 
     bool is_running_text() const { return is_running_text_; }
 
-    // Whether a sentence of the paragraph so far goes on in the line.
-    bool goes_on(std::size_t line, const Paragraph& paragraph) const {
+    // Tells which lines of a paragraph have sentences that go on in the next one. It begins with
+    // the line `first`.
+    void find_flowing_lines(std::vector<TextLine>& paragraph, std::size_t first) const {
+        double edge = -unlimited;
+        for (std::size_t i = 0; i < paragraph.size(); ++i)
+            edge = std::max(edge, lines_[first + i].right);
+        for (std::size_t i = 1; i < paragraph.size(); ++i)
+            paragraph[i - 1].flows_on = goes_on(first + i, edge);
+    }
+
+    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
+    bool goes_on(std::size_t line, double edge) const {
         if (is_running_text_) return flows_into(line);
         // Few lines are often full by chance: then the sentence has to tell.
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
-        double edge = here.right;
-        for (const TextLine& other : paragraph.lines)
-            edge = std::max(edge, other.shape.right);
         const bool is_heading = above.is_bold && !here.first_look.bold;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
                above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
@@ -97,6 +105,9 @@ class Reading {
         const bool flows = flows_into(line);
         if (above.has_leader || here.has_leader) return true;
         if (is_apart(line, first, flows, distances)) return true;
+        if (above.ends_sentence && here.number && lines_[first].number &&
+            *here.number == *lines_[first].number + 1)
+            return true;
         // The indents of a program's lines mean something else.
         const bool is_program = lines_.size() < 8 || !is_running_text_;
         if (above.is_typewritten && here.is_typewritten && is_program) return false;
@@ -121,6 +132,7 @@ class Reading {
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
         if (above.ends_with_hyphen && lines_[line].begins_small) return true;
+        if (is_stretched(line - 1)) return true;
         // Text may run around a picture: only lines near by tell how far it reaches.
         constexpr std::size_t reach = 4;
         double edge = above.right;
@@ -128,6 +140,22 @@ class Reading {
              i < std::min(line + reach, lines_.size()); ++i)
             edge = std::max(edge, lines_[i].right);
         return above.flows_into(lines_[line], edge);
+    }
+
+    // Whether it begins and ends where the lines beside it do. Two alone may do so by chance.
+    bool is_stretched(std::size_t line) const {
+        const LineShape& own = lines_[line];
+        if (own.is_typewritten || own.content != LineContent::Words) return false;
+        const auto is_alike = [&](std::size_t other) {
+            return std::abs(lines_[other].left - own.left) < same_place &&
+                   std::abs(lines_[other].right - own.right) < 0.12 * own.size;
+        };
+        std::size_t first = line, last = line;
+        while (first > 0 && last - first < 2 && is_alike(first - 1))
+            --first;
+        while (last + 1 < lines_.size() && last - first < 2 && is_alike(last + 1))
+            ++last;
+        return last - first == 2;
     }
 
     bool is_apart(std::size_t line, std::size_t first, bool flows,
@@ -230,6 +258,7 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
 
     std::vector<Paragraph> paragraphs;
     for (std::size_t i = 0; i < passages.size(); ++i) {
+        const std::size_t known = paragraphs.size();
         std::size_t first = 0;
         for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
@@ -237,10 +266,13 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;
-            if (!lines.empty())
-                lines.back().flows_on = readings[i].goes_on(line, paragraphs.back());
             add_joints(passages[i].lines[line], lines.empty());
             lines.push_back(std::move(passages[i].lines[line]));
+        }
+        first = 0;
+        for (std::size_t own = known; own < paragraphs.size(); ++own) {
+            readings[i].find_flowing_lines(paragraphs[own].lines, first);
+            first += paragraphs[own].lines.size();
         }
     }
     return paragraphs;

@@ -113,6 +113,7 @@ class Stacking {
         const bool are_parted =
             lines_[above].holds_row || line.holds_row || rules_.part(lines_[above], line);
         if (!is_one_sentence && are_parted) return false;
+        if (before.ends_sentence && has_number(below)) return false;
         const bool is_in_sentence = line.shape.begins_small && !before.ends_sentence;
         if (!is_in_sentence &&
             (reaches_over_others(above, below) || reaches_over_others(below, above)))
@@ -134,6 +135,15 @@ class Stacking {
                    holds(lines_[other]);
         };
         return is_beside(line + 1) || (line > 0 && is_beside(line - 1));
+    }
+
+    // Forms and laws number what they say, often at some distance in front of it.
+    bool has_number(std::size_t line) const {
+        return any_beside(line, [&](const TextLine& beside) {
+            const LineShape& number = beside.shape;
+            return number.right <= lines_[line].shape.left && number.is_one_word && !number.point &&
+                   number.content == LineContent::Figure && number.width() < 2 * number.size;
+        });
     }
 
     // What has others beside it is not the rest of a text further left or right.

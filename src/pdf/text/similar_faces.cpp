@@ -2,9 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <mutex>
 
+#include "base/file.h"
 #include "base/fonts/dejavu.h"
 #include "pdfobj/carried_font.h"
+#include "pdfobj/fonts/shaping_face.h"
+#include "pdfobj/fonts/system_fonts.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
@@ -77,20 +82,109 @@ std::optional<double> relative_width(const pdfobj::FontCodes& font, const pdfobj
     return width / own_width;
 }
 
+constexpr int em = 1000;
+
+std::string plain_name(const pdfobj::FontCodes& font) {
+    std::string name = normalize_font_name(font.name());
+    if (name.ends_with(stand_in_mark)) name.resize(name.size() - stand_in_mark.size());
+    return name;
+}
+
+// Whether two fonts have the same design, or one was made to take the other's place: then all of
+// their letters are as wide and as high. Names tell less, as every maker has his own.
+bool has_same_letters(const pdfobj::FontCodes& font, const pdfobj::ShapingFace& face,
+                      const std::string& face_name) {
+    constexpr double most_width = 0.01;  // in ems, by which they differ
+    constexpr double most_height = 0.025;
+    constexpr int all_letters = 210;
+    double widths = 0;
+    double heights = 0;
+    int count = 0;
+    int drawn = 0;
+    for (const auto& [first, last] :
+         {std::pair(U'0', U'9'), std::pair(U'A', U'Z'), std::pair(U'a', U'z'),
+          std::pair(U'\u0391', U'\u03C9'), std::pair(U'\u0410', U'\u044F'),
+          std::pair(U'\u05D0', U'\u05EA')}) {
+        for (char32_t letter = first; letter <= last; ++letter) {
+            const std::u32string_view text(&letter, 1);
+            const auto code = font.code_of(text);
+            if (!code || face.glyph(letter) == 0) continue;
+            const std::vector<pdfobj::ShapedLetter> shaped = face.shape(text, 0, 1, false);
+            if (shaped.size() != 1 || shaped[0].parts.size() != 1) continue;
+            widths += std::abs(font.width(*code) - shaped[0].advance / double{em});
+            ++count;
+            if (widths > most_width * all_letters) return false;
+            const std::optional<Rect> ink = ink_of(font, letter);
+            const auto height = face.height_of(shaped[0].parts[0]);
+            if (!ink || !height) continue;
+            heights += std::abs(ink->top - height->second / double{em});
+            ++drawn;
+        }
+    }
+    if (count == 0) return plain_name(font) == face_name;
+    return widths <= most_width * count && heights <= most_height * drawn;
+}
+
+bool can_write(const pdfobj::ShapingFace& face, std::u32string_view text) {
+    return std::ranges::all_of(text, [&](char32_t c) { return c <= ' ' || face.glyph(c) != 0; });
+}
+
+ByteView program_of(const pdfobj::SystemFont& font) {
+    static std::mutex mutex;
+    static std::map<std::string, Bytes> loaded;
+    const std::lock_guard lock(mutex);
+    const auto [entry, is_new] = loaded.try_emplace(font.path);
+    if (is_new) entry->second = read_file(font.path);
+    return entry->second;
+}
+
 }  // namespace
 
-CarriedFace carried_face(FallbackClass font) {
-    const OwnFace& face = own_faces[static_cast<std::size_t>(font)];
-    return {face.program(), face.name};
+CarriedFace carried_face(FallbackClass font, bool is_italic) {
+    const OwnFace& own = own_faces[static_cast<std::size_t>(font)];
+    CarriedFace face{.program = own.program(), .name = own.name, .is_bold = is_bold(font)};
+    if (is_italic) {
+        face.name += face.is_bold ? "Italic" : "-Italic";
+        face.is_italic = true;
+        face.slant = slant_of_italics;
+    }
+    return face;
+}
+
+std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const FontFlags& has,
+                                       const FontFlags& wanted, std::u32string_view text) {
+    constexpr pdfobj::EmSize size{em, em};
+    for (const FallbackClass plain :
+         {FallbackClass::Sans, FallbackClass::Serif, FallbackClass::SansMono}) {
+        const CarriedFace own = carried_face(with_weight(plain, has.bold));
+        const pdfobj::ShapingFace letters(own.program, size);
+        if (!has.italic && can_write(letters, text) && has_same_letters(font, letters, own.name))
+            return carried_face(with_weight(plain, wanted.bold));
+    }
+    const std::vector<pdfobj::SystemFace>& faces = pdfobj::system_faces_like(plain_name(font));
+    for (const pdfobj::SystemFace& face : faces) {
+        if (face.is_bold != has.bold || face.is_italic != has.italic) continue;
+        const pdfobj::ShapingFace letters(face.file.path, face.file.index, size);
+        if (!can_write(letters, text) || !has_same_letters(font, letters, face.name)) continue;
+        const auto styled = std::ranges::find_if(faces, [&](const pdfobj::SystemFace& other) {
+            return other.family == face.family && other.is_bold == wanted.bold &&
+                   other.is_italic == wanted.italic;
+        });
+        const pdfobj::SystemFace& best = styled == faces.end() ? face : *styled;
+        return CarriedFace{program_of(best.file), best.name, best.is_bold, best.is_italic};
+    }
+    return std::nullopt;
 }
 
 std::optional<double> relative_weight(const pdfobj::FontCodes& font,
                                       const pdfobj::FontCodes& other) {
-    // Letters that are hardly more than one stroke.
-    for (const char32_t letter : std::u32string_view(U"lIi")) {
+    // Letters that are hardly more than one stroke. With serifs, they are as wide in every weight.
+    for (const char32_t letter : std::u32string_view(U"lIi.")) {
         const std::optional<Rect> ink = ink_of(font, letter);
         const std::optional<Rect> other_ink = ink_of(other, letter);
-        if (ink && other_ink && other_ink->width() > 0) return ink->width() / other_ink->width();
+        if (!ink || !other_ink || other_ink->width() <= 0) continue;
+        const bool is_stroke = letter == '.' || ink->width() < 0.33 * ink->top;
+        if (is_stroke) return ink->width() / other_ink->width();
     }
     return std::nullopt;
 }

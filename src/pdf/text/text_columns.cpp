@@ -19,7 +19,9 @@ TextColumn extent_of(const Paragraph& paragraph) {
 }
 
 bool TextColumn::has_even_edge(double size) const {
-    return std::ranges::count_if(ends, [&](double end) { return right - end < 0.12 * size; }) > 1;
+    const auto even =
+        std::ranges::count_if(ends, [&](double end) { return right - end < 0.12 * size; });
+    return even > 1 && 2 * even > std::ssize(ends);
 }
 
 bool fills_lines(const Paragraph& paragraph) {

@@ -15,7 +15,7 @@ struct TextColumn {
     bool right_to_left = false;
     std::vector<double> ends{};  // of the lines that went on
 
-    // Whether several lines end exactly at its edge.
+    // Whether most lines end exactly at its edge, and not one alone.
     bool has_even_edge(double size) const;
 };
 

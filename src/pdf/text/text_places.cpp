@@ -77,7 +77,9 @@ class Places {
         const bool is_like_text = is_like_running_text(paragraph);
         place.kind = kind_of(paragraph, place, is_like_text);
         if (is_like_text) place.lines.front().may_break = true;
-        place.is_justified = is_justified(place, column);
+        // Typewriters have one width for every blank.
+        place.is_justified =
+            !paragraph.lines.front().shape.is_typewritten && is_justified(place, column);
         return place;
     }
 
@@ -109,7 +111,7 @@ class Places {
             return measure(most.shape) - measure(least.shape);
         };
         const double lefts = spread([](const LineShape& l) { return l.left; });
-        const double rights = spread([](const LineShape& l) { return l.right; });
+        const double rights = spread([](const LineShape& l) { return l.end; });
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
         const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
@@ -122,7 +124,10 @@ class Places {
              }));
         if (begins_together) return TextAnchor::Left;
         if (rights < same_place) return TextAnchor::Right;
-        return middles < same_place && lefts > size / 2 ? TextAnchor::Centre : TextAnchor::Left;
+        // Some programs count the blank that a line ends with.
+        const double half_blank = size / 7;
+        return middles < same_place + half_blank && lefts > size / 2 ? TextAnchor::Centre
+                                                                     : TextAnchor::Left;
     }
 
     const TextColumn* find_column(const Paragraph& paragraph, TextPlace& place) const {
@@ -155,7 +160,7 @@ class Places {
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
                      : is_full && lines[i].flows_on &&
-                           (place.anchor == TextAnchor::Left || paragraph.is_running));
+                           (place.anchor != TextAnchor::Centre || paragraph.is_running));
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
@@ -192,7 +197,14 @@ class Places {
         const double right = line.right_to_left ? -text_left_ : margins_.right;
         const bool is_text = !line.is_cell && !line.holds_row && !shape.has_leader &&
                              shape.content == LineContent::Words && !shape.ends_sentence;
-        return is_text && next.first_letter_small && !next.begins_item &&
+        // No writer ends a line exactly where its other margin is as wide as the first.
+        const double mirrored = around_.paper.left + around_.paper.right - text_left_;
+        const bool is_exact = std::abs(line.band.right - mirrored) < same_place &&
+                              std::abs(line.band.left - text_left_) < same_place;
+        // The widest of centred lines has even margins as well.
+        const bool is_below = std::min(std::abs(next.left - shape.left),
+                                       std::abs(next.left - shape.text_left)) < same_place;
+        return is_text && is_below && (next.first_letter_small || is_exact) && !next.begins_item &&
                std::abs(shape.left - left) < same_place && shape.flows_into(next, right);
     }
 
@@ -253,18 +265,20 @@ class Places {
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
-    // A hyphen may stand a little beyond the edge, and one line alone always ends at its own.
+    // A hyphen may stand a little beyond the edge, and one line alone always ends at its own: of
+    // such a paragraph its column tells.
     static bool is_justified(const TextPlace& place, const TextColumn* column) {
         std::vector<float> ends;
         for (const LinePlace& line : place.lines) {
             if (line.flows_on) ends.push_back(line.right);
         }
-        if (ends.empty()) return false;
+        if (ends.empty() && place.kind != TextKind::Running && place.kind != TextKind::Item)
+            return false;
         const float size = place.lines.front().size;
         const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
         if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full))
             return true;
-        if (ends.size() == 1) return false;
+        if (ends.size() <= 1) return false;
         const auto middle = ends.begin() + std::ssize(ends) / 2;
         std::ranges::nth_element(ends, middle);
         const float edge = *middle;

@@ -195,12 +195,14 @@ function menuEntries(document: OpenDocument): MenuEntries {
 
 function menuEntry(command: PageCommand, document: OpenDocument): MenuEntry {
   const reason = whyOff(command, document);
+  const isLasting = Boolean(command.whyOff?.(document));
   return {
     label: command.label(),
     icon: command.icon,
     keys: command.keys,
     disabled: reason !== undefined,
-    hint: reason,
+    hint: isLasting ? reason : undefined,
+    aside: isLasting ? undefined : reason,
     testId: command.name,
     run: () => void performOnPages(command, document),
   };

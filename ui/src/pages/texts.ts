@@ -22,7 +22,7 @@ export const text = texts(
     filesToInsert: 'PDF files and pictures',
     notInserted: (name: string, reason: string) => `“${name}” was not inserted. ${reason}`,
     replaced: (pages: string, count: number) =>
-      `Replaced by ${englishCount(count, 'page')}: page ${pages}.`,
+      `${/^\d+$/.test(pages) ? `Page ${pages} was` : `Pages ${pages} were`} replaced by ${englishCount(count, 'page')}.`,
     inserted: (count: number, place: number) =>
       `${englishCount(count, 'page')} inserted after page ${place}.`,
     selectFirst: 'Select pages first.',
@@ -51,7 +51,7 @@ export const text = texts(
     filesToInsert: 'PDF datoteke i slike',
     notInserted: (name: string, reason: string) => `„${name}“ nije umetnut. ${reason}`,
     replaced: (pages: string, count: number) =>
-      `Zamenjena strana: ${pages}. Novih strana: ${count}.`,
+      `${/^\d+$/.test(pages) ? `Strana ${pages} je zamenjena` : `Strane ${pages} su zamenjene`}. Novih strana: ${count}.`,
     inserted: (count: number, place: number) =>
       `${serbianCount(count, 'strana umetnuta', 'strane umetnute', 'strana umetnuto')} posle strane ${place}.`,
     selectFirst: 'Prvo izaberite strane.',

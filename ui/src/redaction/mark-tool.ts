@@ -5,7 +5,7 @@ import { fieldsOf } from '../forms/fields';
 import { type PageText, holdsPoint } from '../text/page-text';
 import { textOf } from '../text/page-texts';
 import { dragText, unitOf } from '../text/text-dragging';
-import { selectBetween, selectedAreas, selectedText } from '../text/text-selection';
+import { type SelectedText, selectBetween, selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
 import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
@@ -33,10 +33,23 @@ function showDraft(page: Page, rect: Rect) {
   draft.value = { page, rect };
 }
 
+/** What is left of a word that is blacked out in part can be guessed. */
+async function inWholeWords(selected: SelectedText): Promise<SelectedText> {
+  const { document, start, end, cells } = selected;
+  const [first, last] = await Promise.all([start, end].map(({ page }) => textOf(document, page)));
+  if (!first || !last) return selected;
+  return {
+    ...selected,
+    start: { ...start, place: first.inWholeWords({ start: start.place, end: Infinity }).start },
+    end: { ...end, place: last.inWholeWords({ start: 0, end: end.place }).end },
+    cells: cells?.map((cell) => first.inWholeWords(cell)),
+  };
+}
+
 /** One mark for each line. */
 export async function markSelectedText(selected = selectedText.peek()) {
   if (!selected) return;
-  const areas = await selectedAreas(selected);
+  const areas = await selectedAreas(await inWholeWords(selected));
   clearSelection();
   await marksOf(selected.document).add(
     areas.flatMap(({ page, rects }) => rects.map((rect) => ({ page: page.id, rect }))),

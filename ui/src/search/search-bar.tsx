@@ -94,7 +94,7 @@ function SearchRow({ search }: { search: Search }) {
         title={`${text().replacing} (Ctrl+H)`}
         pressed={search.isReplacing.value}
         testId="search-replacing"
-        onClick={() => (search.isReplacing.value = !search.isReplacing.value)}
+        onClick={() => search.switchReplacing()}
       />
       <Button
         icon="list"

@@ -67,6 +67,13 @@ export class Search {
     }
   }
 
+  /** With the cursor where people go on typing. */
+  switchReplacing() {
+    this.isReplacing.value = !this.isReplacing.peek();
+    const isNext = this.isReplacing.peek() && this.query.peek().words !== '';
+    this.focused.value = { field: isNext ? 'replacement' : 'words' };
+  }
+
   /** The key for the next place: when the search was closed, it goes on from where it was. */
   async goOn(direction: 1 | -1) {
     if (this.isOpen.peek()) return this.step(direction);

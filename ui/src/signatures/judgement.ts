@@ -88,13 +88,23 @@ export function coveringOf(reports: readonly SignatureReport[], all: readonly Si
   return covered && { page: covered.page + 1, name: culprit ? signerOf(culprit) : '' };
 }
 
-/** What else came later, as it was allowed: the pages on which people should look, from 1. */
-export function laterPagesOf(reports: readonly SignatureReport[]) {
-  const numbers = (pages: number[]) =>
-    [...new Set(pages)].sort((a, b) => a - b).map((page) => `${page + 1}`);
+/** Each once, as people count them. */
+export function pageNumbers(places: readonly { page: number }[]) {
+  const pages = [...new Set(places.map(({ page }) => page))];
+  return pages.sort((a, b) => a - b).map((page) => `${page + 1}`);
+}
+
+/**
+ * What else came later, as it was allowed: the pages on which people should look, from 1. What the
+ * signatures of these later signers touch is told with their names.
+ */
+export function laterPagesOf(reports: readonly SignatureReport[], later: readonly SignatureReport[]) {
+  const isNamed = ({ fieldName }: { fieldName: string }) =>
+    later.some((one) => one.fieldName === fieldName);
+  const commented = reports.flatMap((report) => report.pagesCommentedLater);
   return {
-    commented: numbers(reports.flatMap((report) => report.pagesCommentedLater)),
-    touched: numbers(reports.flatMap((report) => report.touchedLater.map(({ page }) => page))),
+    commented: pageNumbers(commented.map((page) => ({ page }))),
+    touched: pageNumbers(reports.flatMap((report) => report.touchedLater).filter((one) => !isNamed(one))),
   };
 }
 

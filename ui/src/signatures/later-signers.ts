@@ -1,5 +1,5 @@
 import type { SignatureBox, SignatureReport } from '../bridge/signatures';
-import { isDocumentTimestamp, signerOf } from './judgement';
+import { isDocumentTimestamp, pageNumbers, signerOf } from './judgement';
 import { text } from './texts';
 
 // Who signs later vouches for other things than the first: nobody is to take them for one.
@@ -16,11 +16,15 @@ export function laterSigners(report: SignatureReport | undefined, reports: reado
   return later.filter((one) => !isDocumentTimestamp(one));
 }
 
-/** Who they are, and on which pages their signatures stand. */
-export function describeLater(later: readonly SignatureReport[], boxes: readonly SignatureBox[]) {
+/** Who they are, on which pages their signatures stand, and whose lie on what was there. */
+export function describeLater(
+  later: readonly SignatureReport[],
+  boxes: readonly SignatureBox[],
+  touched: SignatureReport['touchedLater'],
+) {
   if (later.length === 0) return '';
   const fields = new Set(later.map(({ fieldName }) => fieldName));
-  const pages = new Set(boxes.filter(({ fieldName }) => fields.has(fieldName)).map(({ page }) => page));
-  const numbers = [...pages].sort((a, b) => a - b).map((page) => `${page + 1}`);
-  return text().alsoSigned(later.map(nameOf), numbers);
+  const places = [...boxes, ...touched].filter(({ fieldName }) => fields.has(fieldName));
+  const touching = later.filter((one) => touched.some(({ fieldName }) => fieldName === one.fieldName));
+  return text().alsoSigned(later.map(nameOf), pageNumbers(places), touching.map(nameOf));
 }

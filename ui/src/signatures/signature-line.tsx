@@ -39,6 +39,9 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
   const reports = check.reports.value;
   const failure = check.failure.value;
   const finding = reports && worstFinding(reports);
+  const isOwnChange = check.isChangedByDrawings.value;
+  // Others have changed it: nobody should go on working with that.
+  const isForged = !isOwnChange && (finding === 'changed' || finding === 'broken');
   return (
     <StripLine
       {...lookOf(finding, reports, failure)}
@@ -53,7 +56,7 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
               onClick={() => check.open()}
             />
           )}
-          <UnsignedCopyButton document={document} />
+          {!isForged && <UnsignedCopyButton document={document} />}
         </>
       }
     >
@@ -61,7 +64,8 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
         {reports && finding && (
           <Summary finding={finding} reports={reports} boxes={check.boxes.value} />
         )}
-        {check.isChangedByDrawings.value && ` ${text().isDrawnOn}`}
+        {isOwnChange && ` ${text().isDrawnOn}`}
+        {isForged && ` ${text().doNotRely(text().names(signaturesWith(finding!, reports!).map(nameOf)))}`}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
         {hasForm && ` ${text().formIsClosed}`}
@@ -102,7 +106,8 @@ function Summary({ finding, reports, boxes }: {
   const doubtful = [...found, ...later].filter((report) => doubtOf(report) === doubt).map(nameOf);
   const covering = finding === 'changed' && coveringOf(reports, reports);
   const fields = finding === 'filled' && reports.flatMap((report) => report.fieldsFilledLater);
-  const pages = isSound(finding) && laterPagesOf(reports);
+  const pages = isSound(finding) && laterPagesOf(reports, later);
+  const touched = reports.flatMap((report) => report.touchedLater);
   const isOnlySigned = finding === 'unchanged' && later.length > 0;
   const summary = isOnlySigned ? text().signedBy : text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
@@ -117,7 +122,7 @@ function Summary({ finding, reports, boxes }: {
         {signers + stop}
       </span>
       {after.slice(stop.length)}
-      {later.length > 0 && ` ${describeLater(later, boxes)}`}
+      {later.length > 0 && ` ${describeLater(later, boxes, touched)}`}
       {fields && ` ${text().theseFields([...new Set(fields)])}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}

@@ -68,6 +68,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const boxes = check.boxes.value;
   const hasBox = boxes.some(({ fieldName }) => fieldName === report.fieldName);
   const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
+  const signedLater = describeLater(later, boxes, report.touchedLater);
+  const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report], later))}`.trim();
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -92,7 +94,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               : obstacle && text().obstacles[obstacle],
           ],
           [text().filledLater, report.fieldsFilledLater.join(', ')],
-          [text().alsoLater, `${describeLater(later, boxes)} ${text().lookAt(laterPagesOf([report]))}`.trim()],
+          [text().alsoLater, alsoLater],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, report.reason],

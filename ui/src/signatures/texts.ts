@@ -40,12 +40,20 @@ export const text = texts(
         .filter(Boolean)
         .join(' '),
     signedBy: (names: string) => `Signed by ${names}.`,
-    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
+    alsoSigned: (
+      names: readonly string[],
+      pages: readonly string[],
+      touching: readonly string[],
+    ) => {
       const stand = names.length > 1 ? 'signatures stand' : 'signature stands';
       const place = pages.length > 0 ? `, whose ${stand} on page ${listOf('and')(pages)}` : '';
-      return `Later also signed by ${listOf('and')(names)}${place}.`;
+      const whose = touching.length < names.length ? `that of ${listOf('and')(touching)} ` : '';
+      const over = touching.length > 0 ? ` (${whose}over a line, faint print or words)` : '';
+      return `Later also signed by ${listOf('and')(names)}${place}${over}.`;
     },
     otherwiseUnchanged: 'Otherwise unchanged.',
+    doNotRely: (names: string) =>
+      `What you see may not be what was signed. Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
@@ -167,12 +175,20 @@ export const text = texts(
         .filter(Boolean)
         .join(' '),
     signedBy: (names: string) => `Potpis: ${names}.`,
-    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
+    alsoSigned: (
+      names: readonly string[],
+      pages: readonly string[],
+      touching: readonly string[],
+    ) => {
       const label = names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis';
       const place = pages.length > 0 ? `, na strani ${listOf('i')(pages)}` : '';
-      return `${label}: ${listOf('i')(names)}${place}.`;
+      const whose = touching.length < names.length ? `${listOf('i')(touching)}: ` : '';
+      const over = touching.length > 0 ? ` (${whose}preko linije, bledog otiska ili reči)` : '';
+      return `${label}: ${listOf('i')(names)}${place}${over}.`;
     },
     otherwiseUnchanged: 'Ostalo nije menjano.',
+    doNotRely: (names: string) =>
+      `To što vidite možda nije ono što je potpisano. Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
     summaries: {
       unchanged: (names: string) =>
         names

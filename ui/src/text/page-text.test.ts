@@ -94,6 +94,8 @@ describe('the text of a page', () => {
     const text = pageOf(block(1, { text: "𝒳 don't stop", x: 0.1, y: 0.1 }));
     expect(text.slice(text.wordAt(4))).toBe("don't");
     expect(text.slice(text.wordAt(0))).toBe('𝒳');
+    expect(text.slice(text.inWholeWords({ start: 4, end: 9 }))).toBe("don't stop");
+    expect(text.inWholeWords({ start: 2, end: 7 })).toEqual({ start: 2, end: 7 });
     expect(text.next(0, 'word', 1)).toBe(1);
     expect(text.next(1, 'word', 1)).toBe(7);
     expect(text.next(8, 'word', -1)).toBe(2);

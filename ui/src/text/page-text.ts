@@ -133,6 +133,14 @@ export class PageText {
     return this.#characters[letter] === undefined ? character : letter;
   }
 
+  /** The stretch with the rest of the words that it begins and ends in. */
+  inWholeWords({ start, end }: Stretch): Stretch {
+    return {
+      start: start < this.length ? this.wordAt(start).start : start,
+      end: end > 0 && end <= this.length ? this.wordAt(end - 1).end : end,
+    };
+  }
+
   /** What stands between blanks. */
   wordsIn(stretch: Stretch): Stretch[] {
     const found: Stretch[] = [];

@@ -10,6 +10,8 @@ export interface MenuEntry {
   disabled?: boolean;
   /** Below the label, such as why it cannot be chosen. */
   hint?: string;
+  /** Beside the label: it comes and goes while people work, and no other entry is to move for it. */
+  aside?: string;
   checked?: boolean;
   testId?: string;
   run: () => void;
@@ -127,7 +129,8 @@ export function Menu({ entries, place, opener, onClose }: {
               {entry.label}
               {entry.hint && <span class="field-hint">{entry.hint}</span>}
             </span>
-            {entry.keys && <kbd>{entry.keys}</kbd>}
+            {entry.aside && <span class="menu-aside">{entry.aside}</span>}
+            {entry.keys && !entry.aside && <kbd>{entry.keys}</kbd>}
           </button>
         ),
       )}

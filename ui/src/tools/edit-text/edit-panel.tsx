@@ -21,11 +21,11 @@ export function EditPanel({ document }: { document: OpenDocument }) {
     <>
       <Looks editor={editor} />
       <div class="edit-ends">
-        <Button kind="primary" testId="edit-done" title="Ctrl+Enter" onClick={() => void endEditing()}>
-          {text().done}
-        </Button>
         <Button kind="outlined" onClick={giveUpEditing}>
           {text().cancel}
+        </Button>
+        <Button kind="primary" testId="edit-done" title="Ctrl+Enter" onClick={() => void endEditing()}>
+          {text().done}
         </Button>
       </div>
       {/* Below the buttons: it comes while people type, and must not push them away from the pointer. */}

@@ -96,6 +96,9 @@ function follow(editor: ParagraphEditor) {
   });
 }
 
+/** What could not be written. Escape takes it over as long as something can come of that. */
+const refused = new WeakMap<ParagraphEditor, string>();
+
 function apply(editor: ParagraphEditor) {
   return attempt(editor, async () => {
     try {
@@ -106,6 +109,7 @@ function apply(editor: ParagraphEditor) {
       if (!current.peek()) editor.thaw();
       current.value = editor;
       editor.onChange();
+      refused.set(editor, editor.content);
       returnTo(views.get(editor.view.page.peek().id));
       throw withPlace(failure, editor);
     }
@@ -126,7 +130,7 @@ function withPlace(failure: unknown, editor: ParagraphEditor) {
   };
   const reason = failureText(failure);
   const message = document.pages.peek().length > 1 ? text().onPage(index.peek() + 1, reason) : reason;
-  return new FileFailure(message, editor, [{ label: text().show, run: show }]);
+  return new FileFailure(`${message} ${text().wayOut}`, editor, [{ label: text().show, run: show }]);
 }
 
 /** Pages that are near the screen, by their ids. */
@@ -307,6 +311,12 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     const editor = current.peek();
     if (!editor) return;
     if ((event.target as Element).closest('.tool-panel button')) editor.useShortcut(event);
+    const isHere = (event.target as Element).closest(`${ownPlaces}, .viewer`);
+    if (event.key === 'Escape' && isHere && refused.get(editor) === editor.content) {
+      event.preventDefault();
+      event.stopPropagation();
+      return giveUpEditing();
+    }
     if (event.key !== 'Enter' || !event.ctrlKey) return;
     event.preventDefault();
     editor.view.viewer.focus();

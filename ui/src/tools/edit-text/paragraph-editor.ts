@@ -213,7 +213,12 @@ export class ParagraphEditor {
   }
 
   get isChanged() {
-    return JSON.stringify(this.#edited) !== this.#written;
+    return this.content !== this.#written;
+  }
+
+  /** All that would be written now. */
+  get content() {
+    return JSON.stringify(this.#edited);
   }
 
   get #edited() {

@@ -21,6 +21,7 @@ export const text = texts(
     missing: (letters: string) =>
       `The font of the document has no ${letters}. Words with such letters are written in a similar font.`,
     onPage: (number: number, reason: string) => `Page ${number}: ${reason}`,
+    wayOut: 'Escape gives up what you have typed.',
     show: 'Show',
     done: 'Done',
     cancel: 'Cancel',
@@ -45,6 +46,7 @@ export const text = texts(
     missing: (letters: string) =>
       `Font dokumenta nema ${letters}. Reči s tim slovima biće napisane sličnim fontom.`,
     onPage: (number: number, reason: string) => `Strana ${number}: ${reason}`,
+    wayOut: 'Taster Escape odbacuje ono što ste otkucali.',
     show: 'Prikaži',
     done: 'Gotovo',
     cancel: 'Odustani',

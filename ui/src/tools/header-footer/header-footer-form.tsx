@@ -104,6 +104,9 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
       <div class="tool-panel-end">
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="stamp-ends">
+          <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
+            {text().cancel}
+          </Button>
           <Button
             kind="primary"
             testId="stamp-apply"
@@ -111,9 +114,6 @@ export function HeaderFooterForm({ document, entry, close, givenUp }: {
             onClick={() => void attempt(applyHeaderFooter, apply)}
           >
             {entry ? text().save : text().apply}
-          </Button>
-          <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
-            {text().cancel}
           </Button>
         </div>
       </div>

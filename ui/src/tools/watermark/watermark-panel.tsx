@@ -100,6 +100,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       <div class="tool-panel-end">
         <Failure reason={missing.length > 0 ? text().missing(missing.join(' ')) : undefined} />
         <div class="stamp-ends">
+          {!stamp.isOnPages && (
+            <Button kind="outlined" testId="watermark-cancel" onClick={cancel}>
+              {text().cancel}
+            </Button>
+          )}
           <Button
             kind="primary"
             testId="watermark-apply"
@@ -108,11 +113,6 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
           >
             {text().apply}
           </Button>
-          {!stamp.isOnPages && (
-            <Button kind="outlined" testId="watermark-cancel" onClick={cancel}>
-              {text().cancel}
-            </Button>
-          )}
         </div>
         <p class="quiet" role="status">
           {isApplied && `${text().applied(indices!.length)} `}
