@@ -1092,7 +1092,7 @@ TEST_F(Replacing, ALongerTextMovesNoOther) {
          "50 250 Td [(Case) -2000 (CV17) -4000 (Date) -2000 (May 13, 2017)] TJ 0 -16 Td (Title) Tj",
          "May", "September", "Title"},
         {"a longer label in a row that is one text",
-         "50 250 Td [(Public 4-year) -5000 (44.4) -2000 (31.2)] TJ", "4-year", "four-year schools",
+         "50 250 Td [(Public 4-year) -9000 (44.4) -2000 (31.2)] TJ", "4-year", "four-year schools",
          "44.4@"},
         {"columns parted by many blanks", "50 250 Td [(Air Ltd              )-129(7100 Drive)] TJ",
          "Air", "Airways", "7100"},
