@@ -60,8 +60,13 @@ std::u32string NearbyWords::broken_word(std::u32string_view text, std::u32string
         U"all",  U"cross", U"ex",   U"far",   U"first", U"full", U"half", U"hard",
         U"high", U"left",  U"long", U"low",   U"non",   U"one",  U"part", U"right",
         U"self", U"short", U"so",   U"third", U"three", U"two",  U"well", U"year"};
+    // "evidence-based"
+    static constexpr std::array<std::u32string_view, 12> compounded{
+        U"based", U"driven",  U"free",  U"funded",   U"level", U"oriented",
+        U"owned", U"related", U"scale", U"specific", U"term",  U"wide"};
     const bool are_words = (first.size() > 1 && has(first) && has(second)) ||
-                           std::ranges::find(compounding, first) != compounding.end();
+                           std::ranges::find(compounding, first) != compounding.end() ||
+                           std::ranges::find(compounded, second) != compounded.end();
     return are_words || second.empty() ? std::u32string() : whole;
 }
 
