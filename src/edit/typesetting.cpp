@@ -142,7 +142,7 @@ void Typesetter::move_line(NewLine& line, double by) const {
 void Typesetter::measure(NewLine& line) {
     compose(line);
     if (is_row(line)) return;
-    if (block_.place.is_justified) even_out(line);
+    if (block_.place.is_justified && block_.is_running()) even_out(line);
     align(line);
 }
 
