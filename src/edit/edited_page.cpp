@@ -21,12 +21,10 @@ namespace orvan::edit {
 namespace {
 
 constexpr const char* writing_failure = "Could not redraw the page after editing.";
-constexpr const char* damaged =
-    "Part of this page is damaged, so its text cannot be changed without harm.";
 
 std::string whole_content(QPDFObjectHandle page) {
     pdfobj::PageContent content = pdfobj::page_content(page);
-    if (!content.whole) throw AppError(damaged);
+    if (!content.whole) throw DamagedPage();
     return std::move(content.text);
 }
 
@@ -57,6 +55,9 @@ double size_of(const pdfobj::PaintedText& text) {
 }
 
 }  // namespace
+
+DamagedPage::DamagedPage()
+    : AppError("Part of this page is damaged, so its text cannot be changed without harm.") {}
 
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     PageReading reading = read_objects(document, index);
@@ -111,7 +112,7 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
       changes_(document, page, content_, painting_) {
     // PDFium and the content have to agree on which text is which.
     if (!painting_.is_whole || painting_.texts.size() != reading_.text_ids.size()) {
-        throw AppError(damaged);
+        throw DamagedPage();
     }
     for (std::size_t text = 0; text < reading_.text_ids.size(); ++text)
         texts_[reading_.text_ids[text]] = text;

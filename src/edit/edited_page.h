@@ -6,6 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/app_error.h"
 #include "pdf/engine_document.h"
 #include "pdf/text/nearby_words.h"
 #include "pdf/text/page_text_layout.h"
@@ -35,6 +36,11 @@ std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run);
 struct TextSide {
     std::size_t text = 0;
     bool is_before = false;
+};
+
+// What people see of a page isn't what its objects say.
+struct DamagedPage : AppError {
+    DamagedPage();
 };
 
 // A page whose texts are being edited: what it paints, what each text reads as, and the changes

@@ -23,6 +23,9 @@ namespace {
 
 constexpr const char* edit_failure = "Could not redraw the page after editing.";
 
+// Only reading all of the document anew can put a damaged page right.
+struct NeedsWholeDocument {};
+
 // All that may have to be written in another font.
 std::u32string letters_of(const std::vector<PageEdits>& pages) {
     std::u32string letters;
@@ -117,6 +120,7 @@ class EditedDocument {
     std::vector<pdfobj::RedactionMark> new_marks_{};
     std::vector<std::string> cut_words_{};
     int attempts_ = 0;
+    bool is_amending_ = false;
     bool is_spoilt_ = false;  // by changes of an edit that was refused later
 };
 
@@ -133,6 +137,7 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::strin
 
 pdf::NewContents EditedDocument::write() {
     const auto edit = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+        is_amending_ = &objects != &before;
         pdf::StandardFonts standard_fonts(document_.pdfium());
         pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
             return standard_fonts.width(font, character);
@@ -150,7 +155,13 @@ pdf::NewContents EditedDocument::write() {
         moved_drawings_ = laid.take_back();
         note_moved_marks(objects, marks_);
     };
-    return pdf::amended_document(document_, edit_failure, edit).contents;
+    try {
+        return pdf::amended_document(document_, edit_failure, edit).contents;
+    } catch (const NeedsWholeDocument&) {
+        const pdfobj::Document whole = pdf::objects_to_edit(document_, edit_failure);
+        return {pdf::edited_bytes(
+            whole, edit_failure, [&](const pdfobj::Document& objects) { edit(objects, objects); })};
+    }
 }
 
 void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle object,
@@ -178,6 +189,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         note_pictures(marks_, edits.page, page, own_shapes);
         page.write_content();
     } catch (const AppError& error) {
+        if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) throw NeedsWholeDocument();
         // Its other contents do not allow it. Nothing has been written.
         for (EditOutcome& outcome : outcomes) {
             if (!is_refused(outcome)) outcome.refusal = error.what();
