@@ -23,9 +23,6 @@ namespace {
 
 constexpr const char* edit_failure = "Could not redraw the page after editing.";
 
-// Only reading all of the document anew can put a damaged page right.
-struct NeedsWholeDocument {};
-
 // All that may have to be written in another font.
 std::u32string letters_of(const std::vector<PageEdits>& pages) {
     std::u32string letters;
@@ -155,13 +152,7 @@ pdf::NewContents EditedDocument::write() {
         moved_drawings_ = laid.take_back();
         note_moved_marks(objects, marks_);
     };
-    try {
-        return pdf::amended_document(document_, edit_failure, edit).contents;
-    } catch (const NeedsWholeDocument&) {
-        const pdfobj::Document whole = pdf::objects_to_edit(document_, edit_failure);
-        return {pdf::edited_bytes(
-            whole, edit_failure, [&](const pdfobj::Document& objects) { edit(objects, objects); })};
-    }
+    return pdf::amended_document(document_, edit_failure, edit).contents;
 }
 
 void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle object,
@@ -189,7 +180,9 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         note_pictures(marks_, edits.page, page, own_shapes);
         page.write_content();
     } catch (const AppError& error) {
-        if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) throw NeedsWholeDocument();
+        if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) {
+            throw pdf::NeedsWholeDocument();
+        }
         // Its other contents do not allow it. Nothing has been written.
         for (EditOutcome& outcome : outcomes) {
             if (!is_refused(outcome)) outcome.refusal = error.what();

@@ -111,6 +111,8 @@ std::optional<NewContents> amended_contents(
         if (!bytes) return std::nullopt;
         return NewContents{share(std::move(*bytes)), amendment.keeps_trees(),
                            amendment.keeps_page_sizes(), amendment.changed()};
+    } catch (const NeedsWholeDocument&) {
+        return std::nullopt;
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception& error) {

@@ -41,6 +41,10 @@ AmendedDocument amended_document(
     EngineDocument& document, const char* failure,
     const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit);
 
+// Thrown by the edits of an amendment where only reading all of the document anew can put damage
+// right.
+struct NeedsWholeDocument {};
+
 // The same in steps, for changes that take long: the objects can be edited on any thread while the
 // engine serves others. Hand the result to replace() if the document still has the same version().
 pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure);
