@@ -16,6 +16,7 @@ namespace orvan::pdfobj {
 // How a text is to be painted from now on. What is absent stays as it is.
 struct TextChange {
     std::optional<std::vector<TextElement>> elements;
+    std::string reads_as;  // what these say, UTF-8
     std::shared_ptr<const FontCodes> font;
     std::string font_name;  // with the font: "/F7"
     std::optional<double> font_size;
@@ -96,9 +97,11 @@ class PaintingChanges {
     void change_path(const PaintedShape& shape,
                      const std::function<std::string(const Operation&)>& changed);
     std::string settings_in(const PaintedShape& shape) const;
-    void change_text(const PaintedText& text, const TextChange& change,
+    void change_text(std::size_t index, const TextChange& change,
                      const std::vector<NewText>& new_texts);
-    void drop_replacement_texts(int mark);
+    bool holds_only(int mark, std::size_t text) const;
+    void renew_said_texts(std::size_t text, const TextChange& change,
+                          const std::vector<NewText>& new_texts);
     QPDFObjectHandle properties_of(const Mark& mark) const;
     void replace(std::size_t begin, std::size_t end, std::string text) {
         replacements_[begin] = {end, std::move(text)};

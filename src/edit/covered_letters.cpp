@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/paragraphs.h"
 
 namespace orvan::edit {
 
@@ -18,18 +19,15 @@ class TextsAmongShapes {
     TextsAmongShapes(const ReadPage& read, const TextIds& ids)
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
-        std::vector<pdf::FPDF_PAGEOBJECT> others;
-        int index = 0;
-        for (const std::uint64_t id : pdf::page_object_ids(page_)) {
-            const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page_.get(), index++);
-            (ids.contains(id) ? texts_ : others).push_back(object);
-        }
-        const std::optional<Rect> place = place_of_texts();
-        for (const pdf::FPDF_PAGEOBJECT object : others) {
-            if (may_cover(object, place)) {
-                shapes_.push_back(object);
+        const pdf::PageObjects all = pdf::read_page_objects(page_);
+        const std::optional<Rect> place = place_of_texts(all, ids);
+        for (const pdf::DrawnObject& object : all.objects) {
+            if (ids.contains(object.id)) {
+                texts_.push_back(object.handle);
+            } else if (may_cover(all, object, place)) {
+                shapes_.push_back(object.handle);
             } else {
-                pdf::FPDFPageObj_SetIsActive(object, false);
+                pdf::FPDFPageObj_SetIsActive(object.handle, false);
             }
         }
         if (shapes_.empty()) return;
@@ -70,25 +68,26 @@ class TextsAmongShapes {
 
     // Around all of them, with some room for what is drawn beyond a letter's own box. None when it
     // cannot be told.
-    std::optional<Rect> place_of_texts() const {
+    static std::optional<Rect> place_of_texts(const pdf::PageObjects& all, const TextIds& ids) {
         constexpr double room = 5;
-        std::optional<Rect> all;
-        for (const pdf::FPDF_PAGEOBJECT text : texts_) {
-            const std::optional<Rect> place = pdf::page_object_quad_bounds(text);
+        std::optional<Rect> texts;
+        for (const pdf::DrawnObject& object : all.objects) {
+            if (!ids.contains(object.id)) continue;
+            const std::optional<Rect> place = all.place_of(object);
             if (!place) return std::nullopt;
-            if (!all) all = place;
-            all = {std::min(all->left, place->left), std::min(all->bottom, place->bottom),
-                   std::max(all->right, place->right), std::max(all->top, place->top)};
+            texts = texts ? pdf::united(*texts, *place) : *place;
         }
-        if (!all) return std::nullopt;
-        return Rect{all->left - room, all->bottom - room, all->right + room, all->top + room};
+        if (!texts) return std::nullopt;
+        return Rect{texts->left - room, texts->bottom - room, texts->right + room,
+                    texts->top + room};
     }
 
     // Rules of tables and underlines are too thin, and most pages have nothing else. A plan has a
     // million lines, of which few are near a text.
-    static bool may_cover(pdf::FPDF_PAGEOBJECT object, const std::optional<Rect>& texts) {
-        if (pdf::FPDFPageObj_GetType(object) != pdf::FPDF_PAGEOBJ_PATH) return false;
-        const std::optional<Rect> place = pdf::page_object_quad_bounds(object);
+    static bool may_cover(const pdf::PageObjects& all, const pdf::DrawnObject& object,
+                          const std::optional<Rect>& texts) {
+        if (pdf::FPDFPageObj_GetType(object.handle) != pdf::FPDF_PAGEOBJ_PATH) return false;
+        const std::optional<Rect> place = all.place_of(object);
         if (!place) return true;
         if (std::min(place->width(), place->height()) <= 2) return false;
         return !texts || !place->intersected(*texts).empty();

@@ -162,7 +162,10 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     const auto is_refused = [](const EditOutcome& outcome) { return !outcome.refusal.empty(); };
     if (std::ranges::all_of(outcomes, is_refused)) return;
     try {
-        EditedPage page(objects, object, edits.reading, fonts);
+        std::vector<std::uint64_t> edited;
+        for (const TextEdit& edit : edits.edits)
+            std::ranges::copy(block_object_ids(edit), std::back_inserter(edited));
+        EditedPage page(objects, object, edits.reading, fonts, edited);
         std::unordered_set<std::size_t> own_shapes;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (is_refused(outcomes[i])) continue;

@@ -77,13 +77,13 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
         for (char32_t character = first; character <= last; ++character)
             candidates.insert(character);
     }
-    const std::vector<std::uint64_t> ids = pdf::page_object_ids(page);
+    const pdf::PageObjects drawn = pdf::read_page_objects(page);
     std::map<const pdfobj::FontCodes*, FontUse> uses;
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        const auto index = static_cast<int>(std::ranges::find(ids, id) - ids.begin());
-        use.handle = pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), index));
+        const auto object = std::ranges::find(drawn.objects, id, &pdf::DrawnObject::id);
+        use.handle = pdf::FPDFTextObj_GetFont(object->handle);
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
             use.flags = run->font_flags;
@@ -175,8 +175,7 @@ void describe_place(JsonWriter& json, EditedPage& page,
     json.key("flowingOn").begin_array();
     for (const BlockPiece& piece : block.pieces) {
         const bool begins_line = piece.line > 0 && piece.joint == U"\n";
-        if (begins_line && block.lines[piece.line - 1].flows_on)
-            json.value(page.reading().text_ids[piece.text]);
+        if (begins_line && block.lines[piece.line - 1].flows_on) json.value(page.id_of(piece.text));
     }
     json.end_array();
     json.key("below");
@@ -200,7 +199,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table);
+            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table, ids);
             JsonWriter json;
             json.begin_object().key("fonts");
             describe_fonts(json, document.pdfium().load_page(index), edited, ids);

@@ -81,8 +81,7 @@ class PageInspection {
             text.point = begin_of(*sign);
         if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
-        Texts& texts = by_direction_[object.direction];
-        (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
+        by_direction_[object.direction].push_back(std::move(text));
     }
 
     TextRun read_run(const TextObject& object) {
@@ -116,12 +115,7 @@ class PageInspection {
         return font->second;
     }
 
-    struct Texts {
-        std::vector<PlacedText> own;
-        std::vector<PlacedText> in_forms;
-    };
-
-    void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
+    void read_texts(int direction, std::vector<PlacedText> texts, const DrawnShapes& shapes,
                     PageTextLayout& layout) const {
         const Matrix turn = turned_for_reading(direction, false);
         Surroundings around{turn.bounds(frame_.box), number_, {}, {}};
@@ -129,10 +123,8 @@ class PageInspection {
             around.shapes = shapes.turned(turn);
             around.table = find_table_grid(around.shapes);
         }
-        std::vector<PlacedText> numbers = take_line_numbers(texts.own);
-        std::vector<Passage> passages = group(around, std::move(texts.own));
-        // Kept apart, as the one can be edited and the other not.
-        std::ranges::move(group(around, std::move(texts.in_forms)), std::back_inserter(passages));
+        std::vector<PlacedText> numbers = take_line_numbers(texts);
+        std::vector<Passage> passages = group(around, std::move(texts));
         sort_by_reading_order(passages);
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
@@ -156,7 +148,6 @@ class PageInspection {
         const PlacedText& first = texts.front();
         TextBlock block;
         block.id = first.id;
-        block.editable = first.id < first_form_text_id;
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
         block.right_to_left = read_right_to_left(texts);
         block.place = std::move(place);
@@ -189,7 +180,7 @@ class PageInspection {
     const CharBoxes boxes_;
     std::unordered_map<FPDF_FONT, Font> known_fonts_;
     const pdfobj::PageFrame frame_;
-    std::map<int, Texts> by_direction_;  // upright text first
+    std::map<int, std::vector<PlacedText>> by_direction_;  // upright text first
 };
 
 }  // namespace

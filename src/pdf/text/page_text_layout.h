@@ -54,18 +54,13 @@ struct TextRun {
     std::vector<std::uint32_t> stops;
 };
 
-// Ids are indexes of page objects, as long as the page stays as it is. Text inside of form objects
-// can be found and copied, not edited; its ids begin here, where no page object's can be.
-inline constexpr std::uint64_t first_form_text_id = std::uint64_t{1} << 32;
-
-// A paragraph.
+// A paragraph. Ids are those of DrawnObject.
 struct TextBlock {
     std::uint64_t id = 0;                   // of its first text object
     std::vector<std::uint64_t> object_ids;  // one for each run
     NormRect bbox;
     std::optional<NormRect> cell;  // `place.cell`, as displayed
     std::vector<TextRun> runs;
-    bool editable = true;
     bool over_image = false;  // invisible text, as recognition lays it over a scan
     bool right_to_left = false;
     TextPlace place;

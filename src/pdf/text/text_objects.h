@@ -19,7 +19,7 @@ enum class TextReading : std::uint8_t { AsSaid, AsDrawn };
 // A text object with the characters that it draws, in reading order.
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
-    std::uint64_t id = 0;              // its index on the page; see first_form_text_id
+    std::uint64_t id = 0;              // see DrawnObject
     Matrix to_page;                    // of the forms around it
     std::u32string text;
     // One for each character of the text, in the page's space: around what is drawn, and around the

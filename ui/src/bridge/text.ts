@@ -50,7 +50,6 @@ export interface TextBlock {
   objectIds: number[];
   bbox: Rect;
   runs: TextRun[];
-  editable: boolean;
   /** Invisible text, as recognition lays it over a scan. */
   overImage: boolean;
   direction: 'ltr' | 'rtl';
