@@ -143,19 +143,19 @@ class EdgeSearch {
 }  // namespace
 
 void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-                     double size, std::vector<TextPlace>& places) {
+                     double size, double side_margin, std::vector<TextPlace>& places) {
     for (const std::size_t header : EdgeSearch(paragraphs, around, places, size, true).run())
         places[header].kind = TextKind::Header;
     const std::vector<std::size_t> footer =
         EdgeSearch(paragraphs, around, places, size, false).run();
-    // Some printers reach no further.
+    // A full page may run longer, but not into its edge: some printers reach no further than that.
     constexpr double least_margin = 14;
-    double foot = around.paper.bottom + least_margin;
+    double foot = around.paper.bottom + std::max(least_margin, side_margin / 2);
     double lowest = unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const LinePlace& first = places[block].lines.front();
-        foot = std::max(foot, first.baseline + 0.75 * first.size + size);
+        foot = std::max(foot, first.baseline + 0.75 * first.size + 1.5 * size);
     }
     for (const TextPlace& place : places) {
         if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
