@@ -111,9 +111,13 @@ class Column {
     // Where that ends which the row follows.
     double end_above(std::size_t row) const {
         if (row == 0) return is_footer() ? end_of_text() - below_letters() : unlimited;
+        // The first one in its column begins as high as the others do.
+        const pdf::ColumnRow& former = column_.rows[row - 1];
+        if (former.depth < column_.rows[row].depth) return steps_[row - 1].top;
         const pdf::TextPlace& above = first_place(row - 1);
         if (above.cell && above.cell != first_place(row).cell) return above.cell->bottom + edge;
-        return column_.rows[row - 1].bottom - below_letters();
+        const double end = column_.rows[row].held_at.value_or(unlimited);
+        return std::min(former.bottom, end) - below_letters();
     }
 
     double below_letters() const { return 0.25 * block_.pieces[0].size; }
@@ -282,7 +286,7 @@ class Column {
         const double bottom =
             can_stretch && holds_text(place) ? steps_[column_.own + 1].shift : top;
         const double height = place.height() + top - bottom;
-        if ((top == 0 && bottom == 0) || height <= 0) return std::nullopt;
+        if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();
         const Matrix move{1, 0, 0, factor, 0, place.top + top - factor * place.top};
         return block_.from_page.then(move).then(block_.to_page);
