@@ -155,7 +155,8 @@ class Marks {
         const double middle = (place.left + place.right) / 2;
         const bool is_inside = place.left > block_.edges().left - size_ / 2 &&
                                place.right < block_.edges().right + 3 * size_;
-        if (!is_inside || place.height() < 0.2 * size_) return std::nullopt;
+        const bool is_rule = std::min(place.width(), place.height()) < 0.2 * size_;
+        if (!is_inside || is_rule || holds_other_text(place)) return std::nullopt;
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
             const Letter& letter = old_.letters[i];
@@ -168,6 +169,17 @@ class Marks {
         const Letter& from = old_.letters[*neighbour];
         const Letter& to = new_.letters[places_[*neighbour]];
         return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
+    }
+
+    // As the cells of a form do that stand behind a text.
+    bool holds_other_text(const Rect& place) const {
+        return std::ranges::any_of(page_.reading().blocks, [&](const pdf::TextBlock& block) {
+            return block.place.direction == block_.place.direction &&
+                   std::ranges::any_of(block.place.lines, [&](const pdf::LinePlace& line) {
+                       return line.left > place.left && line.right < place.right &&
+                              line.baseline > place.bottom && line.baseline < place.top;
+                   });
+        });
     }
 
     // The letters that it marks. None when it goes on beyond them, as the rules of a table do.
