@@ -260,8 +260,9 @@ class Column {
         return (last + footer) / 2;
     }
 
-    // Of what is drawn or lies on the page, at this height.
-    double shift_at(double y, const Rect& place) const {
+    // Of what is drawn or lies on the page. A rule between two rows begins the lower one.
+    double shift_of(const Rect& place) const {
+        const double y = std::max((place.bottom + place.top) / 2, place.top - edge);
         if (y < end_of_drawings_) return 0;
         const auto step = std::find_if(steps_.rbegin(), steps_.rend(), [&](const Step& s) {
             return y <= s.top && is_in_reach(place, s);
@@ -290,14 +291,14 @@ class Column {
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
         return (is_around || (own_->place.cell && is_in_reach(place, own_step()))) &&
-               place.top > end && place.bottom < end &&
+               place.top > change_.old_last_line && place.bottom < end &&
                place.bottom > std::min<double>(own_->place.foot, end) &&
                place.height() < most_of_page * paper_.height();
     }
 
     std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
         const Rect place = block_.from_page.bounds(bounds);
-        const double top = shift_at(place.top, place);
+        const double top = shift_of(place);
         const double bottom =
             can_stretch && holds_text(place) ? steps_[column_.own + 1].shift : top;
         const double height = place.height() + top - bottom;
@@ -330,7 +331,7 @@ class Column {
             const Rect mover = block_.from_page.bounds(is_mark ? picture_under(place) : place);
             const double shift = change_.marks.annotations.contains(position)
                                      ? own_step().shift
-                                     : shift_at(mover.top, mover);
+                                     : shift_of(mover);
             if (shift == 0) continue;
             const Point by = block_.page_shift(0, shift);
             annotation.replaceKey(
