@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <unordered_set>
 
 #include "base/app_error.h"
@@ -194,8 +195,9 @@ class Column {
             throw AppError(no_room_left);
     }
 
-    // The page runs longer, as far as its foot allows. What is still lacking comes from all gaps
-    // between the paragraphs of the column alike: so nobody can tell which one has grown.
+    // A full page runs one line longer. What is still lacking comes from all gaps between the
+    // paragraphs of the column alike: so nobody can tell which one has grown. Only then the text
+    // goes down as far as it may.
     void make_room(TakenRoom& taken) {
         const std::size_t last = column_.rows.size() - 1;
         const bool is_own = last == column_.own;
@@ -206,22 +208,42 @@ class Column {
         const double line = is_own ? change_.old_last_line : column_.rows[last].bottom;
         const Point way = page_.way_of(blocks_[column_.rows[last].blocks.front()]);
         const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
-        const double lacking = std::min<double>(own_->place.foot, line) - (line + moved + growth);
+        const double new_line = line + moved + growth;
+        const double lacking = std::min(usual_foot(line), line) - new_line;
         if (lacking <= 0) return;
         std::vector<double> gaps;
-        double sum = 0;
         for (std::size_t row = 0; row <= last; ++row)
-            sum += gaps.emplace_back(spare_above(row, taken));
-        if (sum < lacking) throw AppError(no_room_left);
+            gaps.push_back(spare_above(row, taken));
+        const auto add_up = [](const std::vector<double>& all) {
+            return std::accumulate(all.begin(), all.end(), 0.0);
+        };
+        // Where the text below stands lower for other reasons, nothing else has to move.
+        std::vector<double> empty_lines(gaps.size());
+        for (std::size_t row = column_.own + 1; row <= last; ++row)
+            empty_lines[row] = std::max(gaps[row] - 2 * block_.pitch(), 0.0);
+        if (add_up(empty_lines) >= lacking) gaps = std::move(empty_lines);
+        const double sum = add_up(gaps);
+        if (new_line + sum < std::min<double>(own_->place.foot, line)) throw AppError(no_room_left);
+        if (sum == 0) return;
+        const double part = std::min(lacking / sum, 1.0);
         double eased = 0;
         for (std::size_t row = 0; row < steps_.size(); ++row) {
             if (row <= last) {
-                const double part = gaps[row] / sum * lacking;
-                taken[column_.rows[row].blocks.front()] += part;
-                eased += part;
+                taken[column_.rows[row].blocks.front()] += part * gaps[row];
+                eased += part * gaps[row];
             }
             steps_[row].shift += eased;
         }
+    }
+
+    // The margin below the text is as wide as that beside it, or a line less.
+    double usual_foot(double last_line) const {
+        double left = unlimited;
+        for (const pdf::TextBlock& block : blocks_)
+            left = std::min(left, edges_of(block).left);
+        const double margin = std::max(left - paper_.left, 0.0);
+        const double end = std::min(last_line - block_.pitch(), paper_.bottom + margin);
+        return std::max(end, own_->place.foot + 0.5 * block_.pieces[0].size);
     }
 
     // How much closer the row may come to what is above it, and still be seen to begin anew. Tables

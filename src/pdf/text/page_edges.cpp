@@ -154,14 +154,14 @@ std::optional<double> text_behind_number(const TextLine& line) {
 }  // namespace
 
 void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-                     double size, double side_margin, std::vector<TextPlace>& places) {
+                     double size, std::vector<TextPlace>& places) {
     for (const std::size_t header : EdgeSearch(paragraphs, around, places, size, true).run())
         places[header].kind = TextKind::Header;
     const std::vector<std::size_t> footer =
         EdgeSearch(paragraphs, around, places, size, false).run();
-    // A full page may run longer, but not into its edge: some printers reach no further than that.
+    // Some printers reach no further.
     constexpr double least_margin = 14;
-    double foot = around.paper.bottom + std::max(least_margin, side_margin / 2);
+    double foot = around.paper.bottom + least_margin;
     double lowest = unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
@@ -169,7 +169,7 @@ void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surrounding
         if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
             places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
-        foot = std::max(foot, first.baseline + 0.75 * first.size + 1.5 * size);
+        foot = std::max(foot, first.baseline + 0.75 * first.size + size);
     }
     for (const TextPlace& place : places) {
         if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)

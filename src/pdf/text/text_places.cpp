@@ -36,9 +36,9 @@ class Places {
             }
         }
         // Both are taken to be alike.
-        side_margin_ = std::max(margins_.left - around.paper.left, 0.0);
+        const double margin = std::max(margins_.left - around.paper.left, 0.0);
         text_left_ = margins_.left;
-        margins_.right = std::max(margins_.right, around.paper.right - side_margin_);
+        margins_.right = std::max(margins_.right, around.paper.right - margin);
         margins_.left = std::min(margins_.left, around.paper.left + least_margin);
     }
 
@@ -47,7 +47,7 @@ class Places {
         for (const Paragraph& paragraph : paragraphs_)
             places.push_back(tell(paragraph));
         find_anchors(places);
-        mark_page_edges(paragraphs_, around_, usual_size_, side_margin_, places);
+        mark_page_edges(paragraphs_, around_, usual_size_, places);
         find_cells_beside(places);
         find_notes(places);
         find_item_texts(places);
@@ -458,7 +458,6 @@ class Places {
     LineRoom room_;
     TextColumns columns_;
     Rect margins_;
-    double side_margin_ = 0;
     double text_left_ = 0;   // where the first of its lines begins
     double usual_size_ = 0;  // of the type that most of the page is set in
 };

@@ -25,6 +25,6 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
 // Tells header and footer from the text of the page, most of which has this size, and how far down
 // the text may come.
 void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-                     double size, double side_margin, std::vector<TextPlace>& places);
+                     double size, std::vector<TextPlace>& places);
 
 }  // namespace orvan::pdf
