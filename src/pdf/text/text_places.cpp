@@ -403,17 +403,29 @@ class Places {
             count += paragraph.lines.size();
         }
         if (count < 4) return;
+        std::vector<std::size_t> notes, others;
         for (std::size_t i = 0; i < places.size(); ++i) {
-            TextPlace& place = places[i];
+            const TextPlace& place = places[i];
             const bool may_be_note = place.kind == TextKind::Running ||
                                      place.kind == TextKind::Label ||
                                      place.kind == TextKind::Item || place.cell;
-            if (!may_be_note) continue;
             const Rect& own = extents[i];
             const bool is_beside = own.right <= text.left || own.left >= text.right;
-            if (is_beside && own.bottom < text.top && own.top > text.bottom &&
-                own.width() < 0.4 * text.width())
-                place.kind = TextKind::Note;
+            const bool is_note = may_be_note && is_beside && own.bottom < text.top &&
+                                 own.top > text.bottom && own.width() < 0.4 * text.width();
+            (is_note ? notes : others).push_back(i);
+        }
+        // Beyond it there is only the edge of the paper. What stands before other texts is their
+        // label.
+        for (const std::size_t note : notes) {
+            const Rect& own = extents[note];
+            const bool is_left = own.right <= text.left;
+            const bool is_label = std::ranges::any_of(others, [&](std::size_t other) {
+                const Rect& b = extents[other];
+                return b.bottom < own.top && b.top > own.bottom &&
+                       (is_left ? b.right <= own.left : b.left >= own.right);
+            });
+            if (!is_label) places[note].kind = TextKind::Note;
         }
     }
 
@@ -441,7 +453,8 @@ class Places {
         }
         for (TextPlace& place : places) {
             const bool may_go_on = place.kind == TextKind::Running ||
-                                   place.kind == TextKind::Item || place.kind == TextKind::Label;
+                                   place.kind == TextKind::Item || place.kind == TextKind::Label ||
+                                   place.kind == TextKind::Footer;
             const bool breaks =
                 flows(place) || place.cell || place.kind == TextKind::Note ||
                 (place.kind == TextKind::Cell &&
