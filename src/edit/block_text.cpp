@@ -98,10 +98,9 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
-constexpr Rect whole_page{-std::numeric_limits<double>::infinity(),
-                          -std::numeric_limits<double>::infinity(),
-                          std::numeric_limits<double>::infinity(),
-                          std::numeric_limits<double>::infinity()};
+constexpr Rect whole_page{
+    -std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(),
+    std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
 
 // Whether people fill in a form there.
 bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
@@ -260,6 +259,9 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     if (const auto gap = middle_gap(std::move(flowing), size)) return *gap;
     std::vector<double> others;
     for (const pdf::TextBlock& block : page) {
+        // Tables are set closer than sentences, or wider.
+        if ((block.place.kind == pdf::TextKind::Cell) != (place.kind == pdf::TextKind::Cell))
+            continue;
         const std::vector<double> gaps = gaps_between(block.place.lines);
         for (std::size_t i = 0; i < gaps.size(); ++i) {
             const pdf::LinePlace& line = block.place.lines[i];

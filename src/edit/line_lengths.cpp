@@ -109,6 +109,7 @@ bool Typesetter::set_leader(NewLine& line) {
 std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
     std::vector<Blank> blanks;
     double width = 0;
+    int count = 0;
     bool is_open = false;
     bool is_behind_word = false;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
@@ -124,10 +125,12 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
             if (!element.is_letter || is_blank(element, *piece.state.font)) {
                 width += advance_of(element, piece.state) * old.unit;
                 is_open |= is_blank(element, *piece.state.font);
+                count += element.is_letter;
                 continue;
             }
-            if (is_open && is_behind_word) blanks.push_back({i, letter, width});
+            if (is_open && is_behind_word) blanks.push_back({i, letter, width, std::max(count, 1)});
             width = 0;
+            count = 0;
             is_open = false;
             is_behind_word = true;
         }
@@ -157,7 +160,8 @@ void Typesetter::even_out(NewLine& line) const {
         const double size = block_.pieces[piece.piece].size;
         if (blanks.back().width < widest * size)
             widen(line, blanks.back(),
-                  natural_blank(*piece.state.font) * size - blanks.back().width);
+                  blanks.back().count * natural_blank(*piece.state.font) * size -
+                      blanks.back().width);
     }
     place_pieces(line);
 }

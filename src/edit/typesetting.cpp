@@ -319,9 +319,10 @@ void Typesetter::set(std::vector<NewLine>& lines) {
         set_line(lines, i);
         const std::vector<BlockLine>& old = block_.lines;
         const std::size_t own = lines[i].old_line.value_or(0);
-        const double drop = own > 0            ? old[own - 1].baseline - old[own].baseline
-                            : lines[i].goes_on ? block_.flowing_pitch(page_.reading().blocks)
-                                               : block_.pitch();
+        const double drop = own > 0 ? old[own - 1].baseline - old[own].baseline
+                            : lines[i].goes_on || old.size() == 1
+                                ? block_.flowing_pitch(page_.reading().blocks)
+                                : block_.pitch();
         // Larger letters need more room above them.
         double growth = 1;
         for (const NewPiece& piece : lines[i].pieces) {

@@ -50,6 +50,7 @@ class Typesetter {
         std::size_t piece = 0;
         std::size_t letter = 0;  // that it ends at
         double width = 0;
+        int count = 0;  // of blanks: some writers leave two behind a full stop
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
     void widen(NewLine& line, const Blank& blank, double by) const;

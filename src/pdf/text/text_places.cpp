@@ -151,9 +151,8 @@ class Places {
         const bool is_own = is_full && column && std::ssize(column->ends) <= flowing;
         const bool is_known =
             !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
-        // Only a wider column can have broken the lines of a heading.
-        const bool is_written =
-            is_heading(paragraph) && !(column && column->right > own.right + same_place);
+        // Only the column of the text can have broken the lines of a heading.
+        const bool is_written = is_heading(paragraph) && (!column || is_own);
         // Where something stands before the end of the column, the sentence has to tell, and so it
         // has where the longest cell alone tells of it.
         const bool is_edge = !longest && (!column || room > column->right - same_place);
@@ -169,7 +168,8 @@ class Places {
                            (place.anchor == TextAnchor::Left ||
                             (paragraph.is_running && lines.size() > 2)));
             // Writers end no line in the middle of such a sentence.
-            place.lines[i].flows_on |= paragraph.is_running && next.begins_small && line.is_unfinished(next);
+            place.lines[i].flows_on |=
+                paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
@@ -291,9 +291,9 @@ class Places {
         const auto middle = ends.begin() + std::ssize(ends) / 2;
         std::ranges::nth_element(ends, middle);
         const float edge = *middle;
-        return 2 * std::ranges::count_if(
-                       ends, [&](float end) { return std::abs(end - edge) < same_place; }) >
-               std::ssize(ends);
+        const auto even = std::ranges::count_if(
+            ends, [&](float end) { return std::abs(end - edge) < same_place; });
+        return 2 * even > std::ssize(ends) && std::ranges::max(ends) < edge + 0.5F * size;
     }
 
     // A line alone tells nothing: those above and below it do.
@@ -310,16 +310,23 @@ class Places {
                 place.kind == TextKind::Running || place.kind == TextKind::Item;
             // Two lines have a middle or an end in common by chance.
             const bool is_known = place.lines.size() > 2 || place.anchor == TextAnchor::Left;
-            if (is_sentence || place.kind == TextKind::Entry ||
-                (is_known && place.lines.size() > 1))
-                continue;
+            if (is_sentence || place.kind == TextKind::Entry) continue;
+            if (place.anchor == TextAnchor::Left && begin_together(place)) {
+                for (LinePlace& line : place.lines)
+                    line.room_left = line.left;
+            }
+            if (is_known && place.lines.size() > 1) continue;
             const std::optional<TextAnchor> anchor =
                 anchor_among(lines, paragraphs_[i].lines.back().shape, place);
             if (place.lines.size() == 1 || anchor == TextAnchor::Left)
                 place.anchor = anchor.value_or(TextAnchor::Left);
-            if (anchor == TextAnchor::Left)
-                place.lines.back().room_left = place.lines.back().left;
+            if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
         }
+    }
+
+    static bool begin_together(const TextPlace& place) {
+        const auto [first, last] = std::ranges::minmax(place.lines, {}, &LinePlace::left);
+        return place.lines.size() > 1 && last.left - first.left < same_place;
     }
 
     // None when nothing tells.
@@ -381,7 +388,7 @@ class Places {
         }
         std::ranges::sort(rows);
         for (TextPlace& place : places) {
-            if (place.kind != TextKind::Label || place.lines.size() != 1) continue;
+            if (place.kind != TextKind::Label) continue;
             const LinePlace& line = place.lines.front();
             const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
             if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
@@ -441,24 +448,23 @@ class Places {
         }
     }
 
-    // Without drawn lines, a cell breaks where others of its column do.
+    // Without drawn lines, a cell breaks where others of its column have several lines.
     static void find_breaking_lines(std::vector<TextPlace>& places) {
         const auto flows = [](const TextPlace& place) {
             return std::ranges::any_of(place.lines, &LinePlace::flows_on);
         };
         std::set<long> breaking_columns;
         for (const TextPlace& place : places) {
-            if (place.kind == TextKind::Cell && flows(place))
+            if (place.kind == TextKind::Cell && place.lines.size() > 1)
                 breaking_columns.insert(std::lround(place.lines.back().left));
         }
         for (TextPlace& place : places) {
             const bool may_go_on = place.kind == TextKind::Running ||
                                    place.kind == TextKind::Item || place.kind == TextKind::Label ||
                                    place.kind == TextKind::Footer;
-            const bool breaks =
-                flows(place) || place.cell || place.kind == TextKind::Note ||
-                (place.kind == TextKind::Cell &&
-                 breaking_columns.contains(std::lround(place.lines.front().left)));
+            const bool breaks = flows(place) || place.cell || place.kind == TextKind::Note ||
+                                (place.kind == TextKind::Cell &&
+                                 breaking_columns.contains(std::lround(place.lines.front().left)));
             for (LinePlace& line : place.lines)
                 line.may_break = breaks || (may_go_on && line.may_break);
         }
