@@ -64,6 +64,31 @@ bool change_dots(NewLine& leader, bool adds) {
 
 }  // namespace
 
+// Whether the dots follow right behind the words, and are not set below each other.
+bool Typesetter::has_joined_leader(std::size_t old_line) const {
+    std::u32string text;
+    double end = 0;
+    for (const BlockPiece& piece : block_.pieces) {
+        if (piece.line != old_line) continue;
+        if (piece.start > end + 0.1 * piece.size) text += U' ';
+        text += piece.shown.text;
+        end = piece.end;
+    }
+    const std::size_t dots = text.find(U"...");
+    return dots != text.npos && dots > 0 && text[dots - 1] > ' ';
+}
+
+void Typesetter::spread(NewLine& leader, double by) const {
+    const NewPiece& first = leader.pieces.front();
+    const auto is_dot = [](char32_t c) { return c == '.'; };
+    const std::size_t dots = static_cast<std::size_t>(
+        std::ranges::find_if_not(first.text, is_dot) - first.text.begin());
+    if (dots < 2 || dots > first.letters.size()) return;
+    for (std::size_t i = dots; i-- > 1;)
+        widen(leader, {0, i}, by / static_cast<double>(dots - 1));
+    place_pieces(leader);
+}
+
 // What stands behind the dots keeps its place. False when the line has none.
 bool Typesetter::set_leader(NewLine& line) {
     const bool is_entry = block_.place.kind == pdf::TextKind::Entry;
@@ -90,7 +115,9 @@ bool Typesetter::set_leader(NewLine& line) {
         if (spare(longer) < -unseen) break;
         leader = longer;
     }
-    // What is too little for one more goes in front of them.
+    // What is too little for one more goes in front of them, or between them all.
+    if (!words.pieces.empty() && has_joined_leader(*line.old_line))
+        spread(leader, spare(leader));
     const double left = right - (leader.right() - leader.left);
     if (words.pieces.empty()) {
         move_line(leader, left - leader.left);

@@ -65,6 +65,8 @@ class Typesetter {
     }
 
     bool set_leader(NewLine& line);
+    bool has_joined_leader(std::size_t old_line) const;
+    void spread(NewLine& leader, double by) const;
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
     void set_line(std::vector<NewLine>& lines, std::size_t index);
