@@ -291,9 +291,9 @@ class Places {
         const auto middle = ends.begin() + std::ssize(ends) / 2;
         std::ranges::nth_element(ends, middle);
         const float edge = *middle;
-        const auto even = std::ranges::count_if(
-            ends, [&](float end) { return std::abs(end - edge) < same_place; });
-        return 2 * even > std::ssize(ends) && std::ranges::max(ends) < edge + 0.5F * size;
+        return 2 * std::ranges::count_if(
+                       ends, [&](float end) { return std::abs(end - edge) < same_place; }) >
+               std::ssize(ends);
     }
 
     // A line alone tells nothing: those above and below it do.
