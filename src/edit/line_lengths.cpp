@@ -109,6 +109,7 @@ bool Typesetter::set_leader(NewLine& line) {
 std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
     std::vector<Blank> blanks;
     double width = 0;
+    int count = 0;
     bool is_open = false;
     bool is_behind_word = false;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
@@ -121,14 +122,18 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         if (is_behind_word) width += piece.gap;
         is_open |= piece.gap > 0 && piece.begins_word;
         for (std::size_t letter = 0; letter < piece.letters.size(); ++letter) {
-            const pdfobj::TextElement& element = piece.letters[letter];
+            const std::size_t place =
+                block_.right_to_left ? piece.letters.size() - 1 - letter : letter;
+            const pdfobj::TextElement& element = piece.letters[place];
             if (!element.is_letter || is_blank(element, *piece.state.font)) {
                 width += advance_of(element, piece.state) * old.unit;
                 is_open |= is_blank(element, *piece.state.font);
+                count += element.is_letter;
                 continue;
             }
-            if (is_open && is_behind_word) blanks.push_back({i, letter, width});
+            if (is_open && is_behind_word) blanks.push_back({i, letter, width, std::max(count, 1)});
             width = 0;
+            count = 0;
             is_open = false;
             is_behind_word = true;
         }
@@ -144,7 +149,9 @@ void Typesetter::widen(NewLine& line, const Blank& blank, double by) const {
         return;
     }
     const double em = block_.pieces[piece.piece].unit * piece.state.font_size * piece.state.scale;
-    piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(blank.letter),
+    const std::size_t place =
+        block_.right_to_left ? piece.letters.size() - blank.letter : blank.letter;
+    piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(place),
                          {.gap = -by / em * 1000});
     piece.width += by;
 }
@@ -158,7 +165,8 @@ void Typesetter::even_out(NewLine& line) const {
         const double size = block_.pieces[piece.piece].size;
         if (blanks.back().width < widest * size)
             widen(line, blanks.back(),
-                  natural_blank(*piece.state.font) * size - blanks.back().width);
+                  blanks.back().count * natural_blank(*piece.state.font) * size -
+                      blanks.back().width);
     }
     place_pieces(line);
 }
@@ -166,11 +174,10 @@ void Typesetter::even_out(NewLine& line) const {
 // Makes the line longer or shorter by changing its blanks, unless anybody would notice.
 void Typesetter::fit_blanks(NewLine& line, double right) const {
     constexpr double most_closer = 0.06;  // in ems
-    constexpr double most_wider = 0.8;    // better than a line that ends early
     std::vector<Blank> blanks = blanks_in(line);
     if (blanks.empty()) return;
     const double by = (right - line.right()) / static_cast<double>(blanks.size());
-    if (by > most_wider * size_of(line) || by < -most_closer * size_of(line)) return;
+    if (by < -most_closer * size_of(line)) return;
     for (; !blanks.empty(); blanks.pop_back())
         widen(line, blanks.back(), by);
     place_pieces(line);

@@ -123,6 +123,7 @@ bool are_apart(const PlacedText& before, const PlacedText& text) {
     const double gap =
         std::max(text.bounds.left - before.bounds.right, before.bounds.left - text.bounds.right);
     const double height = std::max(text.bounds.height(), before.bounds.height());
+    if (before.ends_without_blank || text.begins_without_blank) return gap > widest_spacing * height;
     // Texts that lie on each other do not go on with one another either.
     return before.is_before_blank || gap > 0.2 * height || gap < -height;
 }
@@ -149,6 +150,23 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
+// The middle one: signs and letters of some pairs are moved together.
+static double usual_gap(const std::vector<PlacedText>& texts, double size) {
+    std::vector<double> gaps;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
+        if (i > 0 && are_apart(texts[i - 1], texts[i])) {
+            const Rect &before = texts[i - 1].bounds, &own = texts[i].bounds;
+            gaps.push_back(std::max(own.left - before.right, before.left - own.right));
+        }
+    }
+    std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
+    if (gaps.empty()) return 0;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    return *middle;
+}
+
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
                           bool right_to_left) {
     LineShape shape;
@@ -156,6 +174,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.left = right_to_left ? -band.right : band.left;
     shape.right = right_to_left ? -band.left : band.right;
 
+    shape.word_gap = usual_gap(texts, shape.size);
     const auto main =
         std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
     shape.baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);

@@ -30,6 +30,7 @@ struct LineShape {
     double baseline = 0;
     double size = 0;
     double first_word = 0;  // its width
+    double word_gap = 0;    // the usual one between its words; 0 when it has a single word
     // Where a blank at its end ends, which none sees. Lines that are read to the left and set there
     // stand by it.
     double end = 0;
