@@ -109,7 +109,9 @@ class Places {
             return measure(most.shape) - measure(least.shape);
         };
         const double lefts = spread([](const LineShape& l) { return l.left; });
-        const double rights = spread([](const LineShape& l) { return l.end; });
+        std::vector<LineShape> shapes;
+        for (const TextLine& line : lines)
+            shapes.push_back(line.shape);
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
         const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
@@ -121,7 +123,7 @@ class Places {
                  return line.shape.left - first->shape.left < same_place;
              }));
         if (begins_together) return TextAnchor::Left;
-        if (rights < same_place) return TextAnchor::Right;
+        if (end_together(shapes)) return TextAnchor::Right;
         // Some programs count the blank that a line ends with.
         const double half_blank = size / 7;
         return middles < same_place + half_blank && lefts > size / 2 ? TextAnchor::Centre
@@ -214,7 +216,6 @@ class Places {
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& next = lines[i + 1].shape;
             const LineShape& line = lines[i].shape;
-            // Where no letter is a capital one, each line looks like the rest of a sentence.
             going_on += line.is_unfinished(next) && !next.begins_caseless &&
                         line.width() > 3 * next.first_word;
         }
