@@ -188,7 +188,9 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         if (is_behind_word) width += piece.gap;
         is_open |= piece.gap > 0 && piece.begins_word;
         for (std::size_t letter = 0; letter < piece.letters.size(); ++letter) {
-            const pdfobj::TextElement& element = piece.letters[letter];
+            const std::size_t place =
+                block_.right_to_left ? piece.letters.size() - 1 - letter : letter;
+            const pdfobj::TextElement& element = piece.letters[place];
             if (!element.is_letter || is_blank(element, *piece.state.font)) {
                 width += advance_of(element, piece.state) * old.unit;
                 is_open |= is_blank(element, *piece.state.font);
@@ -213,7 +215,9 @@ void Typesetter::widen(NewLine& line, const Blank& blank, double by) const {
         return;
     }
     const double em = block_.pieces[piece.piece].unit * piece.state.font_size * piece.state.scale;
-    piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(blank.letter),
+    const std::size_t place =
+        block_.right_to_left ? piece.letters.size() - blank.letter : blank.letter;
+    piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(place),
                          {.gap = -by / em * 1000});
     piece.width += by;
 }
@@ -236,11 +240,10 @@ void Typesetter::even_out(NewLine& line) const {
 // Makes the line longer or shorter by changing its blanks, unless anybody would notice.
 void Typesetter::fit_blanks(NewLine& line, double right) const {
     constexpr double most_closer = 0.06;  // in ems
-    constexpr double most_wider = 0.8;    // better than a line that ends early
     std::vector<Blank> blanks = blanks_in(line);
     if (blanks.empty()) return;
     const double by = (right - line.right()) / static_cast<double>(blanks.size());
-    if (by > most_wider * size_of(line) || by < -most_closer * size_of(line)) return;
+    if (by < -most_closer * size_of(line)) return;
     for (; !blanks.empty(); blanks.pop_back())
         widen(line, blanks.back(), by);
     place_pieces(line);

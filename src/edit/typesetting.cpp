@@ -74,7 +74,7 @@ void Typesetter::set_letters(NewPiece& piece) {
                         ? write_letters(piece.text, piece.state, usual_blank, right_to_left_)
                         : rewrite_letters(old.shown, piece.text, piece.state, right_to_left_);
     piece.width = advance_of(piece.letters, piece.state) * old.unit;
-    piece.hang = hanging_blank(piece.letters, piece.state) * old.unit;
+    piece.hang = hanging_blank(piece.letters, piece.state, block_.right_to_left) * old.unit;
 }
 
 void Typesetter::compose(NewLine& line) {
@@ -112,7 +112,7 @@ void Typesetter::set_cells(NewLine& line, std::size_t index) const {
     if (letters.empty()) return;
     piece.letters = std::move(letters);
     piece.width = advance_of(piece.letters, piece.state) * old.unit;
-    piece.hang = hanging_blank(piece.letters, piece.state) * old.unit;
+    piece.hang = hanging_blank(piece.letters, piece.state, block_.right_to_left) * old.unit;
 }
 
 // Whether its cells keep their places, each for itself.

@@ -48,9 +48,9 @@ class Typesetter {
     // Between two words, in points.
     struct Blank {
         std::size_t piece = 0;
-        std::size_t letter = 0;  // that it ends at
+        std::size_t letter = 0;  // that it ends at, in the order in which they are read
         double width = 0;
-        int count = 0;  // of blanks: some writers leave two behind a full stop
+        int count = 1;  // some writers put two behind a full stop
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
     void widen(NewLine& line, const Blank& blank, double by) const;

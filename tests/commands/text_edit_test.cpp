@@ -545,7 +545,8 @@ std::string even_font(const std::string& name) {
 TEST_F(TextEdits, LinesBesideABoxGoOnAsLongAsTheyWere) {
     open(
         "BT /F3 10 Tf 50 250 Td (we bought a new boat) Tj 0 -12 Td (built by Al in yards) Tj "
-        "0 -12 Td (and it was taken far) Tj 0 -12 Td (over the sea to here) Tj 0 -12 Td "
+        "0 -12 Td (and it was taken far) Tj 0 -12 Td 1.5 Tw -.3 Tc "
+        "(over the sea to here) Tj 0 Tw 0 Tc 0 -12 Td "
         "(where it is now and where all members go) Tj 0 -12 Td (to row.) Tj "
         "1 0 0 1 200 250 Tm (Dates) Tj 0 -12 Td (May) Tj 0 -12 Td (June) Tj 0 -12 Td (July) Tj ET",
         "", even_font("Helvetica"));

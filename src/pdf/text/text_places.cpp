@@ -78,9 +78,7 @@ class Places {
         const bool is_like_text = is_like_running_text(paragraph);
         place.kind = kind_of(paragraph, place, is_like_text);
         if (is_like_text) place.lines.front().may_break = true;
-        // Typewriters have one width for every blank.
-        place.is_justified =
-            !paragraph.lines.front().shape.is_typewritten && is_justified(place, column);
+        place.is_justified = is_justified(paragraph, place, column);
         return place;
     }
 
@@ -117,7 +115,9 @@ class Places {
             return measure(most.shape) - measure(least.shape);
         };
         const double lefts = spread([](const LineShape& l) { return l.left; });
-        const double rights = spread([](const LineShape& l) { return l.end; });
+        std::vector<LineShape> shapes;
+        for (const TextLine& line : lines)
+            shapes.push_back(line.shape);
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
         const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
@@ -129,7 +129,7 @@ class Places {
                  return line.shape.left - first->shape.left < same_place;
              }));
         if (begins_together) return TextAnchor::Left;
-        if (rights < same_place) return TextAnchor::Right;
+        if (end_together(shapes)) return TextAnchor::Right;
         // Some programs count the blank that a line ends with.
         const double half_blank = size / 7;
         return middles < same_place + half_blank && lefts > size / 2 ? TextAnchor::Centre
@@ -148,7 +148,7 @@ class Places {
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
         const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
-        const bool is_own = is_full && column && std::ssize(column->ends) <= flowing;
+        const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
         const bool is_known =
             !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
         // Only the column of the text can have broken the lines of a heading.
@@ -225,7 +225,8 @@ class Places {
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& next = lines[i + 1].shape;
             const LineShape& line = lines[i].shape;
-            going_on += line.is_unfinished(next) && line.width() > 3 * next.first_word;
+            going_on += line.is_unfinished(next) && !next.begins_caseless &&
+                        line.width() > 3 * next.first_word;
         }
         return 2 * going_on > lines.size() - 1;
     }
@@ -274,26 +275,20 @@ class Places {
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
-    // A hyphen may stand a little beyond the edge, and one line alone always ends at its own: of
-    // such a paragraph its column tells.
-    static bool is_justified(const TextPlace& place, const TextColumn* column) {
-        std::vector<float> ends;
-        for (const LinePlace& line : place.lines) {
-            if (line.flows_on) ends.push_back(line.right);
-        }
-        if (ends.empty() && place.kind != TextKind::Running && place.kind != TextKind::Item)
-            return false;
-        const float size = place.lines.front().size;
-        const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
-        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full))
-            return true;
-        if (ends.size() <= 1) return false;
-        const auto middle = ends.begin() + std::ssize(ends) / 2;
-        std::ranges::nth_element(ends, middle);
-        const float edge = *middle;
-        return 2 * std::ranges::count_if(
-                       ends, [&](float end) { return std::abs(end - edge) < same_place; }) >
-               std::ssize(ends);
+    // Of a paragraph with few lines its column tells.
+    static bool is_justified(const Paragraph& paragraph, const TextPlace& place,
+                             const TextColumn* column) {
+        StretchedLines own;
+        for (std::size_t i = 0; i < place.lines.size(); ++i)
+            own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
+        const bool may_flow = place.kind == TextKind::Running || place.kind == TextKind::Item;
+        if (own.ends.empty() && !may_flow) return false;
+        const auto is_full = [&](double end) {
+            return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
+        };
+        if (own.ends.size() > 1 && own.are_justified()) return true;
+        return std::ranges::all_of(own.ends, is_full) &&
+               (own.are_justified() || (column && column->lines.are_justified()));
     }
 
     // A line alone tells nothing: those above and below it do.
