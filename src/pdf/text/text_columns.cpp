@@ -26,7 +26,7 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
 }
 
 bool StretchedLines::are_justified() const {
-    constexpr double least = 0.012;  // more than places are rounded by
+    constexpr double least = 0.02;  // more than places are rounded by
     if (ends.empty() || gaps.empty()) return false;
     const auto [closest, widest] = std::ranges::minmax(gaps);
     std::vector<double> sorted = ends;
