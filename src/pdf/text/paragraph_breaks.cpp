@@ -118,6 +118,8 @@ class Reading {
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         if (is_below_heading || (!flows && changes_look(above, here))) return true;
         if (is_centred(line)) return false;
+        // A heading in the middle of its column.
+        if (indent < -most_indent && !flows && begins_in_column(line)) return true;
         if (std::abs(indent) > most_indent)
             return is_running_text_ && !flows && above.ends_sentence;
         if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
