@@ -24,7 +24,7 @@ bool is_text(const pdf::TextBlock& block) {
 bool goes_on(const pdf::TextBlock& block, const pdf::TextBlock& rest) {
     const std::u32string text = code_points(rest.runs.front().text);
     const float size = block.place.lines.back().size;
-    return rest.editable && rest.place.direction == block.place.direction &&
+    return rest.place.direction == block.place.direction &&
            std::abs(rest.place.lines.front().size - size) < 0.02F * size && !text.empty() &&
            u_islower(static_cast<UChar32>(text.front()));
 }
