@@ -31,6 +31,11 @@ std::optional<std::uint64_t> written_id(FPDF_PAGEOBJECT object) {
 // Forms may lie in forms; hostile files nest them without end.
 constexpr int deepest_form = 16;
 
+bool is_see_through(FPDF_PAGEOBJECT object) {
+    unsigned red = 0, green = 0, blue = 0, opacity = 255;
+    return FPDFPageObj_GetFillColor(object, &red, &green, &blue, &opacity) && opacity < 255;
+}
+
 class ObjectWalk {
   public:
     void add(FPDF_PAGEOBJECT object, int form, int depth) {
@@ -38,10 +43,13 @@ class ObjectWalk {
             found_.objects.push_back({.handle = object, .form = form});
             return;
         }
-        const Matrix around = form < 0 ? Matrix() : found_.forms[std::size_t(form)].to_page;
+        const DrawnForm around = form < 0 ? DrawnForm() : found_.forms[std::size_t(form)];
         const auto index = static_cast<int>(found_.forms.size());
         found_.forms.push_back(
-            {object, form, page_object_matrix(object).value_or(Matrix()).then(around)});
+            {.handle = object,
+             .parent = form,
+             .to_page = page_object_matrix(object).value_or(Matrix()).then(around.to_page),
+             .is_see_through = around.is_see_through || is_see_through(object)});
         const int count = depth < deepest_form ? FPDFFormObj_CountObjects(object) : 0;
         for (int i = 0; i < count; ++i)
             add(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), index, depth + 1);

@@ -21,6 +21,8 @@ struct DrawnForm {
     FPDF_PAGEOBJECT handle = nullptr;
     int parent = -1;  // an index into PageObjects::forms
     Matrix to_page;   // from its own space
+    // Drawn as one, it lets through what lies below, as watermarks do. Or one around it does.
+    bool is_see_through = false;
 };
 
 // A text, image, path or shading.
@@ -43,6 +45,9 @@ struct PageObjects {
         return object.form < 0 ? Matrix() : forms[static_cast<std::size_t>(object.form)].to_page;
     }
     std::optional<Rect> place_of(const DrawnObject& object) const;
+    bool is_in_watermark(const DrawnObject& object) const {
+        return object.form >= 0 && forms[static_cast<std::size_t>(object.form)].is_see_through;
+    }
 };
 PageObjects read_page_objects(const Page& page);
 

@@ -85,7 +85,8 @@ class PageInspection {
             text.point = begin_of(*sign);
         if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
-        by_direction_[object.direction].push_back(std::move(text));
+        Texts& texts = by_direction_[object.direction];
+        (object.is_in_watermark ? texts.watermarks : texts.own).push_back(std::move(text));
     }
 
     TextRun read_run(const TextObject& object) {
@@ -119,7 +120,12 @@ class PageInspection {
         return font->second;
     }
 
-    void read_texts(int direction, std::vector<PlacedText> texts, const DrawnShapes& shapes,
+    struct Texts {
+        std::vector<PlacedText> own;
+        std::vector<PlacedText> watermarks;
+    };
+
+    void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
                     PageTextLayout& layout) const {
         const Matrix turn = turned_for_reading(direction, false);
         Surroundings around{turn.bounds(frame_.box), number_, {}, {}};
@@ -127,8 +133,9 @@ class PageInspection {
             around.shapes = shapes.turned(turn);
             around.table = find_table_grid(around.shapes);
         }
-        std::vector<PlacedText> numbers = take_line_numbers(texts);
-        std::vector<Passage> passages = group(around, std::move(texts));
+        std::vector<PlacedText> numbers = take_line_numbers(texts.own);
+        std::vector<Passage> passages = group(around, std::move(texts.own));
+        std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
         sort_by_reading_order(passages);
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
@@ -184,7 +191,7 @@ class PageInspection {
     const CharBoxes boxes_;
     std::unordered_map<FPDF_FONT, Font> known_fonts_;
     const pdfobj::PageFrame frame_;
-    std::map<int, std::vector<PlacedText>> by_direction_;  // upright text first
+    std::map<int, Texts> by_direction_;  // upright text first
 };
 
 }  // namespace

@@ -39,6 +39,7 @@ class ObjectList {
             text.handle = object.handle;
             text.id = object.id;
             text.to_page = all.to_page(object);
+            text.is_in_watermark = all.is_in_watermark(object);
         }
     }
 

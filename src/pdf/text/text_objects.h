@@ -21,6 +21,7 @@ struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
     std::uint64_t id = 0;              // see DrawnObject
     Matrix to_page;                    // of the forms around it
+    bool is_in_watermark = false;
     std::u32string text;
     // One for each character of the text, in the page's space: around what is drawn, and around the
     // room that it has on its line, which is as high for any letter.
