@@ -32,7 +32,7 @@ class Below {
           change_(change),
           block_(change.old_block),
           blocks_(page.reading().blocks),
-          own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
+          own_(page.read(page.text_id(block_.pieces[0].text)).block),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         below_ = pdf::rows_below(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));

@@ -16,6 +16,7 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    bool is_cell = false;  // of a row that is drawn as one text
     LineContent content = LineContent::Words;
     double blank = 0;  // the width of one
     Rect bounds;       // the room that it takes, as in TextObject
@@ -46,7 +47,6 @@ struct TextLine {
     std::size_t row = 0;  // lines of one row stand side by side
     bool right_to_left = false;
     bool is_cell = false;             // of a table, with or without drawn lines
-    bool holds_row = false;           // one text draws several cells of a table side by side
     bool begins_row = false;          // of that table: it has nothing to do with the line above it
     bool flows_on = false;            // its sentence goes on in the next line of the paragraph
     std::vector<PlacedText> texts{};  // in reading order
