@@ -9,6 +9,7 @@
 
 #include "base/app_error.h"
 #include "drawn_characters.h"
+#include "folding.h"
 #include "line_shape.h"
 #include "page_text_layout.h"
 #include "pdf/page_objects.h"
@@ -216,6 +217,17 @@ double blank_of(const std::vector<DrawnCharacter>& characters, int direction) {
     return narrowest;
 }
 
+// How far the words of a text stand apart.
+std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int direction) {
+    std::vector<float> gaps;
+    for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
+        const DrawnCharacter &before = characters[i - 1], &next = characters[i + 1];
+        if (characters[i].code != U' ' || draws_nothing(before) || draws_nothing(next)) continue;
+        gaps.push_back(static_cast<float>(gap_between(before, next, direction % 180 == 0)));
+    }
+    return gaps;
+}
+
 // Between gaps that are too wide to be between words, in the order in which they stand. Blanks at
 // their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
@@ -227,33 +239,30 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
                                     : std::pair(place.bottom, place.top);
     };
     // Words that run to the left are read in another order than they stand.
-    std::vector<std::pair<double, double>> letters, blanks_drawn;
-    for (const DrawnCharacter& character : characters) {
+    std::vector<DrawnCharacter> in_order;
+    std::ranges::copy_if(characters, std::back_inserter(in_order), [&](const auto& character) {
         const auto [begin, end] = extent_of(character);
-        if (!draws_nothing(character)) {
-            letters.emplace_back(begin, end);
-        } else if (end > begin) {
-            blanks_drawn.emplace_back(begin, end);
-        }
-    }
-    std::ranges::sort(letters);
+        return end > begin || !draws_nothing(character);
+    });
+    std::ranges::stable_sort(in_order, {}, extent_of);
     std::vector<double> begins;  // of all cells but the first
-    double narrowest = INFINITY, widest = 0;
-    bool is_stretched = true;
-    double reach = letters.front().second;
-    for (const auto& [begin, end] : letters) {
+    double reach = INFINITY, narrowest = INFINITY, widest = 0;
+    bool has_blank = false, is_stretched = true;
+    for (const DrawnCharacter& character : in_order) {
+        if (draws_nothing(character)) {
+            has_blank = true;
+            continue;
+        }
+        const auto [begin, end] = extent_of(character);
         const double gap = begin - reach;
-        const bool has_blank =
-            std::ranges::any_of(blanks_drawn, [&, begin = begin](const auto& blank) {
-                return blank.first < begin && blank.second > reach;
-            });
-        if (has_blank) narrowest = std::min(narrowest, gap);
+        if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, gap);
         if (gap > widest_gap * size) {
             begins.push_back(begin);
             widest = std::max(widest, gap);
             is_stretched &= has_blank;
         }
-        reach = std::max(reach, end);
+        reach = reach == INFINITY ? end : std::max(reach, end);
+        has_blank = false;
     }
     // Where a line is stretched to the edges of its column, all of its blanks are alike.
     is_stretched &= widest < 1.5 * narrowest;
@@ -282,7 +291,22 @@ void put_in_order(const TextObject& object, std::vector<DrawnCharacter>& charact
     if (matrix) put_in_order(characters, *matrix);
 }
 
+// PDFium reads a blank, without any width, wherever there is room for one.
+void drop_spacing(std::vector<DrawnCharacter>& characters, int direction, double size) {
+    const bool is_upright = direction % 180 == 0;
+    for (std::size_t i = characters.size(); i-- > 2;) {
+        const DrawnCharacter &before = characters[i - 2], &own = characters[i - 1];
+        if (own.code != U' ' || (is_upright ? own.advance.width() : own.advance.height()) > 0)
+            continue;
+        const DrawnCharacter& next = characters[i];
+        const bool is_spacing = (is_without_blanks(before.code) || is_without_blanks(next.code)) &&
+                                gap_between(before, next, is_upright) < widest_spacing * size;
+        if (is_spacing) characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(i - 1));
+    }
+}
+
 void read_characters(TextObject& object, const std::vector<DrawnCharacter>& characters) {
+    object.gaps = gaps_in(characters, object.direction);
     object.room = room_of(characters, object.direction, std::abs(object.size));
     for (const DrawnCharacter& character : characters) {
         object.text += character.code;
@@ -291,13 +315,14 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
     }
 }
 
-void finish(TextObject object, const std::vector<DrawnCharacter>& characters, bool may_part,
+void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
             std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
     object.size = type_size(object.handle, object.to_page);
     object.direction = direction_of(*matrix);
+    drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
     const auto cells = cells_of(characters, object.direction, std::abs(object.size));

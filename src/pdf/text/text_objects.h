@@ -33,6 +33,7 @@ struct TextObject {
     int direction = 0;
     float size = 0;                // of the type, in points
     double blank = 0;              // the width of a blank in it, or on the page
+    std::vector<float> gaps;       // between its words
     bool is_cell = false;          // others stand beside it in the same object
     bool is_before_blank = false;  // there is room for one until the next text of the line
 };
