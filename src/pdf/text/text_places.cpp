@@ -126,11 +126,11 @@ class Places {
              }));
         // Some letters reach out of their place.
         if (begins_together || lefts < 0.1 * size) return TextAnchor::Left;
-        // A line that begins at the margin fills its column, and the one above it is indented.
-        const auto& last = lines.back();
-        const bool is_indented = !last.right_to_left && lines.front().shape.is_unfinished(last.shape) &&
-                                 std::abs(last.shape.left - text_left_) < same_place;
-        if (rights < same_place) return is_indented ? TextAnchor::Left : TextAnchor::Right;
+        // Below an indented line one that fills its column tells nothing.
+        const TextColumn* column = columns_.around(paragraph);
+        const bool is_filled =
+            column && std::abs(lines.back().shape.left - column->left) < same_place;
+        if (rights < same_place) return is_filled ? TextAnchor::Left : TextAnchor::Right;
         // Some programs count the blank that a line ends with.
         const double half_blank = size / 7;
         return middles < same_place + half_blank && lefts > size / 2 ? TextAnchor::Centre
