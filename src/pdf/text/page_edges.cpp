@@ -69,6 +69,8 @@ class EdgeSearch {
             std::size_t next = i;
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
+                // Some pages are full right up to their number.
+                if (is_number && !pieces[next].is_short) break;
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <set>
 
 #include "text_columns.h"
 
@@ -19,8 +20,8 @@ class Places {
     Places(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
         : paragraphs_(paragraphs),
           around_(around),
-          room_(paragraphs, around),
           columns_(paragraphs),
+          room_(paragraphs, columns_, around),
           margins_{unlimited, 0, -unlimited, 0} {
         std::map<long, double> widths;  // of all lines set in a size
         double widest = 0;
@@ -74,14 +75,12 @@ class Places {
                     {(body.left + body.right) / 2, (body.bottom + body.top) / 2}))
                 place.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
         }
-        place.anchor = common_anchor(paragraph);
+        place.anchor = common_anchor(paragraph, columns_.around(paragraph));
         const TextColumn* column = find_column(paragraph, place);
         const bool is_like_text = is_like_running_text(paragraph);
         place.kind = kind_of(paragraph, place, is_like_text);
         if (is_like_text) place.lines.front().may_break = true;
-        // Typewriters have one width for every blank.
-        place.is_justified =
-            !paragraph.lines.front().shape.is_typewritten && is_justified(place, column);
+        place.is_justified = is_justified(paragraph, place, column);
         return place;
     }
 
@@ -104,16 +103,23 @@ class Places {
 
     // Lines that begin in different places and end together, or have only their middles in common.
     // The first line of a paragraph may begin elsewhere than the others, and its last one end so.
-    TextAnchor common_anchor(const Paragraph& paragraph) const {
+    static TextAnchor common_anchor(const Paragraph& paragraph, const TextColumn* column) {
         const auto& lines = paragraph.lines;
         if (lines.size() < 2 || lines.front().shape.begins_item) return TextAnchor::Left;
+        // From edge to edge, below the indent of a sentence.
+        const LineShape& second = lines[1].shape;
+        const bool is_full = column && second.left < column->left + same_place &&
+                             second.right > column->right - 0.12 * second.size;
+        if (lines.size() == 2 && is_full) return TextAnchor::Left;
         const auto spread = [&](auto measure) {
             const auto [least, most] = std::ranges::minmax(
                 lines, {}, [&](const TextLine& line) { return measure(line.shape); });
             return measure(most.shape) - measure(least.shape);
         };
         const double lefts = spread([](const LineShape& l) { return l.left; });
-        const double rights = spread([](const LineShape& l) { return l.end; });
+        std::vector<LineShape> shapes;
+        for (const TextLine& line : lines)
+            shapes.push_back(line.shape);
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
         const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
@@ -126,11 +132,7 @@ class Places {
              }));
         // Some letters reach out of their place.
         if (begins_together || lefts < 0.1 * size) return TextAnchor::Left;
-        // Below an indented line one that fills its column tells nothing.
-        const TextColumn* column = columns_.around(paragraph);
-        const bool is_filled =
-            column && std::abs(lines.back().shape.left - column->left) < same_place;
-        if (rights < same_place) return is_filled ? TextAnchor::Left : TextAnchor::Right;
+        if (end_together(shapes)) return TextAnchor::Right;
         // Some programs count the blank that a line ends with.
         const double half_blank = size / 7;
         return middles < same_place + half_blank && lefts > size / 2 ? TextAnchor::Centre
@@ -149,12 +151,11 @@ class Places {
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
         const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
-        const bool is_own = is_full && column && std::ssize(column->ends) <= flowing;
+        const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
         const bool is_known =
             !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
-        // Only a wider column can have broken the lines of a heading.
-        const bool is_written =
-            is_heading(paragraph) && !(column && column->right > own.right + same_place);
+        // Only the column of the text can have broken the lines of a heading.
+        const bool is_written = is_heading(paragraph) && (!column || is_own);
         // Where something stands before the end of the column, the sentence has to tell, and so it
         // has where the longest cell alone tells of it.
         const bool is_edge = !longest && (!column || room > column->right - same_place);
@@ -167,7 +168,11 @@ class Places {
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
                      : is_full && lines[i].flows_on &&
-                           (place.anchor != TextAnchor::Centre || paragraph.is_running));
+                           (place.anchor == TextAnchor::Left ||
+                            (paragraph.is_running && lines.size() > 2)));
+            // Writers end no line in the middle of such a sentence.
+            place.lines[i].flows_on |=
+                paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
@@ -223,7 +228,8 @@ class Places {
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& next = lines[i + 1].shape;
             const LineShape& line = lines[i].shape;
-            going_on += line.is_unfinished(next) && line.width() > 3 * next.first_word;
+            going_on += line.is_unfinished(next) && !next.begins_caseless &&
+                        line.width() > 3 * next.first_word;
         }
         return 2 * going_on > lines.size() - 1;
     }
@@ -272,26 +278,20 @@ class Places {
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
-    // A hyphen may stand a little beyond the edge, and one line alone always ends at its own: of
-    // such a paragraph its column tells.
-    static bool is_justified(const TextPlace& place, const TextColumn* column) {
-        std::vector<float> ends;
-        for (const LinePlace& line : place.lines) {
-            if (line.flows_on) ends.push_back(line.right);
-        }
-        if (ends.empty() && place.kind != TextKind::Running && place.kind != TextKind::Item)
-            return false;
-        const float size = place.lines.front().size;
-        const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
-        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full))
-            return true;
-        if (ends.size() <= 1) return false;
-        const auto middle = ends.begin() + std::ssize(ends) / 2;
-        std::ranges::nth_element(ends, middle);
-        const float edge = *middle;
-        return 2 * std::ranges::count_if(
-                       ends, [&](float end) { return std::abs(end - edge) < same_place; }) >
-               std::ssize(ends);
+    // Of a paragraph with few lines its column tells.
+    static bool is_justified(const Paragraph& paragraph, const TextPlace& place,
+                             const TextColumn* column) {
+        StretchedLines own;
+        for (std::size_t i = 0; i < place.lines.size(); ++i)
+            own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
+        const bool may_flow = place.kind == TextKind::Running || place.kind == TextKind::Item;
+        if (own.ends.empty() && !may_flow) return false;
+        const auto is_full = [&](double end) {
+            return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
+        };
+        if (own.ends.size() > 1 && own.are_justified()) return true;
+        return std::ranges::all_of(own.ends, is_full) &&
+               (own.are_justified() || (column && column->lines.are_justified()));
     }
 
     // A line alone tells nothing: those above and below it do.
@@ -303,16 +303,33 @@ class Places {
         }
         std::ranges::sort(lines, std::greater(), &LineShape::baseline);
         for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
             const bool is_sentence =
-                places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
-            if (places[i].lines.size() == 1 && !is_sentence && places[i].kind != TextKind::Entry)
-                places[i].anchor =
-                    anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
+                place.kind == TextKind::Running || place.kind == TextKind::Item;
+            // Two lines have a middle or an end in common by chance.
+            const bool is_known = place.lines.size() > 2 || place.anchor == TextAnchor::Left;
+            if (is_sentence || place.kind == TextKind::Entry) continue;
+            if (place.anchor == TextAnchor::Left && begin_together(place)) {
+                for (LinePlace& line : place.lines)
+                    line.room_left = line.left;
+            }
+            if (is_known && place.lines.size() > 1) continue;
+            const std::optional<TextAnchor> anchor =
+                anchor_among(lines, paragraphs_[i].lines.back().shape, place);
+            if (place.lines.size() == 1 || anchor == TextAnchor::Left)
+                place.anchor = anchor.value_or(TextAnchor::Left);
+            if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
         }
     }
 
-    TextAnchor anchor_among(const std::vector<const LineShape*>& lines, const LineShape& own,
-                            const TextPlace& place) const {
+    static bool begin_together(const TextPlace& place) {
+        const auto [first, last] = std::ranges::minmax(place.lines, {}, &LinePlace::left);
+        return place.lines.size() > 1 && last.left - first.left < same_place;
+    }
+
+    // None when nothing tells.
+    std::optional<TextAnchor> anchor_among(const std::vector<const LineShape*>& lines,
+                                           const LineShape& own, const TextPlace& place) const {
         int left = 0, right = 0, centre = 0, point = 0;
         const double middle = (around_.paper.left + around_.paper.right) / 2;
         if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
@@ -357,7 +374,8 @@ class Places {
                                     own.content == LineContent::Figure &&
                                     left + right + centre + point == 0;
         if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
-        return centre > left && centre > right ? TextAnchor::Centre : TextAnchor::Left;
+        if (centre > left && centre > right) return TextAnchor::Centre;
+        return left > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
     }
 
     // What stands in a row with cells is one, also when its column has no others.
@@ -368,7 +386,7 @@ class Places {
         }
         std::ranges::sort(rows);
         for (TextPlace& place : places) {
-            if (place.kind != TextKind::Label || place.lines.size() != 1) continue;
+            if (place.kind != TextKind::Label) continue;
             const LinePlace& line = place.lines.front();
             const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
             if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
@@ -456,14 +474,25 @@ class Places {
         }
     }
 
+    // Without drawn lines, a cell breaks where others of its column have several lines.
     static void find_breaking_lines(std::vector<TextPlace>& places) {
+        const auto flows = [](const TextPlace& place) {
+            return std::ranges::any_of(place.lines, &LinePlace::flows_on);
+        };
+        std::set<long> breaking_columns;
+        for (const TextPlace& place : places) {
+            if (place.kind == TextKind::Cell && place.lines.size() > 1)
+                breaking_columns.insert(std::lround(place.lines.back().left));
+        }
         for (TextPlace& place : places) {
-            const bool is_flowing = std::ranges::any_of(place.lines, &LinePlace::flows_on);
             const bool may_go_on = place.kind == TextKind::Running ||
                                    place.kind == TextKind::Item || place.kind == TextKind::Label ||
                                    place.kind == TextKind::Footer;
+            const bool breaks = flows(place) || place.cell || place.kind == TextKind::Note ||
+                                (place.kind == TextKind::Cell &&
+                                 breaking_columns.contains(std::lround(place.lines.front().left)));
             for (LinePlace& line : place.lines)
-                line.may_break = is_flowing || place.cell || (may_go_on && line.may_break);
+                line.may_break = breaks || (may_go_on && line.may_break);
         }
     }
 
@@ -490,8 +519,8 @@ class Places {
 
     const std::vector<Paragraph>& paragraphs_;
     const Surroundings& around_;
-    LineRoom room_;
     TextColumns columns_;
+    LineRoom room_;
     Rect margins_;
     double text_left_ = 0;   // where the first of its lines begins
     double usual_size_ = 0;  // of the type that most of the page is set in
