@@ -68,6 +68,8 @@ class Column {
         move_annotations();
     }
 
+    double shift_below() const { return own_ ? steps_[column_.own + 1].shift : 0; }
+
     // Everything that moves below the block, on the page.
     std::optional<Rect> area_below() const {
         if (!own_ || is_footer() || !moves()) return std::nullopt;
@@ -385,6 +387,10 @@ class Column {
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     Column(page, change).move(taken);
+}
+
+double shift_below(EditedPage& page, const BlockChange& change) {
+    return Column(page, change).shift_below();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
