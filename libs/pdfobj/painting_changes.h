@@ -97,11 +97,15 @@ class PaintingChanges {
     void change_path(const PaintedShape& shape,
                      const std::function<std::string(const Operation&)>& changed);
     std::string settings_in(const PaintedShape& shape) const;
-    void change_text(std::size_t index, const TextChange& change,
-                     const std::vector<NewText>& new_texts);
-    bool holds_only(int mark, std::size_t text) const;
-    void renew_said_texts(std::size_t text, const TextChange& change,
-                          const std::vector<NewText>& new_texts);
+    struct ChangedText {
+        const PaintedText& text;
+        TextChange change;
+        std::vector<NewText> beside;
+    };
+    std::vector<NewText> new_texts_beside(std::size_t index) const;
+    void change_texts(const std::vector<ChangedText>& texts);
+    bool holds_only(int mark, const PaintedText& text) const;
+    void renew_said_texts(const std::vector<ChangedText>& texts);
     QPDFObjectHandle properties_of(const Mark& mark) const;
     void replace(std::size_t begin, std::size_t end, std::string text) {
         replacements_[begin] = {end, std::move(text)};

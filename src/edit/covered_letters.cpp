@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
@@ -20,9 +21,12 @@ class TextsAmongShapes {
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
         const pdf::PageObjects all = pdf::read_page_objects(page_);
-        const std::optional<Rect> place = place_of_texts(all, ids);
+        std::unordered_set<const pdf::DrawnObject*> texts;
+        for (const std::uint64_t id : ids)
+            texts.insert(all.text_with_id(id));
+        const std::optional<Rect> place = place_of_texts(all, texts);
         for (const pdf::DrawnObject& object : all.objects) {
-            if (ids.contains(object.id)) {
+            if (texts.contains(&object)) {
                 texts_.push_back(object.handle);
             } else if (may_cover(all, object, place)) {
                 shapes_.push_back(object.handle);
@@ -68,12 +72,13 @@ class TextsAmongShapes {
 
     // Around all of them, with some room for what is drawn beyond a letter's own box. None when it
     // cannot be told.
-    static std::optional<Rect> place_of_texts(const pdf::PageObjects& all, const TextIds& ids) {
+    static std::optional<Rect> place_of_texts(
+        const pdf::PageObjects& all, const std::unordered_set<const pdf::DrawnObject*>& drawn) {
         constexpr double room = 5;
         std::optional<Rect> texts;
-        for (const pdf::DrawnObject& object : all.objects) {
-            if (!ids.contains(object.id)) continue;
-            const std::optional<Rect> place = all.place_of(object);
+        for (const pdf::DrawnObject* text : drawn) {
+            if (!text) continue;
+            const std::optional<Rect> place = all.place_of(*text);
             if (!place) return std::nullopt;
             texts = texts ? pdf::united(*texts, *place) : *place;
         }

@@ -8,6 +8,7 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "letters.h"
+#include "parted_rows.h"
 #include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/pdfium_document.h"
@@ -38,7 +39,7 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
             reading.text_ids.push_back(object.id);
             reading.text_forms.push_back(object.form);
         }
-        reading.next_id = std::max(reading.next_id, object.id + 1);
+        reading.next_id = std::max(reading.next_id, object.id % pdf::next_cell_id + 1);
     }
     return reading;
 }
@@ -111,11 +112,13 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
     pdfobj::PageContent whole = pdfobj::page_content(page);
     if (!whole.whole) throw DamagedPage();
     Content content{std::move(whole.text)};
-    const auto form_of = [&](std::uint64_t id) {
-        const auto text = std::ranges::find(reading.text_ids, id) - reading.text_ids.begin();
-        return text == std::ssize(reading.text_ids) ? -1 : reading.text_forms[std::size_t(text)];
+    const auto is_edited = [&](std::uint64_t text) {
+        return std::ranges::any_of(
+            edited, [&](std::uint64_t id) { return id == text || id % pdf::next_cell_id == text; });
     };
-    const bool unfolds = std::ranges::any_of(edited, [&](auto id) { return form_of(id) >= 0; });
+    bool unfolds = false;
+    for (std::size_t i = 0; i < reading.text_ids.size() && !unfolds; ++i)
+        unfolds = reading.text_forms[i] >= 0 && is_edited(reading.text_ids[i]);
     std::vector<bool> is_kept;  // of the forms that the page draws, or would draw unfolded
     if (unfolds) {
         pdfobj::UnfoldedContent unfolded = pdfobj::unfold_forms(document, page, content.text);
@@ -133,7 +136,7 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
         const int form = reading.text_forms[i];
         if (form < 0 || !is_form[static_cast<std::size_t>(form)])
             content.text_ids.push_back(reading.text_ids[i]);
-        else if (std::ranges::find(edited, reading.text_ids[i]) != edited.end())
+        else if (is_edited(reading.text_ids[i]))
             throw DamagedPage(part_of_drawing);
     }
     return content;
@@ -149,8 +152,9 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
       painting_(pdfobj::read_painting(page, content_.text, fonts)),
       changes_(document, page, content_.text, painting_) {
     // PDFium and the content have to agree on which text is which.
-    const std::vector<std::uint64_t>& ids = content_.text_ids;
+    std::vector<std::uint64_t>& ids = content_.text_ids;
     if (!painting_.is_whole || painting_.texts.size() != ids.size()) throw DamagedPage();
+    part_rows(reading_.blocks, painting_, ids);
     for (std::size_t text = 0; text < ids.size(); ++text)
         texts_[ids[text]] = text;
     for (const pdf::TextBlock& block : reading_.blocks) {
@@ -171,7 +175,7 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
 // What stays and what is written anew is told by what the letters stand for.
 void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
-        const Read read = this->read(id_of(i));
+        const Read read = this->read(text_id(i));
         if (!read.run) continue;
         const pdfobj::PaintedText& text = painting_.texts[i];
         const pdfobj::FontCodes& font = *text.state->font;
@@ -200,7 +204,7 @@ bool EditedPage::add_copy(std::size_t text, std::size_t copy) {
 // PDFium passes over some of them.
 void EditedPage::find_copies() {
     std::unordered_multimap<std::string_view, std::size_t> read_texts;
-    const auto is_read = [&](std::size_t text) { return reads_.contains(id_of(text)); };
+    const auto is_read = [&](std::size_t text) { return reads_.contains(text_id(text)); };
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
         if (is_read(i)) read_texts.emplace(painting_.texts[i].operand, i);
     }
@@ -257,7 +261,8 @@ Point EditedPage::way_of(const pdf::TextBlock& block) const {
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {
-    if (id >= reading_.next_id) throw AppError("That text was not found on the page.");
+    if (id % pdf::next_cell_id >= reading_.next_id)
+        throw AppError("That text was not found on the page.");
     const auto found = texts_.find(id);
     if (found == texts_.end()) throw AppError("That object is not editable text.");
     return found->second;

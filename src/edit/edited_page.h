@@ -59,13 +59,14 @@ class EditedPage {
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
+    // Of the painting's texts. Cells that one text of the page draws have ids of their own.
     pdf::NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
 
     // Throws AppError when there is no such text.
     std::size_t text_with_id(std::uint64_t id) const;
-    std::uint64_t id_of(std::size_t text) const { return content_.text_ids[text]; }
+    std::uint64_t text_id(std::size_t text) const { return content_.text_ids[text]; }
 
     struct Read {
         const pdf::TextBlock* block = nullptr;

@@ -16,6 +16,9 @@ using TakenRoom = std::unordered_map<std::size_t, double>;
 // the page has no room for it.
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken);
 
+// How far the first of it moves up, in points; down when negative.
+double shift_below(EditedPage& page, const BlockChange& change);
+
 // What of the page would follow the block, for those who show it while people type. None when
 // nothing would.
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit);

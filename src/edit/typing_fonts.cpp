@@ -82,8 +82,8 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        const auto object = std::ranges::find(drawn.objects, id, &pdf::DrawnObject::id);
-        use.handle = pdf::FPDFTextObj_GetFont(object->handle);
+        const pdf::DrawnObject* object = drawn.text_with_id(id);
+        use.handle = object ? pdf::FPDFTextObj_GetFont(object->handle) : nullptr;
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
             use.flags = run->font_flags;
@@ -175,7 +175,8 @@ void describe_place(JsonWriter& json, EditedPage& page,
     json.key("flowingOn").begin_array();
     for (const BlockPiece& piece : block.pieces) {
         const bool begins_line = piece.line > 0 && piece.joint == U"\n";
-        if (begins_line && block.lines[piece.line - 1].flows_on) json.value(page.id_of(piece.text));
+        if (begins_line && block.lines[piece.line - 1].flows_on)
+            json.value(page.text_id(piece.text));
     }
     json.end_array();
     json.key("below");

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "pdfobj/painting_changes.h"
+#include "text/page_text_layout.h"
 
 namespace orvan::pdf {
 
@@ -14,7 +15,7 @@ namespace {
 std::optional<std::uint64_t> written_id(FPDF_PAGEOBJECT object) {
     if (FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_TEXT) return std::nullopt;
     for (int i = FPDFPageObj_CountMarks(object); i-- > 0;) {
-        char digits[9];  // more make no id that an edit gives
+        char digits[17];  // more make no id that an edit gives
         unsigned long size = 0;
         const bool has_id = FPDFPageObjMark_GetParamBlobValue(
             FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)), pdfobj::new_text_key,
@@ -105,6 +106,13 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {
 std::optional<Rect> PageObjects::place_of(const DrawnObject& object) const {
     const std::optional<Rect> place = page_object_quad_bounds(object.handle);
     return place ? std::optional(to_page(object).bounds(*place)) : std::nullopt;
+}
+
+const DrawnObject* PageObjects::text_with_id(std::uint64_t id) const {
+    auto object = std::ranges::find(objects, id, &DrawnObject::id);
+    if (object == objects.end())
+        object = std::ranges::find(objects, id % next_cell_id, &DrawnObject::id);
+    return object == objects.end() ? nullptr : &*object;
 }
 
 PageObjects read_page_objects(const Page& page) {

@@ -45,6 +45,8 @@ struct PageObjects {
         return object.form < 0 ? Matrix() : forms[static_cast<std::size_t>(object.form)].to_page;
     }
     std::optional<Rect> place_of(const DrawnObject& object) const;
+    // That draws the text, which may be one cell of a row. Null when there is none.
+    const DrawnObject* text_with_id(std::uint64_t id) const;
     bool is_in_watermark(const DrawnObject& object) const {
         return object.form >= 0 && forms[static_cast<std::size_t>(object.form)].is_see_through;
     }

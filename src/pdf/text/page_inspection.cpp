@@ -72,6 +72,7 @@ class PageInspection {
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
+        text.is_cell = object.is_cell;
         text.begins_without_blank = is_without_blanks(object.text.front());
         text.ends_without_blank = is_without_blanks(object.text.back());
         text.blank = object.blank;
@@ -94,7 +95,6 @@ class PageInspection {
         run.text = utf8_of(object.text);
         for (const Rect& box : boxes_ == CharBoxes::Ink ? object.char_boxes : object.char_rooms)
             run.char_boxes.push_back(place_on_page(frame_, box));
-        run.stops = object.stops;
         const Font& font = font_of(object.handle);
         run.font_name = font.name;
         run.font_resource_id = font.id;
@@ -171,7 +171,6 @@ class PageInspection {
                 TextRun silent = block.runs.back();
                 silent.text.clear();
                 silent.char_boxes.clear();
-                silent.stops.clear();
                 block.object_ids.push_back(repeat);
                 block.runs.push_back(std::move(silent));
             }

@@ -49,10 +49,12 @@ struct TextRun {
     // Of the visible box as displayed. One for each character from the last backwards: a character
     // that joining put in front has none. Or empty.
     std::vector<NormRect> char_boxes;
-    // Characters, without those that joining put in front, that stand behind a gap wide enough to
-    // part columns: what stands there keeps its place when the text before it changes.
-    std::vector<std::uint32_t> stops;
 };
+
+// Some programs draw the whole row of a table as one text object. What stands apart in it is read
+// as texts of their own: the first has the object's id, and each other this much more than the
+// last.
+inline constexpr std::uint64_t next_cell_id = std::uint64_t{1} << 40;
 
 // A paragraph. Ids are those of DrawnObject.
 struct TextBlock {
