@@ -43,6 +43,15 @@ export type TextKind =
   | 'header'
   | 'footer';
 
+/** From one row or column to another one, counted over the page. */
+export type Span = [first: number, last: number];
+
+/** A cell may reach over several of both. Columns are counted as the table is read. */
+export interface TableCell {
+  rows: Span;
+  columns: Span;
+}
+
 /** A paragraph. */
 export interface TextBlock {
   /** Holds as long as the page stays as it is. */
@@ -59,6 +68,8 @@ export interface TextBlock {
   flowsOn: boolean[];
   /** The cell that drawn lines make around it. */
   cell: Rect | null;
+  /** Where it stands among texts side by side and below each other, with or without drawn lines. */
+  inTable: TableCell | null;
 }
 
 /** An embedded font with which the page can draw as the document does. */
