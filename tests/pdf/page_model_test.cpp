@@ -409,7 +409,7 @@ TEST(PageModel, CellsStandInRowsAndColumns) {
           "2 2 1", "41.75 2 2", "Together 3 0", "137.50 3 2"}},
         {"a heading above two columns",
          {{50, 700, "Metal"},
-          {225, 700, "what both halves brought"},
+          {205, 700, "what both halves brought"},
           {50, 686, "Iron"},
           {200, 686, "11.00"},
           {300, 686, "12.00"},

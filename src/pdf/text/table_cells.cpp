@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <set>
 #include <utility>
 
 #include "base/unicode.h"
@@ -16,15 +17,20 @@ struct Extent {
     double end = 0;
 };
 
-// The fewest lines that cross all of the extents are the rows or columns that these stand in.
+// Rows and columns run through the middles of their shortest texts. Longer ones stand in as many as
+// they reach over: not in those whose edge they only touch.
 std::vector<TableSpan> span_lines(const std::vector<Extent>& extents) {
     std::vector<std::size_t> order(extents.size());
     std::iota(order.begin(), order.end(), std::size_t{0});
-    std::ranges::sort(order, {}, [&](std::size_t i) { return extents[i].end; });
-    std::vector<double> lines;
+    std::ranges::stable_sort(order, {},
+                             [&](std::size_t i) { return extents[i].end - extents[i].begin; });
+    std::set<double> found;
     for (const std::size_t i : order) {
-        if (lines.empty() || lines.back() < extents[i].begin) lines.push_back(extents[i].end);
+        const auto& [begin, end] = extents[i];
+        const auto line = found.lower_bound(begin);
+        if (line == found.end() || *line > end) found.insert((begin + end) / 2);
     }
+    const std::vector<double> lines(found.begin(), found.end());
     std::vector<TableSpan> spans;
     for (const Extent& extent : extents) {
         const auto first = std::ranges::lower_bound(lines, extent.begin);
@@ -79,10 +85,7 @@ class Arrangement {
         const TextPlace& place = block.place;
         const auto left = std::ranges::min(place.lines, {}, &LinePlace::left).left;
         const auto right = std::ranges::max(place.lines, {}, &LinePlace::right).right;
-        // Texts that touch stand side by side all the same.
-        const float edge = std::min(1.0F, (right - left) / 4);
-        across_.push_back(block.right_to_left ? Extent{edge - right, -left - edge}
-                                              : Extent{left + edge, right - edge});
+        across_.push_back(block.right_to_left ? Extent{-right, -left} : Extent{left, right});
         const LinePlace& first = place.lines.front();
         const double top = -first.baseline - 0.5 * first.size;
         down_.push_back({top, std::max<double>(top, -place.lines.back().baseline)});
