@@ -2,6 +2,7 @@
 #include "command.h"
 #include "edit/replacement.h"
 #include "edit/text_edits.h"
+#include "edit/typed_lines.h"
 #include "edit/typing_fonts.h"
 #include "find/find_text.h"
 #include "pdf/text/page_texts.h"
@@ -241,6 +242,14 @@ Answer typing_fonts(AppState& state, const Arguments& arguments) {
     const std::uint64_t page = arguments.unsigned_number("page");
     const auto object_ids = arguments.list("objectIds", read_u64);
     return JsonText{edit::typing_fonts(state.engine, document_id, page, object_ids), {}};
+}
+
+Answer typed_lines(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    arguments.read("edit", edit::read_text_edit);  // or the failure names no argument
+    const std::string edit = arguments.json("edit").dump();
+    return JsonText{edit::typed_lines(state.engine, document_id, page, edit), {}};
 }
 
 Answer program_font(AppState&, const Arguments& arguments) {

@@ -22,12 +22,17 @@ class BlockEditor {
     BlockEditor(EditedPage& page, EditFonts& fonts, const TextEdit& edit)
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
-    BlockChange run() {
+    SetBlock set() {
         Typesetter typesetter(page_, block_, looks_, alignment());
         lines_ = distribute_text(block_, edit_);
         typesetter.set(lines_);
+        return {block_, lines_, typesetter.dots_added()};
+    }
+
+    BlockChange run() {
+        const int dots_added = set().dots_added;
         BlockChange change = write();
-        change.dots_added = typesetter.dots_added();
+        change.dots_added = dots_added;
         return change;
     }
 
@@ -167,6 +172,10 @@ BlockChange BlockEditor::write() {
 }
 
 }  // namespace
+
+SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
+    return BlockEditor(page, fonts, edit).set();
+}
 
 BlockChange edit_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
     return BlockEditor(page, fonts, edit).run();

@@ -17,6 +17,16 @@ struct BlockChange {
     BlockMarks marks{};  // what went with the block's words
 };
 
+// A block with the lines that an edit gives it.
+struct SetBlock {
+    BlockText old_block;
+    std::vector<NewLine> lines;
+    int dots_added = 0;
+};
+
+// Sets the lines and changes nothing on the page. They refer to the edit.
+SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit);
+
 // Gives a block its new text. Every text object keeps what the edit leaves as it is: letters, gaps
 // and place. Words that are new go where the words stood that they replace. Objects whose text is
 // gone stay on the page as a blank, so that all ids go on being true.

@@ -56,6 +56,8 @@ class Below {
         move_annotations();
     }
 
+    double first_shift() const { return steps_.empty() ? 0 : steps_.front().shift; }
+
     // Everything that moves, on the page.
     std::optional<Rect> area() const {
         if (!moves() || own_->place.foot >= steps_.front().top) return std::nullopt;
@@ -307,6 +309,10 @@ class Below {
 
 void move_what_is_below(EditedPage& page, const BlockChange& change) {
     Below(page, change).move();
+}
+
+double shift_below(EditedPage& page, const BlockChange& change) {
+    return Below(page, change).first_shift();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {

@@ -10,6 +10,9 @@ namespace orvan::edit {
 // keep their places. Throws AppError when the page has no room for it.
 void move_what_is_below(EditedPage& page, const BlockChange& change);
 
+// How far the first of it moves up, in points; down when negative.
+double shift_below(EditedPage& page, const BlockChange& change);
+
 // What of the page would follow the block, for those who show it while people type. None when
 // nothing would.
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit);
