@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <tuple>
 
 #include "base/app_error.h"
@@ -97,6 +98,11 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
+constexpr Rect whole_page{-std::numeric_limits<double>::infinity(),
+                          -std::numeric_limits<double>::infinity(),
+                          std::numeric_limits<double>::infinity(),
+                          std::numeric_limits<double>::infinity()};
+
 // Whether people fill in a form there.
 bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
     const auto is_field_inside = [&](pdfobj::PlacedAnnotation annotation) {
@@ -188,8 +194,9 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     limit_to_clips(block);
     find_line_sizes(block);
     find_cells(block, page.painting());
-    // The cells of a form do not grow: what is filled in stands below their labels.
-    if (block.place.cell && has_field_in(page.page(), *block.place.cell, block.from_page)) {
+    // The rows of a form do not grow: what is filled in stands below their labels, or beside them.
+    if (block.place.kind == pdf::TextKind::Cell &&
+        has_field_in(page.page(), block.place.cell.value_or(whole_page), block.from_page)) {
         for (BlockLine& line : block.lines)
             line.may_break = false;
     }

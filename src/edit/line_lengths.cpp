@@ -115,8 +115,7 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         const NewPiece& piece = line.pieces[i];
         if (!piece.state.font->is_known()) return {};
         const BlockPiece& old = block_.pieces[piece.piece];
-        const bool is_mark = block_.place.kind == pdf::TextKind::Item && line.old_line == 0 &&
-                             old.end < block_.place.text_left + unseen;
+        const bool is_mark = line.old_line == 0 && old.end < block_.place.text_left + unseen;
         if (is_mark) continue;
         if (is_behind_word) width += piece.gap;
         is_open |= piece.gap > 0 && piece.begins_word;

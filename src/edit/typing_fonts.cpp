@@ -135,7 +135,7 @@ void describe_broken_words(JsonWriter& json, EditedPage& page,
 // As people see it, also where lines are read from the right.
 const char* alignment_name(const BlockText& block) {
     using pdf::TextAnchor;
-    if (block.lines.size() > 1 && block.place.is_justified) return "justified";
+    if (block.place.is_justified) return "justified";
     if (block.place.anchor == TextAnchor::Centre) return "middle";
     return (block.place.anchor != TextAnchor::Left) != block.right_to_left ? "rightEdge"
                                                                            : "leftEdge";

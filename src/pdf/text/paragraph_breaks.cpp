@@ -118,8 +118,10 @@ class Reading {
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         if (is_below_heading || (!flows && changes_look(above, here))) return true;
         if (is_centred(line)) return false;
-        if (std::abs(indent) > most_indent)
-            return is_running_text_ && !flows && above.ends_sentence;
+        if (std::abs(indent) > most_indent) {
+            return is_running_text_ ? !flows && above.ends_sentence
+                                    : std::abs(here.right - above.right) > same_place;
+        }
         if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
         const bool is_second = line == first + 1;
         if (!is_second) return true;
