@@ -44,8 +44,8 @@ struct CarriedFont::State {
     State(ByteView file, std::string font_name, Missing missing, Proportions proportions)
         : face(file),
           name(std::move(font_name)),
-          shaper(file, em_size(face.metrics(), proportions), face.metrics().bold,
-                 missing == Missing::FromSystem) {
+          shaper(file, em_size(face.metrics(), proportions),
+                 {face.metrics().bold, face.metrics().serif}, missing == Missing::FromSystem) {
         const ShapedLetter missing_letter{
             .text = {}, .parts = {{}}, .advance = face.advance(0).value_or(0)};
         letters.push_back({.shape = missing_letter});

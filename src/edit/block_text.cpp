@@ -31,7 +31,7 @@ Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
 }
 
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
-                      const Matrix& from_page) {
+                      const Matrix& from_page, bool right_to_left) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
     const pdfobj::GraphicsState& state = *painted.state;
     const Matrix m = painted.matrix.then(state.matrix).then(from_page);
@@ -50,7 +50,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .unit = state.font_size * state.scale < 0 ? -width : width,
                      .is_stand_in = is_stand_in(*state.font)};
     piece.line_size = piece.size;
-    piece.hang = hanging_blank(piece.shown.letters, state) * piece.unit;
+    piece.hang = hanging_blank(piece.shown.letters, state, right_to_left) * piece.unit;
     if (run == nullptr) return piece;
     std::tie(piece.joint, piece.shown.text) = split_joint(*run);
     piece.shown.stops = run->stops;
@@ -98,10 +98,9 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
-constexpr Rect whole_page{-std::numeric_limits<double>::infinity(),
-                          -std::numeric_limits<double>::infinity(),
-                          std::numeric_limits<double>::infinity(),
-                          std::numeric_limits<double>::infinity()};
+constexpr Rect whole_page{
+    -std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(),
+    std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
 
 // Whether people fill in a form there.
 bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
@@ -185,12 +184,12 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         const EditedPage::Read read = page.read(id);
         if (read.run == nullptr) continue;
         const std::size_t lines = block.lines.size();
-        add_to_lines(block, make_piece(page, text, read.run, block.from_page));
+        add_to_lines(block, make_piece(page, text, read.run, block.from_page, block.right_to_left));
         if (block.lines.size() > lines) add_room(block.lines.back(), read);
     }
     // An emptied block can be written into again.
     if (block.pieces.empty())
-        add_to_lines(block, make_piece(page, first, nullptr, block.from_page));
+        add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
     limit_to_clips(block);
     find_line_sizes(block);
     find_cells(block, page.painting());
@@ -260,6 +259,9 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     if (const auto gap = middle_gap(std::move(flowing), size)) return *gap;
     std::vector<double> others;
     for (const pdf::TextBlock& block : page) {
+        // Tables are set closer than sentences, or wider.
+        if ((block.place.kind == pdf::TextKind::Cell) != (place.kind == pdf::TextKind::Cell))
+            continue;
         const std::vector<double> gaps = gaps_between(block.place.lines);
         for (std::size_t i = 0; i < gaps.size(); ++i) {
             const pdf::LinePlace& line = block.place.lines[i];

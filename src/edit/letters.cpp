@@ -83,11 +83,13 @@ double natural_blank(const pdfobj::FontCodes& font) {
     return width > 0.1 && width < 0.7 ? width : usual_blank;
 }
 
-double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) {
+double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
+                     bool right_to_left) {
     double width = 0;
-    for (std::size_t i = letters.size(); i-- > 0;) {
-        if (letters[i].is_letter && !is_blank(letters[i], *state.font)) break;
-        width += advance_of(letters[i], state);
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const TextElement& element = letters[right_to_left ? i : letters.size() - 1 - i];
+        if (element.is_letter && !is_blank(element, *state.font)) break;
+        width += advance_of(element, state);
     }
     return width;
 }

@@ -31,9 +31,10 @@ double natural_blank(const pdfobj::FontCodes& font);
 bool is_blank(char32_t c);
 bool is_blank(const pdfobj::TextElement& element, const pdfobj::FontCodes& font);
 
-// How much of the letters' width is blank at their end, in text space.
+// How much of the letters' width is blank at the end of what is read, in text space. Text that is
+// read to the left ends with the first letter.
 double hanging_blank(const std::vector<pdfobj::TextElement>& letters,
-                     const pdfobj::GraphicsState& state);
+                     const pdfobj::GraphicsState& state, bool right_to_left);
 
 // Characters that the font cannot write are left out. `state` is the one in which the letters will
 // be shown; `blank` the width of a space, in ems, where the font has none. `right_to_left` is how

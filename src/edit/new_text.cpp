@@ -79,6 +79,10 @@ class Distribution {
         lines_.push_back({.old_line = 0});
         for (std::size_t i = 0; i < text_.size(); ++i)
             add(i);
+        // Nothing is left of the last lines of a paragraph.
+        while (block_.is_running() && lines_.size() > 1 && lines_.back().pieces.empty() &&
+               lines_.back().old_line)
+            lines_.pop_back();
         return std::move(lines_);
     }
 

@@ -144,7 +144,14 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     // Lines are set again and again in parts of what they were.
     const std::size_t whole = old_text.find(new_text);
     if (whole == old_text.npos) {
-        kept = pdf::match_words(old_text, new_text);
+        // What is blank at the end stays there: it may be drawn wider than it is read.
+        std::size_t end = new_text.size();
+        for (std::size_t old_end = old_text.size();
+             old_end > 0 && end > 0 && is_blank(old_text[old_end - 1]) && is_blank(new_text[end - 1]);)
+            kept[--end] = --old_end;
+        const std::vector<std::size_t> others = pdf::match_words(
+            old_text.substr(0, old_text.size() - (new_text.size() - end)), new_text.substr(0, end));
+        std::ranges::copy(others, kept.begin());
     } else {
         std::iota(kept.begin(), kept.end(), whole);
     }

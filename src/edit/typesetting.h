@@ -48,8 +48,9 @@ class Typesetter {
     // Between two words, in points.
     struct Blank {
         std::size_t piece = 0;
-        std::size_t letter = 0;  // that it ends at
+        std::size_t letter = 0;  // that it ends at, in the order in which they are read
         double width = 0;
+        int count = 1;  // some writers put two behind a full stop
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
     void widen(NewLine& line, const Blank& blank, double by) const;
@@ -64,6 +65,12 @@ class Typesetter {
     }
 
     bool set_leader(NewLine& line);
+    bool has_joined_leader(std::size_t old_line) const;
+    void spread(NewLine& leader, double by) const;
+
+    bool is_filled_up() const;
+    void drop_filling(NewLine& line) const;
+    void fill_up(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
     void set_line(std::vector<NewLine>& lines, std::size_t index);
@@ -74,7 +81,8 @@ class Typesetter {
     const BlockText& block_;
     TextLooks& looks_;
     const Alignment alignment_;
-    bool right_to_left_ = false;  // how the new text is read
+    bool right_to_left_ = false;                // how the new text is read
+    const bool is_filled_up_ = is_filled_up();  // each line, with dashes
     int dots_added_ = 0;
 };
 

@@ -145,6 +145,8 @@ void Font::read_metrics() {
 
     const std::uint16_t selection = os2.size() >= 64 ? os2.u16(62) : 0;
     metrics_.bold = selection & 1 << 5;
+    // PANOSE: from 2 on the kinds of serifs, from 11 on those without.
+    metrics_.serif = os2.u8(32) == 2 && os2.u8(33) >= 2 && os2.u8(33) < 11;
     const bool typographic = os2.u16(0) >= 4 && selection & 1 << 7;
     if (typographic) {
         metrics_.ascender = os2.i16(68);

@@ -31,6 +31,7 @@ struct Metrics {
     float italic_angle = 0;  // degrees, negative for letters that lean right
     bool fixed_pitch = false;
     bool bold = false;
+    bool serif = false;
 };
 
 // Bytes of a font file. Reading beyond their end gives zeros, which every table understands as

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/fonts/dejavu.h"
-#include "system_fonts.h"
 
 namespace orvan::pdfobj {
 
@@ -29,14 +28,14 @@ int script_of(char32_t character) {
 
 }  // namespace
 
-LineShaper::LineShaper(ByteView file, EmSize em, bool is_bold, bool uses_system_fonts)
-    : em_(em), is_bold_(is_bold), uses_system_fonts_(uses_system_fonts) {
+LineShaper::LineShaper(ByteView file, EmSize em, FontLook look, bool uses_system_fonts)
+    : em_(em), look_(look), uses_system_fonts_(uses_system_fonts) {
     faces_.emplace_back(file, em_);
 }
 
 // Of the program's faces these know the most letters.
 void LineShaper::add_own_faces() {
-    if (is_bold_) faces_.emplace_back(fonts::dejavu_sans_bold(), em_);
+    if (look_.is_bold) faces_.emplace_back(fonts::dejavu_sans_bold(), em_);
     faces_.emplace_back(fonts::dejavu_sans(), em_);
     has_own_faces_ = true;
 }
@@ -54,7 +53,7 @@ std::optional<std::size_t> LineShaper::find_face(char32_t character) {
         if (const auto known = among_known()) return known;
     }
     if (!uses_system_fonts_) return std::nullopt;
-    const std::optional<SystemFont> font = system_font_for(character, is_bold_, language_);
+    const std::optional<SystemFont> font = system_font_for(character, look_, language_);
     if (!font) return std::nullopt;
     faces_.emplace_back(font->path, font->index, em_);
     return among_known();

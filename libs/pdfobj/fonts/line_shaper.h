@@ -7,6 +7,7 @@
 
 #include "base/text_order.h"
 #include "shaping_face.h"
+#include "system_fonts.h"
 
 namespace orvan::pdfobj {
 
@@ -15,7 +16,7 @@ namespace orvan::pdfobj {
 class LineShaper {
   public:
     // The file outlives this object.
-    LineShaper(ByteView file, EmSize em, bool is_bold, bool uses_system_fonts);
+    LineShaper(ByteView file, EmSize em, FontLook look, bool uses_system_fonts);
 
     struct Letter {
         std::size_t face = 0;
@@ -40,7 +41,7 @@ class LineShaper {
     void add_own_faces();
 
     const EmSize em_;
-    const bool is_bold_;
+    const FontLook look_;
     const bool uses_system_fonts_;
     bool has_own_faces_ = false;
     std::string language_;

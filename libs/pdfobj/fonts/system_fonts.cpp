@@ -52,10 +52,11 @@ int integer_of(const FcPattern* font, const char* property) {
     return value;
 }
 
-Pattern wanted_pattern(bool is_bold, const std::string& language) {
+Pattern wanted_pattern(FontLook look, const std::string& language) {
     Pattern pattern(FcPatternCreate());
-    FcPatternAddString(pattern.get(), FC_FAMILY, as_fc("sans-serif"));
-    FcPatternAddInteger(pattern.get(), FC_WEIGHT, is_bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(look.has_serifs ? "serif" : "sans-serif"));
+    FcPatternAddInteger(pattern.get(), FC_WEIGHT,
+                        look.is_bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
     if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, as_fc(language.c_str()));
     FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
@@ -63,8 +64,9 @@ Pattern wanted_pattern(bool is_bold, const std::string& language) {
     return pattern;
 }
 
-std::optional<SystemFont> find_font(char32_t character, bool is_bold, const std::string& language) {
-    const Pattern pattern = wanted_pattern(is_bold, language);
+std::optional<SystemFont> find_font(char32_t character, FontLook look,
+                                    const std::string& language) {
+    const Pattern pattern = wanted_pattern(look, language);
     FcResult result = FcResultNoMatch;
     const FontSet fonts(FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result));
     for (int i = 0; fonts && i < fonts->nfont; ++i) {
@@ -90,16 +92,20 @@ std::optional<SystemFont> find_font(char32_t character, bool is_bold, const std:
     return std::nullopt;
 }
 
-// Documents leave the blanks out.
-std::string without_blanks(std::string name) {
+// Documents leave the blanks out, and write "JP" as "jp".
+std::string plain_family(std::string name) {
     std::erase(name, ' ');
+    for (char& c : name) {
+        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c + 'a' - 'A');
+    }
     return name;
 }
 
 // "TimesNewRomanPS-BoldMT", "Arial,Bold" and "NimbusSansBoldItalic" are faces of "TimesNewRoman",
 // "Arial" and "NimbusSans".
 std::string family_in(const std::string& font_name) {
-    std::string family = without_blanks(font_name.substr(0, font_name.find_first_of("-,")));
+    std::string family = font_name.substr(0, font_name.find_first_of("-,"));
+    std::erase(family, ' ');
     for (const std::string_view end : {"MT", "PS", "Regular", "Italic", "Oblique", "Bold"}) {
         if (family.size() > end.size() && family.ends_with(end))
             family.resize(family.size() - end.size());
@@ -117,36 +123,41 @@ std::vector<SystemFace> find_faces(const std::string& font_name) {
     FcDefaultSubstitute(pattern.get());
     std::set<std::string> families;
     for (std::string& family : words_of(pattern.get(), FC_FAMILY))
-        families.insert(without_blanks(std::move(family)));
+        families.insert(plain_family(std::move(family)));
 
-    const auto has_name = [&](const SystemFace& face) { return face.name == font_name; };
+    const auto has_name = [&](const SystemFace& face) { return is_name_of(face, font_name); };
     std::vector<SystemFace> faces;
     FcResult result = FcResultNoMatch;
     const FontSet fonts(FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result));
     for (int i = 0; fonts && i < fonts->nfont; ++i) {
         const FcPattern* font = fonts->fonts[i];
         const std::string format = word_of(font, FC_FONTFORMAT);
-        SystemFace face{.file = {word_of(font, FC_FILE), 0},
+        const auto index = static_cast<unsigned>(integer_of(font, FC_INDEX));
+        SystemFace face{.file = {word_of(font, FC_FILE), index},
                         .name = word_of(font, FC_POSTSCRIPT_NAME),
                         .family = word_of(font, FC_FAMILY),
                         .is_bold = integer_of(font, FC_WEIGHT) > FC_WEIGHT_MEDIUM,
                         .is_italic = integer_of(font, FC_SLANT) != FC_SLANT_ROMAN};
-        // Collections and fonts of many weights have other numbers.
-        const bool is_plain_file =
-            (format == "TrueType" || format == "CFF") && integer_of(font, FC_INDEX) == 0;
+        // Fonts of many weights have higher numbers.
+        const bool is_plain = (format == "TrueType" || format == "CFF") && index <= 0xFFFF;
         const bool is_wanted =
             has_name(face) ||
             std::ranges::any_of(words_of(font, FC_FAMILY), [&](const std::string& family) {
-                return families.contains(without_blanks(family));
+                return families.contains(plain_family(family));
             });
-        if (is_plain_file && is_wanted && may_be_embedded(face.file))
-            faces.push_back(std::move(face));
+        if (is_plain && is_wanted && may_be_embedded(face.file)) faces.push_back(std::move(face));
     }
     std::ranges::stable_partition(faces, has_name);
     return faces;
 }
 
 }  // namespace
+
+bool is_name_of(const SystemFace& face, std::string_view font_name) {
+    const std::size_t length = face.name.size();
+    return font_name.starts_with(face.name) &&
+           (font_name.size() == length || font_name[length] == '-');
+}
 
 const std::vector<SystemFace>& system_faces_like(const std::string& font_name) {
     static std::mutex mutex;
@@ -157,13 +168,33 @@ const std::vector<SystemFace>& system_faces_like(const std::string& font_name) {
     return entry->second;
 }
 
-std::optional<SystemFont> system_font_for(char32_t character, bool is_bold,
+Bytes font_program(const SystemFont& font) {
+    const Blob file(hb_blob_create_from_file(font.path.c_str()));
+    const auto bytes_of = [](const Blob& blob) {
+        unsigned size = 0;
+        const char* bytes = hb_blob_get_data(blob.get(), &size);
+        return Bytes(bytes, bytes + size);
+    };
+    if (hb_face_count(file.get()) < 2) return bytes_of(file);
+    const HbFace face(hb_face_create(file.get(), font.index));
+    const HbFace alone(hb_face_builder_create());
+    std::vector<hb_tag_t> tables(hb_face_get_table_tags(face.get(), 0, nullptr, nullptr));
+    auto count = static_cast<unsigned>(tables.size());
+    hb_face_get_table_tags(face.get(), 0, &count, tables.data());
+    for (const hb_tag_t table : tables) {
+        const Blob contents(hb_face_reference_table(face.get(), table));
+        hb_face_builder_add_table(alone.get(), table, contents.get());
+    }
+    return bytes_of(Blob(hb_face_reference_blob(alone.get())));
+}
+
+std::optional<SystemFont> system_font_for(char32_t character, FontLook look,
                                           const std::string& language) {
     static std::mutex mutex;
-    static std::map<std::tuple<char32_t, bool, std::string>, std::optional<SystemFont>> known;
+    static std::map<std::tuple<char32_t, FontLook, std::string>, std::optional<SystemFont>> known;
     const std::lock_guard lock(mutex);
-    const auto [entry, is_new] = known.try_emplace({character, is_bold, language});
-    if (is_new) entry->second = find_font(character, is_bold, language);
+    const auto [entry, is_new] = known.try_emplace({character, look, language});
+    if (is_new) entry->second = find_font(character, look, language);
     return entry->second;
 }
 

@@ -1,8 +1,12 @@
 #pragma once
 
+#include <compare>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "base/bytes.h"
 
 namespace orvan::pdfobj {
 
@@ -12,10 +16,16 @@ struct SystemFont {
     bool operator==(const SystemFont&) const = default;
 };
 
+struct FontLook {
+    bool is_bold = false;
+    bool has_serifs = false;
+    auto operator<=>(const FontLook&) const = default;
+};
+
 // The font of this computer that suits best for a character and may be put into documents. Where
 // languages share their characters, "ja" or the like tells whose shapes are meant; without it, the
 // person's own settings.
-std::optional<SystemFont> system_font_for(char32_t character, bool is_bold,
+std::optional<SystemFont> system_font_for(char32_t character, FontLook look,
                                           const std::string& language);
 
 // A face of a family.
@@ -26,6 +36,12 @@ struct SystemFace {
     bool is_bold = false;
     bool is_italic = false;
 };
+
+// Documents may add to it how the letters are used: "NotoSerifCJKjp-Regular-VKana".
+bool is_name_of(const SystemFace& face, std::string_view font_name);
+
+// Its file; alone where that is a collection.
+Bytes font_program(const SystemFont& font);
 
 // The faces of this computer that may stand for a font of a document, the likeliest first: those of
 // the same name, then of its family and of the ones that the computer's settings put in its place,

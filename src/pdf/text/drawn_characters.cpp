@@ -94,6 +94,32 @@ void order_ligatures(std::vector<DrawnCharacter>& characters, bool are_turned) {
     }
 }
 
+// In a line that is read to the left, PDFium turns round foreign names word by word, and addresses
+// at every sign: "Ltd Harbour Blue".
+template <class Characters>
+void order_foreign_words(Characters first, Characters end, const Matrix& matrix) {
+    const bool upright = runs_upright(matrix);
+    const double way = (upright ? matrix.a : matrix.b) < 0 ? -1 : 1;
+    const auto middle = [&](const DrawnCharacter& c) {
+        const Rect& room = c.advance;
+        return way * (upright ? room.left + room.right : room.bottom + room.top) / 2;
+    };
+    const auto origin = [&](const DrawnCharacter& c) {
+        return way * (upright ? c.origin.x : c.origin.y);
+    };
+    // Each word, or what is between two, stands before the one that is listed in front of it.
+    std::vector<DrawnCharacter> ordered;
+    for (auto word = first, next = first; word != end; word = next) {
+        next = std::find_if(std::next(word), end, [&](const DrawnCharacter& other) {
+            return middle(other) < origin(*word);
+        });
+        if (next == end && word == first) return;
+        if (word != first && middle(*word) > origin(ordered.front())) return;
+        ordered.insert(ordered.begin(), word, next);
+    }
+    std::ranges::move(ordered, first);
+}
+
 // PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
 // in which it is read.
 void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
@@ -108,17 +134,15 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         if (place(next) > place(one)) ++forwards;
         if (place(next) < place(one)) --forwards;
     }
-    if (forwards <= 0) return order_ligatures(characters, true);
-    std::ranges::reverse(characters);
-    order_ligatures(characters, false);
-    // Numbers and foreign words between them.
+    if (forwards > 0) std::ranges::reverse(characters);
+    order_ligatures(characters, forwards <= 0);
     for (auto first = characters.begin(); first != characters.end();) {
         auto end = first;
         while (end != characters.end() && !is_right_to_left(end->code))
             ++end;
         while (end != first && draws_nothing(*std::prev(end)))
             --end;
-        if (end - first > 1 && place(*std::prev(end)) < place(*first)) std::reverse(first, end);
+        if (end - first > 1) order_foreign_words(first, end, matrix);
         first = end == characters.end() ? end : std::next(end);
     }
 }

@@ -77,6 +77,16 @@ bool is_without_blanks(char32_t c) {
            (c > 0x3000 && c <= 0x303F) || (c >= 0xFF00 && c <= 0xFF65);
 }
 
+// Korean has blanks between its own words.
+static bool is_korean(char32_t c) {
+    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
+}
+
+static bool is_mere_spacing(char32_t before, char32_t next) {
+    return is_without_blanks(before) || is_without_blanks(next) ||
+           is_korean(before) != is_korean(next);
+}
+
 void Folder::append(FoldedText& text, char32_t character, std::uint32_t source) {
     if (character < 0x80) {
         const bool is_capital = character >= U'A' && character <= U'Z';
@@ -100,8 +110,8 @@ FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
             std::size_t next = i + 1;
             while (next < text.size() && is_white(text[next]))
                 ++next;
-            const bool is_spacing = i > 0 && next < text.size() && is_without_blanks(text[i - 1]) &&
-                                    is_without_blanks(text[next]);
+            const bool is_spacing =
+                i > 0 && next < text.size() && is_mere_spacing(text[i - 1], text[next]);
             if (!is_spacing) folded.add(U' ', source);
             i = next - 1;
         } else if (lines == Lines::OfAPage && is_at_line_end(text, i)) {

@@ -9,8 +9,11 @@
 namespace orvan::pdf {
 
 // Chinese and Japanese are written without blanks; those in a page only come from spacing its
-// characters, or from the end of a line.
+// characters, also from foreign words and figures, or from the end of a line.
 bool is_without_blanks(char32_t character);
+
+// In type sizes: what programs leave between such characters and foreign words or figures.
+inline constexpr double widest_spacing = 0.6;
 
 // Text as searching compares it: without accents, all dashes alike, any white space as one blank,
 // and small letters when case does not matter.

@@ -123,6 +123,8 @@ bool are_apart(const PlacedText& before, const PlacedText& text) {
     const double gap =
         std::max(text.bounds.left - before.bounds.right, before.bounds.left - text.bounds.right);
     const double height = std::max(text.bounds.height(), before.bounds.height());
+    if (before.ends_without_blank || text.begins_without_blank)
+        return gap > widest_spacing * height;
     // Texts that lie on each other do not go on with one another either.
     return before.is_before_blank || gap > 0.2 * height || gap < -height;
 }
@@ -149,6 +151,23 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
+// The middle one: signs and letters of some pairs are moved together.
+static double usual_gap(const std::vector<PlacedText>& texts, double size) {
+    std::vector<double> gaps;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
+        if (i > 0 && are_apart(texts[i - 1], texts[i])) {
+            const Rect &before = texts[i - 1].bounds, &own = texts[i].bounds;
+            gaps.push_back(std::max(own.left - before.right, before.left - own.right));
+        }
+    }
+    std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
+    if (gaps.empty()) return 0;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    return *middle;
+}
+
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
                           bool right_to_left) {
     LineShape shape;
@@ -156,6 +175,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.left = right_to_left ? -band.right : band.left;
     shape.right = right_to_left ? -band.left : band.right;
 
+    shape.word_gap = usual_gap(texts, shape.size);
     const auto main =
         std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
     shape.baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);
@@ -165,8 +185,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
         text += code_points(texts[i].run.text);
     }
-    const bool has_hidden_blank = right_to_left && !text.empty() && text.back() == U' ';
-    shape.end = shape.right + (has_hidden_blank ? texts.back().blank : 0);
+    if (right_to_left) shape.hidden_blank = texts.back().blank;
     while (!text.empty() && is_blank(text.back()))
         text.pop_back();
     shape.first_look = shape.last_look = main->run.font_flags;
@@ -214,6 +233,14 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     return shape;
 }
 
+bool end_together(const std::vector<LineShape>& lines) {
+    const double edge = std::ranges::max(lines, {}, &LineShape::right).right;
+    return std::ranges::all_of(lines, [&](const LineShape& line) {
+        const double gap = edge - line.right;
+        return gap < same_place || std::abs(gap - line.hidden_blank) < same_place;
+    });
+}
+
 std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
     if (lines.size() < 2) return lines;
     const auto spread = [&](auto measure) {
@@ -221,15 +248,15 @@ std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
         return measure(most) - measure(least);
     };
     const double begins = spread([](const LineShape& line) { return line.left; });
-    const double ends = spread([](const LineShape& line) { return line.end; });
     const double middles =
         spread([](const LineShape& line) { return (line.left + line.right) / 2; });
-    const bool is_moved = begins > lines[0].size / 2 && std::min(ends, middles) < same_place;
+    const bool is_moved =
+        begins > lines[0].size / 2 && (middles < same_place || end_together(lines));
     if (!is_moved) return lines;
     const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
     for (LineShape& line : lines) {
         const double by = begin - line.left;
-        for (double* place : {&line.left, &line.right, &line.end, &line.text_left})
+        for (double* place : {&line.left, &line.right, &line.text_left})
             *place += by;
     }
     return lines;

@@ -30,9 +30,10 @@ struct LineShape {
     double baseline = 0;
     double size = 0;
     double first_word = 0;  // its width
-    // Where a blank at its end ends, which none sees. Lines that are read to the left and set there
-    // stand by it.
-    double end = 0;
+    double word_gap = 0;    // the usual one between its words; 0 when it has a single word
+    // Lines that are read to the left and set there may stand by a blank at their end that none
+    // sees. 0 where there can be none.
+    double hidden_blank = 0;
     LineContent content = LineContent::Words;
     std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
@@ -66,6 +67,8 @@ struct LineShape {
                (next.begins_caseless || (next.begins_small && !is_one_word));
     }
 };
+
+bool end_together(const std::vector<LineShape>& lines);
 
 // Lines that are set to their ends or around their middles tell what had room on them only when
 // they are moved to where they would begin otherwise.

@@ -7,6 +7,7 @@
 
 #include "base/app_error.h"
 #include "base/unicode.h"
+#include "folding.h"
 #include "paragraphs.h"
 #include "pdf/page_objects.h"
 #include "pdfobj/structure/page_frame.h"
@@ -71,7 +72,10 @@ class PageInspection {
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
+        text.begins_without_blank = is_without_blanks(object.text.front());
+        text.ends_without_blank = is_without_blanks(object.text.back());
         text.blank = object.blank;
+        text.gaps = object.gaps;
         const auto begin_of = [&](std::size_t character) {
             const Matrix turn = turned_for_reading(object.direction, text.right_to_left);
             return turn.bounds(object.char_boxes[character]).left;

@@ -77,6 +77,13 @@ class Reading {
             edge = std::max(edge, lines_[first + i].right);
         for (std::size_t i = 1; i < paragraph.size(); ++i)
             paragraph[i - 1].flows_on = goes_on(first + i, edge);
+        // Without capital letters, one full line above others that are not says nothing.
+        const bool is_caseless = paragraph.size() > 2 && lines_[first + 1].begins_caseless;
+        const auto flowing = std::ranges::count_if(paragraph, &TextLine::flows_on);
+        if (is_caseless && !is_running_text_ && flowing + 1 < std::ssize(paragraph)) {
+            for (TextLine& line : paragraph)
+                line.flows_on = false;
+        }
     }
 
     // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
@@ -86,6 +93,8 @@ class Reading {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         const bool is_heading = above.is_bold && !here.first_look.bold;
+        // And where letters cannot, all lines around it.
+        if (here.begins_caseless) edge = std::ranges::max(lines_, {}, &LineShape::right).right;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
                above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
     }
@@ -118,6 +127,8 @@ class Reading {
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         if (is_below_heading || (!flows && changes_look(above, here))) return true;
         if (is_centred(line)) return false;
+        // A date at the other edge is no first line.
+        if (line == first + 1 && indent < -most_indent) return true;
         if (std::abs(indent) > most_indent) {
             return is_running_text_ ? !flows && above.ends_sentence
                                     : std::abs(here.right - above.right) > same_place;

@@ -16,8 +16,12 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    // Its end or beginning is of a script that has no blanks between words.
+    bool ends_without_blank = false;
+    bool begins_without_blank = false;
     LineContent content = LineContent::Words;
     double blank = 0;  // the width of one
+    std::vector<float> gaps{};  // between its words
     Rect bounds;       // the room that it takes, as in TextObject
     Rect page_bounds;  // around what is drawn
     // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along

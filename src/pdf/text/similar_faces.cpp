@@ -5,7 +5,6 @@
 #include <map>
 #include <mutex>
 
-#include "base/file.h"
 #include "base/fonts/dejavu.h"
 #include "pdfobj/carried_font.h"
 #include "pdfobj/fonts/shaping_face.h"
@@ -93,7 +92,7 @@ std::string plain_name(const pdfobj::FontCodes& font) {
 // Whether two fonts have the same design, or one was made to take the other's place: then all of
 // their letters are as wide and as high. Names tell less, as every maker has his own.
 bool has_same_letters(const pdfobj::FontCodes& font, const pdfobj::ShapingFace& face,
-                      const std::string& face_name) {
+                      bool has_name) {
     constexpr double most_width = 0.01;  // in ems, by which they differ
     constexpr double most_height = 0.025;
     constexpr int all_letters = 210;
@@ -121,7 +120,7 @@ bool has_same_letters(const pdfobj::FontCodes& font, const pdfobj::ShapingFace& 
             ++drawn;
         }
     }
-    if (count == 0) return plain_name(font) == face_name;
+    if (count == 0) return has_name;
     return widths <= most_width * count && heights <= most_height * drawn;
 }
 
@@ -131,10 +130,10 @@ bool can_write(const pdfobj::ShapingFace& face, std::u32string_view text) {
 
 ByteView program_of(const pdfobj::SystemFont& font) {
     static std::mutex mutex;
-    static std::map<std::string, Bytes> loaded;
+    static std::map<std::pair<std::string, unsigned>, Bytes> loaded;
     const std::lock_guard lock(mutex);
-    const auto [entry, is_new] = loaded.try_emplace(font.path);
-    if (is_new) entry->second = read_file(font.path);
+    const auto [entry, is_new] = loaded.try_emplace({font.path, font.index});
+    if (is_new) entry->second = pdfobj::font_program(font);
     return entry->second;
 }
 
@@ -158,14 +157,17 @@ std::optional<CarriedFace> same_design(const pdfobj::FontCodes& font, const Font
          {FallbackClass::Sans, FallbackClass::Serif, FallbackClass::SansMono}) {
         const CarriedFace own = carried_face(with_weight(plain, has.bold));
         const pdfobj::ShapingFace letters(own.program, size);
-        if (!has.italic && can_write(letters, text) && has_same_letters(font, letters, own.name))
+        if (!has.italic && can_write(letters, text) &&
+            has_same_letters(font, letters, plain_name(font) == own.name))
             return carried_face(with_weight(plain, wanted.bold));
     }
     const std::vector<pdfobj::SystemFace>& faces = pdfobj::system_faces_like(plain_name(font));
     for (const pdfobj::SystemFace& face : faces) {
         if (face.is_bold != has.bold || face.is_italic != has.italic) continue;
         const pdfobj::ShapingFace letters(face.file.path, face.file.index, size);
-        if (!can_write(letters, text) || !has_same_letters(font, letters, face.name)) continue;
+        if (!can_write(letters, text) ||
+            !has_same_letters(font, letters, pdfobj::is_name_of(face, plain_name(font))))
+            continue;
         const auto styled = std::ranges::find_if(faces, [&](const pdfobj::SystemFace& other) {
             return other.family == face.family && other.is_bold == wanted.bold &&
                    other.is_italic == wanted.italic;

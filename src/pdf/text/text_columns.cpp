@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <tuple>
 
 namespace orvan::pdf {
@@ -18,10 +19,22 @@ TextColumn extent_of(const Paragraph& paragraph) {
     return extent;
 }
 
-bool TextColumn::has_even_edge(double size) const {
+void StretchedLines::add(const LineShape& line, bool flows_on) {
+    size = line.size;
+    if (flows_on) ends.push_back(line.right);
+    if (line.word_gap > 0) gaps.push_back(line.word_gap / line.size);
+}
+
+bool StretchedLines::are_justified() const {
+    constexpr double least = 0.02;  // more than places are rounded by
+    if (ends.empty() || gaps.empty()) return false;
+    const auto [closest, widest] = std::ranges::minmax(gaps);
+    std::vector<double> sorted = ends;
+    std::ranges::sort(sorted);
+    const double edge = sorted[sorted.size() / 2];
     const auto even =
-        std::ranges::count_if(ends, [&](double end) { return right - end < 0.12 * size; });
-    return even > 1 && 2 * even > std::ssize(ends);
+        std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
+    return widest - closest > least && 2 * even > std::ssize(ends);
 }
 
 bool fills_lines(const Paragraph& paragraph) {
@@ -33,9 +46,8 @@ TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
         if (!fills_lines(paragraph) || paragraph.lines.front().is_cell) continue;
         TextColumn column = extent_of(paragraph);
-        for (const TextLine& line : paragraph.lines) {
-            if (line.flows_on) column.ends.push_back(line.shape.right);
-        }
+        for (const TextLine& line : paragraph.lines)
+            column.lines.add(line.shape, line.flows_on);
         add(std::move(column), paragraph.lines.front().shape.size);
     }
 }
@@ -52,7 +64,8 @@ void TextColumns::add(TextColumn column, double size) {
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
         other.top = std::max(other.top, column.top);
-        other.ends.insert(other.ends.end(), column.ends.begin(), column.ends.end());
+        for (const auto list : {&StretchedLines::ends, &StretchedLines::gaps})
+            std::ranges::copy(column.lines.*list, std::back_inserter(other.lines.*list));
         return;
     }
     columns_.push_back(std::move(column));

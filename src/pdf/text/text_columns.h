@@ -1,10 +1,28 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "text_places.h"
 
 namespace orvan::pdf {
+
+// Lines of running text that may be stretched to a common edge.
+struct StretchedLines {
+    double size = 0;
+    std::vector<double> ends{};  // of those that went on
+    std::vector<double> gaps{};  // between the words of all, in ems
+
+    void add(const LineShape& line, bool flows_on);
+    // Whether most end together, and their blanks were made wider or closer for it: others have
+    // one width for all of them.
+    bool are_justified() const;
+
+    // A hyphen may stand a little beyond the edge.
+    static bool end_together(double a, double b, double size) {
+        return std::abs(a - b) < 0.12 * size;
+    }
+};
 
 // Between which edges lines are set, along the way that they are read.
 struct TextColumn {
@@ -13,10 +31,7 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
-    std::vector<double> ends{};  // of the lines that went on
-
-    // Whether most lines end exactly at its edge, and not one alone.
-    bool has_even_edge(double size) const;
+    StretchedLines lines{};
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as

@@ -177,7 +177,14 @@ void order_line(TextLine& line) {
     std::vector<PlacedText>& texts = line.texts;
     line.right_to_left = read_right_to_left(texts);
     if (!line.right_to_left) return;
-    const auto reads_back = [](const PlacedText& text) { return text.right_to_left; };
+    // In Arabic, the second part of "02-2795" stands left of the hyphen.
+    const bool is_arabic = std::ranges::any_of(texts, [](const PlacedText& text) {
+        return std::ranges::any_of(code_points(text.run.text),
+                                   [](char32_t c) { return c >= 0x620 && c < 0x780; });
+    });
+    const auto reads_back = [&](const PlacedText& text) {
+        return text.right_to_left || (is_arabic && text.run.text == "-");
+    };
     std::ranges::reverse(texts);
     for (auto first = texts.begin(); first != texts.end();) {
         const auto end = std::find_if(first, texts.end(), reads_back);

@@ -8,6 +8,7 @@
 
 #include "base/app_error.h"
 #include "drawn_characters.h"
+#include "folding.h"
 #include "page_text_layout.h"
 #include "pdf/page_objects.h"
 #include "said_texts.h"
@@ -214,6 +215,17 @@ double blank_of(const std::vector<DrawnCharacter>& characters, int direction) {
     return narrowest;
 }
 
+// How far the words of a text stand apart.
+std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int direction) {
+    std::vector<float> gaps;
+    for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
+        const DrawnCharacter &before = characters[i - 1], &next = characters[i + 1];
+        if (characters[i].code != U' ' || draws_nothing(before) || draws_nothing(next)) continue;
+        gaps.push_back(static_cast<float>(gap_between(before, next, direction % 180 == 0)));
+    }
+    return gaps;
+}
+
 // Where a gap is too wide for one between words: the cells of a whole row may be one text.
 std::vector<std::uint32_t> find_stops(const std::vector<DrawnCharacter>& characters, int direction,
                                       double size) {
@@ -238,13 +250,29 @@ void put_in_order(const TextObject& object, std::vector<DrawnCharacter>& charact
     if (matrix) put_in_order(characters, *matrix);
 }
 
-void finish(TextObject& object, const std::vector<DrawnCharacter>& characters) {
+// PDFium reads a blank, without any width, wherever there is room for one.
+void drop_spacing(std::vector<DrawnCharacter>& characters, int direction, double size) {
+    const bool is_upright = direction % 180 == 0;
+    for (std::size_t i = characters.size(); i-- > 2;) {
+        const DrawnCharacter &before = characters[i - 2], &own = characters[i - 1];
+        if (own.code != U' ' || (is_upright ? own.advance.width() : own.advance.height()) > 0)
+            continue;
+        const DrawnCharacter& next = characters[i];
+        const bool is_spacing = (is_without_blanks(before.code) || is_without_blanks(next.code)) &&
+                                gap_between(before, next, is_upright) < widest_spacing * size;
+        if (is_spacing) characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(i - 1));
+    }
+}
+
+void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
     object.size = type_size(object.handle, object.to_page);
     object.direction = direction_of(*matrix);
+    drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
+    object.gaps = gaps_in(characters, object.direction);
     object.stops = find_stops(characters, object.direction, std::abs(object.size));
     object.room = room_of(characters, object.direction, std::abs(object.size));
     for (const DrawnCharacter& character : characters) {

@@ -32,6 +32,7 @@ struct TextObject {
     int direction = 0;
     float size = 0;                    // of the type, in points
     double blank = 0;                  // the width of a blank in it, or on the page
+    std::vector<float> gaps;           // between its words
     std::vector<std::uint32_t> stops;  // see TextRun
     bool is_before_blank = false;      // there is room for one until the next text of the line
 };

@@ -78,9 +78,7 @@ class Places {
         const bool is_like_text = is_like_running_text(paragraph);
         place.kind = kind_of(paragraph, place, is_like_text);
         if (is_like_text) place.lines.front().may_break = true;
-        // Typewriters have one width for every blank.
-        place.is_justified =
-            !paragraph.lines.front().shape.is_typewritten && is_justified(place, column);
+        place.is_justified = is_justified(paragraph, place, column);
         return place;
     }
 
@@ -117,7 +115,9 @@ class Places {
             return measure(most.shape) - measure(least.shape);
         };
         const double lefts = spread([](const LineShape& l) { return l.left; });
-        const double rights = spread([](const LineShape& l) { return l.end; });
+        std::vector<LineShape> shapes;
+        for (const TextLine& line : lines)
+            shapes.push_back(line.shape);
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
         const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
@@ -129,7 +129,7 @@ class Places {
                  return line.shape.left - first->shape.left < same_place;
              }));
         if (begins_together) return TextAnchor::Left;
-        if (rights < same_place) return TextAnchor::Right;
+        if (end_together(shapes)) return TextAnchor::Right;
         // Some programs count the blank that a line ends with.
         const double half_blank = size / 7;
         return middles < same_place + half_blank && lefts > size / 2 ? TextAnchor::Centre
@@ -148,12 +148,11 @@ class Places {
         // An edge that others tell says more than a few lines alone, but not more than many.
         const bool is_full = fills_lines(paragraph);
         const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
-        const bool is_own = is_full && column && std::ssize(column->ends) <= flowing;
+        const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
         const bool is_known =
             !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
-        // Only a wider column can have broken the lines of a heading.
-        const bool is_written =
-            is_heading(paragraph) && !(column && column->right > own.right + same_place);
+        // Only the column of the text can have broken the lines of a heading.
+        const bool is_written = is_heading(paragraph) && (!column || is_own);
         // Where something stands before the end of the column, the sentence has to tell, and so it
         // has where the longest cell alone tells of it.
         const bool is_edge = !longest && (!column || room > column->right - same_place);
@@ -169,7 +168,8 @@ class Places {
                            (place.anchor == TextAnchor::Left ||
                             (paragraph.is_running && lines.size() > 2)));
             // Writers end no line in the middle of such a sentence.
-            place.lines[i].flows_on |= paragraph.is_running && next.begins_small && line.is_unfinished(next);
+            place.lines[i].flows_on |=
+                paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
@@ -225,7 +225,8 @@ class Places {
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& next = lines[i + 1].shape;
             const LineShape& line = lines[i].shape;
-            going_on += line.is_unfinished(next) && line.width() > 3 * next.first_word;
+            going_on += line.is_unfinished(next) && !next.begins_caseless &&
+                        line.width() > 3 * next.first_word;
         }
         return 2 * going_on > lines.size() - 1;
     }
@@ -274,26 +275,20 @@ class Places {
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
-    // A hyphen may stand a little beyond the edge, and one line alone always ends at its own: of
-    // such a paragraph its column tells.
-    static bool is_justified(const TextPlace& place, const TextColumn* column) {
-        std::vector<float> ends;
-        for (const LinePlace& line : place.lines) {
-            if (line.flows_on) ends.push_back(line.right);
-        }
-        if (ends.empty() && place.kind != TextKind::Running && place.kind != TextKind::Item)
-            return false;
-        const float size = place.lines.front().size;
-        const auto is_full = [&](float end) { return place.column_right - end < 0.12F * size; };
-        if (column && column->has_even_edge(size) && std::ranges::all_of(ends, is_full))
-            return true;
-        if (ends.size() <= 1) return false;
-        const auto middle = ends.begin() + std::ssize(ends) / 2;
-        std::ranges::nth_element(ends, middle);
-        const float edge = *middle;
-        return 2 * std::ranges::count_if(
-                       ends, [&](float end) { return std::abs(end - edge) < same_place; }) >
-               std::ssize(ends);
+    // Of a paragraph with few lines its column tells.
+    static bool is_justified(const Paragraph& paragraph, const TextPlace& place,
+                             const TextColumn* column) {
+        StretchedLines own;
+        for (std::size_t i = 0; i < place.lines.size(); ++i)
+            own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
+        const bool may_flow = place.kind == TextKind::Running || place.kind == TextKind::Item;
+        if (own.ends.empty() && !may_flow) return false;
+        const auto is_full = [&](double end) {
+            return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
+        };
+        if (own.ends.size() > 1 && own.are_justified()) return true;
+        return std::ranges::all_of(own.ends, is_full) &&
+               (own.are_justified() || (column && column->lines.are_justified()));
     }
 
     // A line alone tells nothing: those above and below it do.
@@ -310,16 +305,23 @@ class Places {
                 place.kind == TextKind::Running || place.kind == TextKind::Item;
             // Two lines have a middle or an end in common by chance.
             const bool is_known = place.lines.size() > 2 || place.anchor == TextAnchor::Left;
-            if (is_sentence || place.kind == TextKind::Entry ||
-                (is_known && place.lines.size() > 1))
-                continue;
+            if (is_sentence || place.kind == TextKind::Entry) continue;
+            if (place.anchor == TextAnchor::Left && begin_together(place)) {
+                for (LinePlace& line : place.lines)
+                    line.room_left = line.left;
+            }
+            if (is_known && place.lines.size() > 1) continue;
             const std::optional<TextAnchor> anchor =
                 anchor_among(lines, paragraphs_[i].lines.back().shape, place);
             if (place.lines.size() == 1 || anchor == TextAnchor::Left)
                 place.anchor = anchor.value_or(TextAnchor::Left);
-            if (anchor == TextAnchor::Left)
-                place.lines.back().room_left = place.lines.back().left;
+            if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
         }
+    }
+
+    static bool begin_together(const TextPlace& place) {
+        const auto [first, last] = std::ranges::minmax(place.lines, {}, &LinePlace::left);
+        return place.lines.size() > 1 && last.left - first.left < same_place;
     }
 
     // None when nothing tells.
@@ -381,7 +383,7 @@ class Places {
         }
         std::ranges::sort(rows);
         for (TextPlace& place : places) {
-            if (place.kind != TextKind::Label || place.lines.size() != 1) continue;
+            if (place.kind != TextKind::Label) continue;
             const LinePlace& line = place.lines.front();
             const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
             if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
@@ -441,24 +443,23 @@ class Places {
         }
     }
 
-    // Without drawn lines, a cell breaks where others of its column do.
+    // Without drawn lines, a cell breaks where others of its column have several lines.
     static void find_breaking_lines(std::vector<TextPlace>& places) {
         const auto flows = [](const TextPlace& place) {
             return std::ranges::any_of(place.lines, &LinePlace::flows_on);
         };
         std::set<long> breaking_columns;
         for (const TextPlace& place : places) {
-            if (place.kind == TextKind::Cell && flows(place))
+            if (place.kind == TextKind::Cell && place.lines.size() > 1)
                 breaking_columns.insert(std::lround(place.lines.back().left));
         }
         for (TextPlace& place : places) {
             const bool may_go_on = place.kind == TextKind::Running ||
                                    place.kind == TextKind::Item || place.kind == TextKind::Label ||
                                    place.kind == TextKind::Footer;
-            const bool breaks =
-                flows(place) || place.cell || place.kind == TextKind::Note ||
-                (place.kind == TextKind::Cell &&
-                 breaking_columns.contains(std::lround(place.lines.front().left)));
+            const bool breaks = flows(place) || place.cell || place.kind == TextKind::Note ||
+                                (place.kind == TextKind::Cell &&
+                                 breaking_columns.contains(std::lround(place.lines.front().left)));
             for (LinePlace& line : place.lines)
                 line.may_break = breaks || (may_go_on && line.may_break);
         }

@@ -139,12 +139,13 @@ bool is_typewriter_font_name(const std::string& base_name) {
 
 bool is_serif_font_name(const std::string& base_name) {
     if (contains_any(base_name, {"sans", "helvetica", "arial", "cmss", "lmss"})) return false;
-    return contains_any(base_name,
-                        {"times",    "serif",   "roman",   "nimbusrom",  "georgia", "garamond",
-                         "palatino", "bookman", "century", "minion",     "cambria", "libertin",
-                         "charter",  "caslon",  "caladea", "constantia", "antiqua", "baskervil",
-                         "bodoni",   "utopia",  "tinos",   "cmr",        "cmb",     "cmti",
-                         "cmsl",     "cmcsc",   "sfrm",    "sfbx",       "sfti",    "lmr"});
+    return contains_any(
+        base_name,
+        {"times",   "serif",      "roman",   "nimbusrom", "georgia",  "garamond", "palatino",
+         "bookman", "century",    "minion",  "cambria",   "libertin", "charter",  "caslon",
+         "caladea", "constantia", "antiqua", "baskervil", "bodoni",   "utopia",   "tinos",
+         "cmr",     "cmb",        "cmti",    "cmsl",      "cmcsc",    "sfrm",     "sfbx",
+         "sfti",    "lmr",        "mincho",  "simsun",    "mingliu",  "songti",   "batang"});
 }
 
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object) {
