@@ -1,5 +1,6 @@
 #include "base/fonts/dejavu.h"
 #include "command.h"
+#include "edit/empty_cells.h"
 #include "edit/replacement.h"
 #include "edit/text_edits.h"
 #include "edit/typed_lines.h"
@@ -250,6 +251,12 @@ Answer typed_lines(AppState& state, const Arguments& arguments) {
     arguments.read("edit", edit::read_text_edit);  // or the failure names no argument
     const std::string edit = arguments.json("edit").dump();
     return JsonText{edit::typed_lines(state.engine, document_id, page, edit), {}};
+}
+
+Answer empty_cells(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    return JsonText{edit::empty_cells(state.engine, document_id, page), {}};
 }
 
 Answer program_font(AppState&, const Arguments& arguments) {

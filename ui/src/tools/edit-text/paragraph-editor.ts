@@ -64,6 +64,8 @@ export class ParagraphEditor {
   readonly looks = signal<Looks | undefined>(undefined);
   /** Letters that the document's font lacks. */
   readonly missing = signal('');
+  /** Why the page cannot take the text as it is now. */
+  readonly refusal = signal<unknown>(undefined);
 
   #field = document.createElement('div');
   #caret?: ScaledCaret;
@@ -180,6 +182,7 @@ export class ParagraphEditor {
 
   /** Puts the caret where the pointer is, or to the end. */
   focus(at?: PressedPlace) {
+    this.#field.contentEditable = 'plaintext-only';
     this.#field.focus({ preventScroll: true });
     const range = at && document.caretRangeFromPoint(at.x, at.y);
     if (!range || !this.#field.contains(range.startContainer)) return this.#select(Infinity, Infinity);
@@ -256,8 +259,9 @@ export class ParagraphEditor {
       const pieces = this.#read();
       const replaced = this.#writtenState === undefined ? replacedIn(this.paragraph.block.runs, pieces) : [];
       const edit = { ...this.#block, ...this.#edited, replaced };
-      // Text that has no room stays as it is typed. Why, people hear when it is to be written.
-      const set = await typedLines(file.id, index.peek(), edit).catch(() => undefined);
+      let refusal: unknown;
+      const set = await typedLines(file.id, index.peek(), edit).catch((reason) => void (refusal = reason));
+      this.refusal.value = refusal;
       if (set && this.element.isConnected && !this.#former) this.#stand(set);
     } while ((this.#asking as string) === 'again');
     this.#asking = undefined;
@@ -352,9 +356,8 @@ export class ParagraphEditor {
     this.#caret?.hide();
   }
 
-  thaw() {
-    this.#field.contentEditable = 'plaintext-only';
-    this.focus();
+  get isFrozen() {
+    return this.#field.contentEditable === 'false';
   }
 
   close() {
