@@ -1,6 +1,9 @@
 #include "text_edits.h"
 
 #include <algorithm>
+#include <deque>
+#include <map>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/packed_values.h"
@@ -8,6 +11,7 @@
 #include "block_edit.h"
 #include "covered_letters.h"
 #include "followed_marks.h"
+#include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
@@ -24,7 +28,7 @@ namespace {
 constexpr const char* edit_failure = "Could not redraw the page after editing.";
 
 // All that may have to be written in another font.
-std::u32string letters_of(const std::vector<PageEdits>& pages) {
+std::u32string letters_of(const std::deque<PageEdits>& pages) {
     std::u32string letters;
     for (const PageEdits& page : pages) {
         for (const TextEdit& edit : page.edits) {
@@ -50,16 +54,19 @@ std::string mark_left_behind(std::size_t page, const std::string& word_beside) {
 
 class EditedDocument {
   public:
-    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages,
+    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits> pages,
                    std::vector<HeldDrawing>& drawings)
-        : document_(document), pages_(pages), drawings_(drawings) {
-        for (const PageEdits& page : pages)
+        : document_(document), drawings_(drawings) {
+        for (PageEdits& page : pages) {
             outcomes_.emplace_back(page.edits.size());
+            asked_.push_back(page.edits);
+            pages_.push_back(std::move(page));
+        }
     }
 
     std::vector<std::vector<EditOutcome>> run() {
         // Every attempt leaves out what did harm in the one before.
-        while (has_edits()) {
+        for (; has_edits(); forget_handed_words()) {
             is_spoilt_ = false;
             pdf::NewContents contents = write();
             if (!is_spoilt_) check_texts(contents);
@@ -67,12 +74,13 @@ class EditedDocument {
                 document_.replace(std::move(contents));
                 keep_marks();
                 drawings_ = std::move(moved_drawings_);
-                return std::move(outcomes_);
+                forget_handed_words();
+                return {outcomes_.begin(), outcomes_.end()};
             }
             ++attempts_;
         }
         document_.leave_unchanged();
-        return std::move(outcomes_);
+        return {outcomes_.begin(), outcomes_.end()};
     }
 
   private:
@@ -98,7 +106,12 @@ class EditedDocument {
         });
     }
 
+    using Place = std::pair<std::size_t, std::size_t>;  // of an edit: among pages_ and on its page
+
     void refuse(std::size_t page, std::size_t edit, const std::string& reason);
+    void hand_over(EditedPage& page, EditFonts& fonts, Place place);
+    Place edit_of(const pdf::TextBlock& block, std::size_t page);
+    void forget_handed_words();
     pdf::NewContents write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
@@ -108,10 +121,14 @@ class EditedDocument {
     void keep_marks();
 
     pdf::EngineDocument& document_;
-    std::vector<PageEdits>& pages_;
+    // Those that were asked for, and those that take words from them.
+    std::deque<PageEdits> pages_;
+    std::deque<std::vector<EditOutcome>> outcomes_;
+    std::vector<std::vector<TextEdit>> asked_;
+    std::map<Place, Place> givers_;  // by the edit that has taken their last words
+    std::set<Place> keepers_;        // whose last words nobody could take
     std::vector<HeldDrawing>& drawings_;
     std::vector<HeldDrawing> moved_drawings_{};
-    std::vector<std::vector<EditOutcome>> outcomes_;
     std::vector<PageMark> marks_;  // of all pages
     bool knows_marks_ = false;
     std::vector<pdfobj::RedactionMark> new_marks_{};
@@ -124,11 +141,66 @@ class EditedDocument {
 // Pages on which one edit after the other turns out to do harm stay as they are.
 void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::string& reason) {
     constexpr int most_attempts = 3;
-    outcomes_[page][edit].refusal = reason;
     is_spoilt_ = true;
+    if (const auto giver = givers_.find({page, edit}); giver != givers_.end()) {
+        keepers_.insert(giver->second);
+        return;
+    }
+    outcomes_[page][edit].refusal = reason;
     if (attempts_ < most_attempts) return;
     for (EditOutcome& outcome : outcomes_[page]) {
         if (outcome.refusal.empty()) outcome.refusal = reason;
+    }
+}
+
+// The edit of a block that has none yet is one that leaves its text as it is.
+EditedDocument::Place EditedDocument::edit_of(const pdf::TextBlock& block, std::size_t page) {
+    std::vector<TextEdit>& edits = pages_[page].edits;
+    const auto own = std::ranges::find(edits, block.id, &TextEdit::block_id);
+    if (own != edits.end()) return {page, own - edits.begin()};
+    edits.push_back(unchanged(block));
+    outcomes_[page].emplace_back();
+    return {page, edits.size() - 1};
+}
+
+// To the next column or page, where the paragraph goes on there.
+void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) {
+    const pdf::PageTextLayout& blocks = pages_[place.first].reading.blocks;
+    const std::uint64_t id = pages_[place.first].edits[place.second].block_id;
+    const auto block = std::ranges::find(blocks, id, &pdf::TextBlock::id);
+    if (block == blocks.end() || !block->place.lines.back().flows_on || keepers_.contains(place))
+        return;
+    std::size_t next = place.first;
+    const pdf::TextBlock* rest = rest_in_column(blocks, *block);
+    if (!rest) {
+        const std::size_t number = pages_[next].page + 1;
+        next = std::ranges::find(pages_, number, &PageEdits::page) - pages_.begin();
+        if (next == pages_.size()) {
+            if (std::cmp_greater_equal(number, document_.pdfium().page_count())) return;
+            pages_.push_back({number, read_page(document_.pdfium(), number), {}});
+            outcomes_.emplace_back();
+        }
+        rest = rest_on_next_page(pages_[next].reading.blocks, *block);
+    }
+    if (!rest) return;
+    TextEdit edit = pages_[place.first].edits[place.second];
+    const std::string words = take_overflow(page, fonts, edit, *rest);
+    if (words.empty()) return;
+    const Place taker = edit_of(*rest, next);
+    if (taker <= place || !outcomes_[taker.first][taker.second].refusal.empty()) return;
+    put_in_front(pages_[taker.first].edits[taker.second], words);
+    pages_[place.first].edits[place.second] = std::move(edit);
+    givers_.emplace(taker, place);
+}
+
+void EditedDocument::forget_handed_words() {
+    givers_.clear();
+    const auto count = std::ssize(asked_);
+    pages_.erase(pages_.begin() + count, pages_.end());
+    outcomes_.erase(outcomes_.begin() + count, outcomes_.end());
+    for (std::size_t i = 0; i < asked_.size(); ++i) {
+        pages_[i].edits = asked_[i];
+        outcomes_[i].resize(asked_[i].size());
     }
 }
 
@@ -168,6 +240,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (is_refused(outcomes[i])) continue;
             try {
+                hand_over(page, edit_fonts, {index, i});
                 const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
                 make_way(page, change, taken);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
@@ -185,8 +258,12 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             throw pdf::NeedsWholeDocument();
         }
         // Its other contents do not allow it. Nothing has been written.
-        for (EditOutcome& outcome : outcomes) {
-            if (!is_refused(outcome)) outcome.refusal = error.what();
+        for (std::size_t i = 0; i < outcomes.size(); ++i) {
+            if (givers_.contains({index, i})) {
+                refuse(index, i, error.what());
+            } else if (!is_refused(outcomes[i])) {
+                outcomes[i].refusal = error.what();
+            }
         }
     }
 }
@@ -277,7 +354,7 @@ void EditedDocument::keep_marks() {
 std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
                                                        std::vector<PageEdits> pages,
                                                        std::vector<HeldDrawing>& drawings) {
-    return EditedDocument(document, pages, drawings).run();
+    return EditedDocument(document, std::move(pages), drawings).run();
 }
 
 TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,

@@ -286,7 +286,8 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         const double left = std::max(room.left, block_.column().left);
         move_into({std::min(left, lines[index].left), room.right}, lines[index]);
     }
-    bool is_full = flows_on(lines, index);
+    const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on;
+    bool is_full = goes_on_elsewhere || flows_on(lines, index);
     const bool may_break = block_.lines[own.value_or(0)].may_break &&
                            (block_.is_running() || has_letters(lines[index]));
     if (may_break && !can_hold(lines[index])) {
