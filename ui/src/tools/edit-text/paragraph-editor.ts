@@ -281,7 +281,7 @@ export class ParagraphEditor {
     putAt(this.element, { ...origin, width: 0, height: 0 });
     this.element.style.transform = `rotate(${turn}deg)`;
     const { style } = this.#field;
-    style.width = enlarged(right - left);
+    style.minWidth = enlarged(right - left);
     style.insetInlineStart = points(left);
     style.lineHeight = enlarged(this.#pitch);
     // Fonts for typing are one em high, four fifths of it above the baseline.
