@@ -67,7 +67,12 @@ class Column {
         move_annotations();
     }
 
-    double shift_below() const { return own_ ? steps_[column_.own + 1].shift : 0; }
+    double shift_below() {
+        if (!own_ || is_footer()) return 0;
+        TakenRoom taken;
+        make_room(taken);
+        return steps_[column_.own + 1].shift;
+    }
 
     // Everything that moves below the block, on the page.
     std::optional<Rect> area_below() const {
