@@ -130,10 +130,11 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
 std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
                                       const pdfobj::FontCodes& font, std::u32string_view text,
                                       const std::vector<DrawnLetter>& read) {
+    // Text that runs to the left is read in another order than it is drawn.
+    if (visual_order(text) != text) return {};
     std::vector<DrawnLetter> shown = letters_of(elements, font);
     if (shown == read) return shown;
-    // Text that runs to the left is read in another order than it is drawn.
-    if (visual_order(text) != text || have_same_letters(read, shown)) return {};
+    if (have_same_letters(read, shown)) return {};
     return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
 }
 
@@ -239,10 +240,42 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
     return true;
 }
 
+namespace {
+
+template <class Letter>
+std::size_t blanks_before(Letter first, Letter end) {
+    return static_cast<std::size_t>(
+        std::find_if(first, end, [](char32_t c) { return !is_blank(c); }) - first);
+}
+
+// In text that is read to the left: a number runs to the right, and what is blank behind it stands
+// at its left all the same.
+std::vector<TextElement> rewrite_number(const ShownText& old, std::u32string_view text,
+                                        const pdfobj::GraphicsState& state, std::size_t before,
+                                        std::size_t behind) {
+    const auto blanks = [&](std::size_t count) {
+        return write_letters(std::u32string(count, U' '), state,
+                             blank_among(old.letters, *state.font), true);
+    };
+    std::vector<TextElement> letters = blanks(behind);
+    const std::u32string_view number = text.substr(before, text.size() - before - behind);
+    for (const auto& part : {rewrite_letters(old, number, state, true), blanks(before)})
+        letters.insert(letters.end(), part.begin(), part.end());
+    return letters;
+}
+
+}  // namespace
+
 std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     if (new_text == old.text) return old.letters;
+    if (right_to_left && visual_order(new_text) == new_text) {
+        const std::size_t begin = blanks_before(new_text.begin(), new_text.end());
+        const std::size_t behind = blanks_before(new_text.rbegin(), new_text.rend());
+        if (begin + behind > 0 && begin < new_text.size())
+            return rewrite_number(old, new_text, state, begin, behind);
+    }
     if (show_numbers_from_right(old.letters, font, old.text)) {
         return rewrite_letters({old.letters, words_turned_round(old.text)},
                                words_turned_round(new_text), state, false);
