@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <tuple>
 
 #include "base/app_error.h"
@@ -97,6 +98,10 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
+constexpr Rect whole_page{
+    -std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(),
+    std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+
 // Whether people fill in a form there.
 bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
     const auto is_field_inside = [&](pdfobj::PlacedAnnotation annotation) {
@@ -188,8 +193,9 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     limit_to_clips(block);
     find_line_sizes(block);
     find_cells(block, page.painting());
-    // The cells of a form do not grow: what is filled in stands below their labels.
-    if (block.place.cell && has_field_in(page.page(), *block.place.cell, block.from_page)) {
+    // The rows of a form do not grow: what is filled in stands below their labels, or beside them.
+    if (block.place.kind == pdf::TextKind::Cell &&
+        has_field_in(page.page(), block.place.cell.value_or(whole_page), block.from_page)) {
         for (BlockLine& line : block.lines)
             line.may_break = false;
     }
@@ -253,6 +259,9 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     if (const auto gap = middle_gap(std::move(flowing), size)) return *gap;
     std::vector<double> others;
     for (const pdf::TextBlock& block : page) {
+        // Tables are set closer than sentences, or wider.
+        if ((block.place.kind == pdf::TextKind::Cell) != (place.kind == pdf::TextKind::Cell))
+            continue;
         const std::vector<double> gaps = gaps_between(block.place.lines);
         for (std::size_t i = 0; i < gaps.size(); ++i) {
             const pdf::LinePlace& line = block.place.lines[i];

@@ -64,6 +64,31 @@ bool change_dots(NewLine& leader, bool adds) {
 
 }  // namespace
 
+// Whether the dots follow right behind the words, and are not set below each other.
+bool Typesetter::has_joined_leader(std::size_t old_line) const {
+    std::u32string text;
+    double end = 0;
+    for (const BlockPiece& piece : block_.pieces) {
+        if (piece.line != old_line) continue;
+        if (piece.start > end + 0.1 * piece.size) text += U' ';
+        text += piece.shown.text;
+        end = piece.end;
+    }
+    const std::size_t dots = text.find(U"...");
+    return dots != text.npos && dots > 0 && text[dots - 1] > ' ';
+}
+
+void Typesetter::spread(NewLine& leader, double by) const {
+    const NewPiece& first = leader.pieces.front();
+    const auto is_dot = [](char32_t c) { return c == '.'; };
+    const std::size_t dots =
+        static_cast<std::size_t>(std::ranges::find_if_not(first.text, is_dot) - first.text.begin());
+    if (dots < 2 || dots > first.letters.size()) return;
+    for (std::size_t i = dots; i-- > 1;)
+        widen(leader, {0, i}, by / static_cast<double>(dots - 1));
+    place_pieces(leader);
+}
+
 // What stands behind the dots keeps its place. False when the line has none.
 bool Typesetter::set_leader(NewLine& line) {
     const bool is_entry = block_.place.kind == pdf::TextKind::Entry;
@@ -90,7 +115,8 @@ bool Typesetter::set_leader(NewLine& line) {
         if (spare(longer) < -unseen) break;
         leader = longer;
     }
-    // What is too little for one more goes in front of them.
+    // What is too little for one more goes in front of them, or between them all.
+    if (!words.pieces.empty() && has_joined_leader(*line.old_line)) spread(leader, spare(leader));
     const double left = right - (leader.right() - leader.left);
     if (words.pieces.empty()) {
         move_line(leader, left - leader.left);
@@ -105,6 +131,47 @@ bool Typesetter::set_leader(NewLine& line) {
     return true;
 }
 
+// Dashes behind the words, up to the edge: in deeds, so that nothing can be put in. 0 when there
+// are none.
+static std::size_t filling_dashes(std::u32string_view text) {
+    const std::size_t words = text.find_last_not_of(U'-') + 1;
+    return words > 0 && text[words - 1] <= ' ' ? text.size() - words : 0;
+}
+
+bool Typesetter::is_filled_up() const {
+    return 2 < std::ranges::count_if(block_.pieces, [&](const BlockPiece& piece) {
+               return filling_dashes(piece.shown.text) > 0 &&
+                      piece.end > block_.edges().right - 0.5 * piece.size;
+           });
+}
+
+void Typesetter::drop_filling(NewLine& line) const {
+    if (line.pieces.empty()) return;
+    std::u32string& text = line.pieces.back().text;
+    if (const std::size_t dashes = filling_dashes(text)) text.resize(text.size() - dashes - 1);
+}
+
+void Typesetter::fill_up(NewLine& line) {
+    const double right = block_.edges().right + 0.1;  // points
+    const bool was_short =
+        line.old_line && block_.lines[*line.old_line].right < right - block_.pieces[0].size;
+    if (line.pieces.empty() || was_short) return;
+    NewLine longer = line;
+    std::u32string& text = longer.pieces.back().text;
+    text.erase(text.find_last_not_of(U' ') + 1);
+    const auto add = [&](std::u32string_view filling) {
+        longer.pieces.back().text += filling;  // compose() makes new pieces
+        compose(longer);
+        return longer.right();
+    };
+    const double first = add(U" -");
+    const double dash = add(U"-") - first;
+    if (first > right || dash <= 0) return;
+    longer.pieces.back().text.pop_back();
+    add(std::u32string(static_cast<std::size_t>((right - first) / dash), U'-'));
+    line = std::move(longer);
+}
+
 // The number of an item keeps its distance from the text.
 std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
     std::vector<Blank> blanks;
@@ -116,8 +183,7 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         const NewPiece& piece = line.pieces[i];
         if (!piece.state.font->is_known()) return {};
         const BlockPiece& old = block_.pieces[piece.piece];
-        const bool is_mark = block_.place.kind == pdf::TextKind::Item && line.old_line == 0 &&
-                             old.end < block_.place.text_left + unseen;
+        const bool is_mark = line.old_line == 0 && old.end < block_.place.text_left + unseen;
         if (is_mark) continue;
         if (is_behind_word) width += piece.gap;
         is_open |= piece.gap > 0 && piece.begins_word;

@@ -155,7 +155,8 @@ class Marks {
         const double middle = (place.left + place.right) / 2;
         const bool is_inside = place.left > block_.edges().left - size_ / 2 &&
                                place.right < block_.edges().right + 3 * size_;
-        if (!is_inside || place.height() < 0.2 * size_) return std::nullopt;
+        const bool is_rule = std::min(place.width(), place.height()) < 0.2 * size_;
+        if (!is_inside || is_rule || holds_other_text(place)) return std::nullopt;
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
             const Letter& letter = old_.letters[i];
@@ -168,6 +169,17 @@ class Marks {
         const Letter& from = old_.letters[*neighbour];
         const Letter& to = new_.letters[places_[*neighbour]];
         return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
+    }
+
+    // As the cells of a form do that stand behind a text.
+    bool holds_other_text(const Rect& place) const {
+        return std::ranges::any_of(page_.reading().blocks, [&](const pdf::TextBlock& block) {
+            return block.place.direction == block_.place.direction &&
+                   std::ranges::any_of(block.place.lines, [&](const pdf::LinePlace& line) {
+                       return line.left > place.left && line.right < place.right &&
+                              line.baseline > place.bottom && line.baseline < place.top;
+                   });
+        });
     }
 
     // The letters that it marks. None when it goes on beyond them, as the rules of a table do.
@@ -192,22 +204,27 @@ class Marks {
     }
 
     // Where the words went, with what is new in their place: all between what stayed around them.
+    // The title of an entry is marked up to its dots.
     std::optional<Range> new_words(const Range& words) const {
+        const auto stays = [&](std::size_t i) { return places_[i] != is_new && old_.text[i] != ' '; };
         std::size_t begin = 0;
         std::size_t end = new_.text.size();
         for (std::size_t i = words.first + 1; i-- > 0;) {
-            if (places_[i] == is_new) continue;
+            if (!stays(i)) continue;
             begin = i == words.first ? places_[i] : places_[i] + 1;
             break;
         }
-        for (std::size_t i = words.last; i < places_.size(); ++i) {
-            if (places_[i] == is_new) continue;
+        const std::size_t next = old_.text.find_first_not_of(U' ', words.last + 1);
+        const bool is_title = block_.place.kind == pdf::TextKind::Entry &&
+                              next != old_.text.npos && old_.text[next] == '.';
+        for (std::size_t i = is_title ? next : words.last; i < places_.size(); ++i) {
+            if (!stays(i)) continue;
             end = i == words.last ? places_[i] + 1 : places_[i];
             break;
         }
         while (begin < end && new_.text[begin] == ' ')
             ++begin;
-        while (end > begin && new_.text[end - 1] == ' ')
+        while (end > begin && (new_.text[end - 1] == ' ' || (is_title && new_.text[end - 1] == '.')))
             --end;
         return begin < end ? std::optional(Range{begin, end - 1}) : std::nullopt;
     }

@@ -4,10 +4,11 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <unordered_set>
 
 #include "base/app_error.h"
-#include "pdf/text/following_rows.h"
+#include "pdf/text/column_rows.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
@@ -16,6 +17,7 @@ namespace orvan::edit {
 
 namespace {
 
+constexpr const char* no_room_left = "There is no room left on this page for so much text.";
 constexpr double least_shift = 0.5;  // points
 constexpr double unlimited = std::numeric_limits<double>::infinity();
 
@@ -25,9 +27,9 @@ bool is_picture(const pdfobj::PaintedShape& shape) {
 }
 
 // All lengths are those of the page turned for the block; shifts are negative downwards.
-class Below {
+class Column {
   public:
-    Below(EditedPage& page, const BlockChange& change)
+    Column(EditedPage& page, const BlockChange& change)
         : page_(page),
           change_(change),
           block_(change.old_block),
@@ -35,33 +37,45 @@ class Below {
           own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
-        below_ = pdf::rows_below(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
-        for (const double shift : below_.shifts(change.old_last_line, change.new_last_line)) {
-            const std::size_t row = steps_.size();
-            steps_.push_back({end_above(row), shift});
-        }
+        column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
+        const double growth = change.new_last_line - change.old_last_line;
+        std::vector<double> shifts =
+            is_footer() ? std::vector<double>(column_.rows.size())
+                        : column_.shifts(change.old_last_line, change.new_last_line);
+        // Notes at the foot of the page stand on it, and grow upwards.
+        if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
+        for (std::size_t row = 0; row < column_.rows.size(); ++row)
+            steps_.push_back({end_above(row), shifts[row], reach_of(column_.rows[row].depth)});
+        end_of_drawings_ = end_of_drawings();
         // What is drawn around the last text grows as well.
-        if (steps_.empty()) steps_.push_back({end_of_row(), growth_of_row()});
-        find_reach();
+        if (column_.own + 1 == column_.rows.size())
+            steps_.push_back({end_of_row(), is_footer() ? 0 : growth_of_row(), own_step().reach});
     }
 
-    void move() {
-        make_room();
+    void move(TakenRoom& taken) {
+        if (!own_) return;
+        if (is_footer()) {
+            check_room_above();
+        } else {
+            make_room(taken);
+        }
         if (!moves()) return;
-        for (std::size_t row = 0; row < below_.rows.size(); ++row) {
-            for (const std::size_t block : below_.rows[row].blocks)
+        for (std::size_t row = 0; row < column_.rows.size(); ++row) {
+            for (const std::size_t block : column_.rows[row].blocks)
                 page_.move_block(blocks_[block], block_.page_shift(0, steps_[row].shift));
         }
         move_shapes();
         move_annotations();
     }
 
-    // Everything that moves, on the page.
-    std::optional<Rect> area() const {
-        if (!moves() || own_->place.foot >= steps_.front().top) return std::nullopt;
+    // Everything that moves below the block, on the page.
+    std::optional<Rect> area_below() const {
+        if (!own_ || is_footer() || !moves()) return std::nullopt;
+        const double top = steps_[column_.own + 1].top;
+        if (own_->place.foot >= top) return std::nullopt;
         const Edges& reach = steps_.back().reach;
-        return block_.to_page.bounds(
-            {reach.left, own_->place.foot, reach.right, steps_.front().top});
+        return block_.to_page.bounds({std::max(reach.left, paper_.left), own_->place.foot,
+                                      std::min(reach.right, paper_.right), top});
     }
 
   private:
@@ -73,6 +87,9 @@ class Below {
         double shift = 0;
         Edges reach{};  // as far as drawings belong to it
     };
+
+    bool is_footer() const { return own_->place.kind == pdf::TextKind::Footer; }
+    const Step& own_step() const { return steps_[column_.own]; }
 
     // As far as the longest of its cells.
     double growth_of_row() const {
@@ -89,72 +106,67 @@ class Below {
         return change_.old_last_line - below_letters();
     }
 
+    const pdf::TextPlace& first_place(std::size_t row) const {
+        return blocks_[column_.rows[row].blocks.front()].place;
+    }
+
     // Where that ends which the row follows.
     double end_above(std::size_t row) const {
-        const pdf::TextPlace& place = blocks_[below_.rows[row].blocks.front()].place;
-        const pdf::TextPlace& above =
-            row == 0 ? own_->place : blocks_[below_.rows[row - 1].blocks.front()].place;
-        if (above.cell && above.cell != place.cell) return above.cell->bottom + edge;
-        const double line = row == 0 ? change_.old_last_line : below_.rows[row - 1].bottom;
-        return line - below_letters();
+        if (row == 0) return is_footer() ? end_of_text() - below_letters() : unlimited;
+        // The first one in its column begins as high as the others do.
+        const pdf::ColumnRow& former = column_.rows[row - 1];
+        if (former.depth < column_.rows[row].depth) return steps_[row - 1].top;
+        const pdf::TextPlace& above = first_place(row - 1);
+        if (above.cell && above.cell != first_place(row).cell) return above.cell->bottom + edge;
+        const double end = column_.rows[row].held_at.value_or(unlimited);
+        return std::min(former.bottom, end) - below_letters();
     }
 
     double below_letters() const { return 0.25 * block_.pieces[0].size; }
+
+    // Of what stands above the notes at the foot of the page.
+    double end_of_text() const {
+        double end = paper_.top;
+        for (const pdf::TextBlock& block : blocks_) {
+            const double last = block.place.lines.back().baseline;
+            if (block.place.direction == own_->place.direction && last > column_.rows[0].top)
+                end = std::min(end, last);
+        }
+        return end;
+    }
 
     bool moves() const {
         return std::ranges::any_of(
             steps_, [](const Step& step) { return std::abs(step.shift) >= least_shift; });
     }
 
-    // Drawings belong to the texts that they are nearest to. Each row reaches as far as those above
-    // it, and where a column would reach over others, only up to these.
-    void find_reach() {
-        std::unordered_set<const pdf::TextBlock*> following{own_};
-        for (const pdf::FollowingRow& row : below_.rows) {
-            for (const std::size_t block : row.blocks)
-                following.insert(&blocks_[block]);
-        }
-        std::vector<Edges> others;
-        for (const pdf::TextBlock& block : blocks_) {
-            const std::vector<pdf::LinePlace>& lines = block.place.lines;
-            const bool is_beside = lines.front().baseline > own_->place.foot &&
-                                   lines.back().baseline < steps_.front().top;
-            if (is_beside && !following.contains(&block)) others.push_back(edges_of(block));
-        }
+    // Drawings belong to the texts that they are nearest to. Where a column would reach over others
+    // beside it, it does so only up to these.
+    Edges reach_of(int depth) const {
+        std::unordered_set<std::size_t> members;
         Edges texts = block_.edges();
         Edges columns = texts;
-        const auto add = [&](const pdf::TextBlock& block) {
-            const pdf::TextPlace& place = block.place;
-            texts = united(texts, edges_of(block));
-            columns =
-                united(columns, {(place.cell ? place.cell->left : place.column_left) - edge,
-                                 (place.cell ? place.cell->right : place.column_right) + edge});
-        };
-        add(*own_);
-        for (std::size_t row = 0; row < steps_.size(); ++row) {
-            if (row < below_.rows.size()) {
-                for (const std::size_t block : below_.rows[row].blocks)
-                    add(blocks_[block]);
+        double top = -unlimited, bottom = unlimited;
+        for (const pdf::ColumnRow& row : column_.rows) {
+            if (row.depth < depth) continue;
+            top = std::max(top, row.top);
+            bottom = std::min(bottom, row.bottom);
+            for (const std::size_t index : row.blocks) {
+                const pdf::TextPlace& place = blocks_[index].place;
+                members.insert(index);
+                texts = united(texts, edges_of(blocks_[index]));
+                columns =
+                    united(columns, {(place.cell ? place.cell->left : place.column_left) - edge,
+                                     (place.cell ? place.cell->right : place.column_right) + edge});
             }
-            steps_[row].reach = reach_beside(others, texts, columns);
         }
-    }
-
-    static Edges edges_of(const pdf::TextBlock& block) {
-        const std::vector<pdf::LinePlace>& lines = block.place.lines;
-        return {std::ranges::min(lines, {}, &pdf::LinePlace::left).left,
-                std::ranges::max(lines, {}, &pdf::LinePlace::right).right};
-    }
-
-    static Edges united(const Edges& a, const Edges& b) {
-        return {std::min(a.left, b.left), std::max(a.right, b.right)};
-    }
-
-    Edges reach_beside(const std::vector<Edges>& others, const Edges& texts,
-                       const Edges& columns) const {
         constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
-        Edges reach{paper_.left, paper_.right};
-        for (const Edges& other : others) {
+        Edges reach{-unlimited, unlimited};
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+            const std::vector<pdf::LinePlace>& lines = blocks_[i].place.lines;
+            const bool is_beside = lines.front().baseline > bottom && lines.back().baseline < top;
+            if (members.contains(i) || !is_beside) continue;
+            const Edges other = edges_of(blocks_[i]);
             if (other.left >= texts.right) {
                 const double own = std::min(columns.right, other.left);
                 reach.right = std::min(reach.right, own + part * (other.left - own));
@@ -167,42 +179,88 @@ class Below {
         return reach;
     }
 
-    // Where there is no room below any more, the gaps between paragraphs give way.
-    void make_room() {
-        const std::vector<pdf::FollowingRow>& rows = below_.rows;
-        const double growth =
-            steps_.empty() ? change_.new_last_line - change_.old_last_line : steps_.back().shift;
-        if (!own_ || growth > -least_shift) return;
-        const pdf::TextBlock& last = rows.empty() ? *own_ : blocks_[rows.back().blocks.front()];
-        const double line = rows.empty() ? change_.old_last_line : rows.back().bottom;
-        // Other edits may have taken room before.
-        const Point way = page_.way_of(last);
-        const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
-        const double lacking = std::min<double>(own_->place.foot, line) - (line + moved + growth);
-        if (lacking <= 0) return;
-        std::vector<double> gaps;
-        double sum = 0;
-        for (std::size_t row = 0; row < rows.size(); ++row)
-            sum += gaps.emplace_back(spare_above(row));
-        if (sum < lacking) throw AppError("There is no room left on this page for so much text.");
-        double eased = 0;
-        for (std::size_t row = 0; row < rows.size(); ++row)
-            steps_[row].shift += eased += gaps[row] / sum * lacking;
+    static Edges edges_of(const pdf::TextBlock& block) {
+        const std::vector<pdf::LinePlace>& lines = block.place.lines;
+        return {std::ranges::min(lines, {}, &pdf::LinePlace::left).left,
+                std::ranges::max(lines, {}, &pdf::LinePlace::right).right};
     }
 
-    // How much closer the row may come to what is above it. Tables keep their heights, and
-    // pictures their places.
-    double spare_above(std::size_t row) const {
-        const double above = row == 0 ? change_.old_last_line : below_.rows[row - 1].bottom;
-        const double below = below_.rows[row].top;
-        const bool is_filled =
-            std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
-                const Rect place = block_.from_page.bounds(shape.bounds);
-                return is_in_reach(place, steps_[row]) && place.top < above && place.top > below;
-            });
-        const bool is_in_table = blocks_[below_.rows[row].blocks.front()].place.row.has_value();
-        const double usual = 0.5 * block_.pieces[0].size;
-        return is_filled || is_in_table ? 0 : std::max(above - below - usual, 0.0) / 2;
+    static Edges united(const Edges& a, const Edges& b) {
+        return {std::min(a.left, b.left), std::max(a.right, b.right)};
+    }
+
+    void check_room_above() const {
+        const double gap = end_of_text() - column_.rows[0].top - steps_[0].shift;
+        if (steps_[0].shift > least_shift && gap < 2 * block_.pieces[0].size)
+            throw AppError(no_room_left);
+    }
+
+    // A full page runs one line longer. What is still lacking comes from all gaps between the
+    // paragraphs of the column alike: so nobody can tell which one has grown. Only then the text
+    // goes down as far as it may.
+    void make_room(TakenRoom& taken) {
+        const std::size_t last = column_.rows.size() - 1;
+        const bool is_own = last == column_.own;
+        const double growth =
+            is_own ? change_.new_last_line - change_.old_last_line : steps_[last].shift;
+        if (growth > -least_shift) return;
+        // Other edits may have taken room before.
+        const double line = is_own ? change_.old_last_line : column_.rows[last].bottom;
+        const Point way = page_.way_of(blocks_[column_.rows[last].blocks.front()]);
+        const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
+        const double new_line = line + moved + growth;
+        const double lacking = std::min(usual_foot(line), line) - new_line;
+        if (lacking <= 0) return;
+        std::vector<double> gaps;
+        for (std::size_t row = 0; row <= last; ++row)
+            gaps.push_back(spare_above(row, taken));
+        const auto add_up = [](const std::vector<double>& all) {
+            return std::accumulate(all.begin(), all.end(), 0.0);
+        };
+        // Where the text below stands lower for other reasons, nothing else has to move.
+        std::vector<double> empty_lines(gaps.size());
+        for (std::size_t row = column_.own + 1; row <= last; ++row)
+            empty_lines[row] = std::max(gaps[row] - 2 * block_.pitch(), 0.0);
+        if (add_up(empty_lines) >= lacking) gaps = std::move(empty_lines);
+        const double sum = add_up(gaps);
+        if (new_line + sum < std::min<double>(own_->place.foot, line)) throw AppError(no_room_left);
+        if (sum == 0) return;
+        const double part = std::min(lacking / sum, 1.0);
+        double eased = 0;
+        for (std::size_t row = 0; row < steps_.size(); ++row) {
+            if (row <= last) {
+                taken[column_.rows[row].blocks.front()] += part * gaps[row];
+                eased += part * gaps[row];
+            }
+            steps_[row].shift += eased;
+        }
+    }
+
+    // The margin below the text is as wide as that beside it, or a line less.
+    double usual_foot(double last_line) const {
+        double left = unlimited;
+        for (const pdf::TextBlock& block : blocks_)
+            left = std::min(left, edges_of(block).left);
+        const double margin = std::max(left - paper_.left, 0.0);
+        const double end = std::min(last_line - block_.pitch(), paper_.bottom + margin);
+        return std::max(end, own_->place.foot + 0.5 * block_.pieces[0].size);
+    }
+
+    // How much closer the row may come to what is above it, and still be seen to begin anew. Tables
+    // keep their heights.
+    double spare_above(std::size_t row, const TakenRoom& taken) const {
+        if (row == 0 || (first_place(row).row && first_place(row - 1).row)) return 0;
+        const double above = column_.rows[row - 1].bottom;
+        double top = column_.rows[row].top;
+        for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+            const Rect place = block_.from_page.bounds(shape.bounds);
+            if (place.top < above && is_in_reach(place, steps_[row])) top = std::max(top, place.top);
+        }
+        const double size = block_.pieces[0].size;
+        const double between_lines = block_.pitch() - 0.75 * size;
+        const auto former = taken.find(column_.rows[row].blocks.front());
+        const double given = former == taken.end() ? 0 : former->second;
+        return std::max(above - top - between_lines - 0.3 * size - given, 0.0);
     }
 
     static bool is_in_reach(const Rect& place, const Step& step) {
@@ -210,15 +268,28 @@ class Below {
         return middle > step.reach.left && middle < step.reach.right;
     }
 
-    // Of what is drawn or lies on the page.
-    double shift_of(const Rect& place) const {
-        if (place.top < own_->place.foot) return 0;
-        const Step* own = nullptr;
-        for (const Step& step : steps_) {
-            if (place.top <= step.top) own = &step;
+    // Halfway to the footer: what is drawn above belongs to the text.
+    double end_of_drawings() const {
+        if (is_footer()) return -unlimited;
+        const double last = std::min(column_.rows.back().bottom, column_.rows[column_.own].bottom);
+        double footer = paper_.bottom;
+        for (const pdf::TextBlock& block : blocks_) {
+            const pdf::LinePlace& first = block.place.lines.front();
+            const double top = first.baseline + 0.75 * first.size;
+            if (block.place.kind == pdf::TextKind::Footer && top < last)
+                footer = std::max(footer, top);
         }
-        return own && is_in_reach(place, *own) && std::abs(own->shift) >= least_shift ? own->shift
-                                                                                      : 0;
+        return (last + footer) / 2;
+    }
+
+    // Of what is drawn or lies on the page. A rule between two rows begins the lower one.
+    double shift_of(const Rect& place) const {
+        const double y = std::max((place.bottom + place.top) / 2, place.top - edge);
+        if (y < end_of_drawings_) return 0;
+        const auto step = std::find_if(steps_.rbegin(), steps_.rend(), [&](const Step& s) {
+            return y <= s.top && is_in_reach(place, s);
+        });
+        return step == steps_.rend() ? 0 : step->shift;
     }
 
     // A mark to black out a part of a picture has to stay on it, wherever the text beside goes.
@@ -236,41 +307,39 @@ class Below {
     }
 
     // Frames and backgrounds grow with what they hold. Those of the whole page do not.
-    std::optional<Matrix> stretched(const Rect& place) const {
+    bool holds_text(const Rect& place) const {
         constexpr double most_of_page = 0.85;
-        const double end = steps_.front().top;
-        const double shift = steps_.front().shift;
+        const double end = steps_[column_.own + 1].top;
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
-        const bool holds =
-            (is_around || (own_->place.cell && is_in_reach(place, steps_.front()))) &&
-            place.top > end && place.bottom < end &&
-            place.bottom > std::min<double>(own_->place.foot, end) &&
-            place.height() < most_of_page * paper_.height();
-        if (!holds || std::abs(shift) < least_shift || place.height() <= -shift)
-            return std::nullopt;
-        const double factor = (place.height() - shift) / place.height();
-        return Matrix{1, 0, 0, factor, 0, place.top * (1 - factor)};
+        return (is_around || (own_->place.cell && is_in_reach(place, own_step()))) &&
+               place.top > change_.old_last_line && place.bottom < end &&
+               place.bottom > std::min<double>(own_->place.foot, end) &&
+               place.height() < most_of_page * paper_.height();
     }
 
     std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
         const Rect place = block_.from_page.bounds(bounds);
-        if (const double shift = shift_of(place); shift != 0) {
-            const Point by = block_.page_shift(0, shift);
-            return Matrix{1, 0, 0, 1, by.x, by.y};
-        }
-        const std::optional<Matrix> stretch = can_stretch ? stretched(place) : std::nullopt;
-        if (!stretch) return std::nullopt;
-        return block_.from_page.then(*stretch).then(block_.to_page);
+        const double top = shift_of(place);
+        const double bottom =
+            can_stretch && holds_text(place) ? steps_[column_.own + 1].shift : top;
+        const double height = place.height() + top - bottom;
+        if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
+        const double factor = top == bottom ? 1 : height / place.height();
+        const Matrix move{1, 0, 0, factor, 0, place.top + top - factor * place.top};
+        return block_.from_page.then(move).then(block_.to_page);
     }
 
+    // What went with the block's words goes with the block.
     void move_shapes() {
         const pdfobj::PagePainting& painting = page_.painting();
+        const Point by = block_.page_shift(0, own_step().shift);
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-            if (change_.marks.shapes.contains(i)) continue;
             const pdfobj::PaintedShape& shape = painting.shapes[i];
-            if (const auto place = new_place(shape.bounds, !is_picture(shape)))
-                page_.place_shape(i, {*place});
+            const auto place = change_.marks.shapes.contains(i)
+                                   ? Matrix{1, 0, 0, 1, by.x, by.y}
+                                   : new_place(shape.bounds, !is_picture(shape));
+            if (place) page_.place_shape(i, {*place});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             if (const auto place = new_place(painting.clips[i].bounds, true))
@@ -280,10 +349,11 @@ class Below {
 
     void move_annotations() {
         for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
-            if (change_.marks.annotations.contains(position)) continue;
             const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
-            const Rect mover = is_mark ? picture_under(place) : place;
-            const double shift = shift_of(block_.from_page.bounds(mover));
+            const Rect mover = block_.from_page.bounds(is_mark ? picture_under(place) : place);
+            const double shift = change_.marks.annotations.contains(position)
+                                     ? own_step().shift
+                                     : shift_of(mover);
             if (shift == 0) continue;
             const Point by = block_.page_shift(0, shift);
             annotation.replaceKey(
@@ -298,15 +368,16 @@ class Below {
     const BlockText& block_;
     const pdf::PageTextLayout& blocks_;
     const pdf::TextBlock* own_;  // none for a block that was empty
-    pdf::FollowingRows below_;
-    std::vector<Step> steps_;  // one for each row, from the top down
+    pdf::ColumnRows column_;
+    std::vector<Step> steps_;  // one for each row, from the top down, and one below the block
     const Rect paper_;
+    double end_of_drawings_ = 0;
 };
 
 }  // namespace
 
-void move_what_is_below(EditedPage& page, const BlockChange& change) {
-    Below(page, change).move();
+void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
+    Column(page, change).move(taken);
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
@@ -314,7 +385,7 @@ std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
     change.old_block = read_block(page, edit);
     change.old_last_line = change.old_block.lines.back().baseline;
     change.new_last_line = change.old_last_line - change.old_block.pitch();
-    return Below(page, change).area();
+    return Column(page, change).area_below();
 }
 
 }  // namespace orvan::edit

@@ -164,11 +164,12 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     try {
         EditedPage page(objects, object, edits.reading, fonts);
         std::unordered_set<std::size_t> own_shapes;
+        TakenRoom taken;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (is_refused(outcomes[i])) continue;
             try {
                 const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
-                move_what_is_below(page, change);
+                make_way(page, change, taken);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};
                 outcomes[i].result.dots_added = change.dots_added;

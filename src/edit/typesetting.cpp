@@ -220,7 +220,7 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
 
 // Words of the next lines that have room behind these now.
 void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
-    if (!block_.knows_its_edge()) return;
+    if (!block_.knows_its_edge() || is_filled_up_) return;
     while (flows_on(lines, index)) {
         NewLine& line = lines[index];
         NewLine& next = lines[index + 1];
@@ -315,13 +315,16 @@ void Typesetter::set(std::vector<NewLine>& lines) {
             words += piece.text;
     }
     right_to_left_ = pdf::reads_right_to_left(words);
+    if (is_filled_up_) std::ranges::for_each(lines, [&](NewLine& line) { drop_filling(line); });
     for (std::size_t i = 0; i < lines.size(); ++i) {
         set_line(lines, i);
+        if (is_filled_up_) fill_up(lines[i]);
         const std::vector<BlockLine>& old = block_.lines;
         const std::size_t own = lines[i].old_line.value_or(0);
-        const double drop = own > 0            ? old[own - 1].baseline - old[own].baseline
-                            : lines[i].goes_on ? block_.flowing_pitch(page_.reading().blocks)
-                                               : block_.pitch();
+        const double drop = own > 0 ? old[own - 1].baseline - old[own].baseline
+                            : lines[i].goes_on || old.size() == 1
+                                ? block_.flowing_pitch(page_.reading().blocks)
+                                : block_.pitch();
         // Larger letters need more room above them.
         double growth = 1;
         for (const NewPiece& piece : lines[i].pieces) {

@@ -65,6 +65,12 @@ class Typesetter {
     }
 
     bool set_leader(NewLine& line);
+    bool has_joined_leader(std::size_t old_line) const;
+    void spread(NewLine& leader, double by) const;
+
+    bool is_filled_up() const;
+    void drop_filling(NewLine& line) const;
+    void fill_up(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
     void set_line(std::vector<NewLine>& lines, std::size_t index);
@@ -75,7 +81,8 @@ class Typesetter {
     const BlockText& block_;
     TextLooks& looks_;
     const Alignment alignment_;
-    bool right_to_left_ = false;  // how the new text is read
+    bool right_to_left_ = false;                // how the new text is read
+    const bool is_filled_up_ = is_filled_up();  // each line, with dashes
     int dots_added_ = 0;
 };
 

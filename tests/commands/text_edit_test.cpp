@@ -1125,6 +1125,35 @@ TEST_F(Replacing, ALongerTextMovesNoOther) {
     }
 }
 
+// Deeds are filled up with dashes, so that nothing can be put in.
+TEST_F(Replacing, LinesThatDashesFillStayFull) {
+    open(
+        "BT /F3 10 Tf 50 250 Td (Today there came before me, a notary ---) Tj 0 -12 Td "
+        "(of this town, Peter Smith, living in the) Tj 0 -12 Td "
+        "(Long Lane ------------------------------) Tj 0 -12 Td "
+        "(at number 4, who said what follows: ----) Tj ET",
+        "", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+    replace(find("Peter Smith")[0], "Peter Paul Smith");
+    EXPECT_EQ(output_of("pdftotext", {"-layout", saved(), "-"}),
+              "Today there came before me, a notary ---\n"
+              "of this town, Peter Paul Smith, living -\n"
+              "in the Long Lane -----------------------\n"
+              "at number 4, who said what follows: ----\n\f");
+}
+
+// Where others of its column have several lines.
+TEST_F(Replacing, ACellWithoutDrawnLinesGoesOnBelow) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (2019) Tj 60 0 Td (Head of accounts at a) Tj 0 -14 Td "
+        "(bank in the town) Tj 140 14 Td (120.00) Tj -200 -28 Td (2014) Tj 60 0 Td (Accountant) Tj "
+        "140 0 Td (90.00) Tj -200 -14 Td (2012) Tj 60 0 Td (Trainee) Tj 140 0 Td (40.00) Tj ET");
+    replace(find("Accountant")[0], "Accountant of the port of the city");
+    const std::string after = places();
+    EXPECT_TRUE(
+        after.ends_with("90.00@250,80 the@110,94 city@130,94 Trainee@110,108 40.00@250,108 "))
+        << after;
+}
+
 // Their writer drew no lines around them, and they are no paragraph all the same.
 TEST_F(Replacing, AnAmountChangesNothingButItself) {
     const auto amounts =

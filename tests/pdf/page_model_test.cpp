@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/text/following_rows.h"
+#include "pdf/text/column_rows.h"
 #include "pdf/text/page_inspection.h"
 #include "support/pdf_builder.h"
 
@@ -294,13 +294,18 @@ TEST(PageModel, WholeRowsMakeWay) {
     };
     const std::size_t block = find("Shelves");
     ASSERT_LT(block, layout.size());
-    const FollowingRows below = rows_below(layout, block);
-    ASSERT_EQ(below.rows.size(), 2u);
-    EXPECT_EQ(below.rows[0].blocks, (std::vector{find("Counter"), find("180.00")}));
-    EXPECT_EQ(below.rows[1].blocks, std::vector{find("Payable within a fortnight.")});
+    const ColumnRows column = rows_of_column(layout, block);
+    ASSERT_EQ(column.rows.size(), column.own + 3);
+    const ColumnRow* below = &column.rows[column.own + 1];
+    EXPECT_EQ(below[0].blocks, (std::vector{find("Counter"), find("180.00")}));
+    EXPECT_EQ(below[1].blocks, std::vector{find("Payable within a fortnight.")});
     // The cell beside has three lines: only a fourth one needs room.
-    EXPECT_EQ(below.shifts(700, 686), (std::vector<double>{0, 0}));
-    EXPECT_EQ(below.shifts(700, 658), (std::vector<double>{-14, -14}));
+    const auto shifts = [&](double new_end) {
+        const std::vector<double> all = column.shifts(700, new_end);
+        return std::vector(all.end() - 2, all.end());
+    };
+    EXPECT_EQ(shifts(686), (std::vector<double>{0, 0}));
+    EXPECT_EQ(shifts(658), (std::vector<double>{-14, -14}));
 }
 
 // The few lines of a short letter tell no column; the margins do.
@@ -362,11 +367,11 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
     const auto first = std::ranges::find_if(
         layout, [](const TextBlock& block) { return block.place.lines.size() == 3; });
     ASSERT_NE(first, layout.end());
-    const FollowingRows below =
-        rows_below(layout, static_cast<std::size_t>(first - layout.begin()));
-    ASSERT_EQ(below.rows.size(), 1u);
+    const ColumnRows column =
+        rows_of_column(layout, static_cast<std::size_t>(first - layout.begin()));
+    ASSERT_EQ(column.rows.size(), column.own + 2);
     std::vector<std::string> moving;
-    for (const std::size_t block : below.rows[0].blocks)
+    for (const std::size_t block : column.rows.back().blocks)
         moving.push_back(text_of(layout[block]).substr(0, 12));
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }

@@ -228,7 +228,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.ends_with_comma = text.back() == ',';
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
-    constexpr std::u32string_view ends = U".:!?;\u2026\u3002";
+    constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";
     shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
     return shape;
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <string>
 
 #include "base/unicode.h"
@@ -67,6 +68,8 @@ class EdgeSearch {
             std::size_t next = i;
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
+                // Some pages are full right up to their number.
+                if (is_number && !pieces[next].is_short) break;
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
@@ -140,6 +143,16 @@ class EdgeSearch {
     bool is_top_;
 };
 
+// Of a note of one line: behind its number, where the two stand further apart than words.
+std::optional<double> text_behind_number(const TextLine& line) {
+    if (!line.shape.number || line.texts.size() < 2) return std::nullopt;
+    const PlacedText& number = line.texts[0];
+    const Rect& text = line.texts[1].bounds;
+    const double begin = line.right_to_left ? -text.right : text.left;
+    const double end = line.right_to_left ? -number.bounds.left : number.bounds.right;
+    return begin - end > 2 * line.texts[1].blank ? std::optional(begin) : std::nullopt;
+}
+
 }  // namespace
 
 void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
@@ -154,6 +167,9 @@ void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surrounding
     double lowest = unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
+        const std::vector<TextLine>& lines = paragraphs[block].lines;
+        if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
+            places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
         foot = std::max(foot, first.baseline + 0.75 * first.size + size);
     }

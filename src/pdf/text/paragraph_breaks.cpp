@@ -129,8 +129,10 @@ class Reading {
         if (is_centred(line)) return false;
         // A date at the other edge is no first line.
         if (line == first + 1 && indent < -most_indent) return true;
-        if (std::abs(indent) > most_indent)
-            return is_running_text_ && !flows && above.ends_sentence;
+        if (std::abs(indent) > most_indent) {
+            return is_running_text_ ? !flows && above.ends_sentence
+                                    : std::abs(here.right - above.right) > same_place;
+        }
         if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
         const bool is_second = line == first + 1;
         if (!is_second) return true;

@@ -26,7 +26,7 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
 }
 
 bool StretchedLines::are_justified() const {
-    constexpr double least = 0.012;  // more than places are rounded by
+    constexpr double least = 0.02;  // more than places are rounded by
     if (ends.empty() || gaps.empty()) return false;
     const auto [closest, widest] = std::ranges::minmax(gaps);
     std::vector<double> sorted = ends;
@@ -95,11 +95,17 @@ Rect body_of(const TextLine& line) {
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
 }
 
-LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
+LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
+                   const Surroundings& around)
     : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
             add(body_of(line));
+    }
+    for (const TextColumn& column : columns.all()) {
+        const double left = column.right_to_left ? -column.right : column.left;
+        const double right = column.right_to_left ? -column.left : column.right;
+        add({left, column.bottom, right, column.top});
     }
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <set>
 
 #include "text_columns.h"
 
@@ -19,8 +20,8 @@ class Places {
     Places(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
         : paragraphs_(paragraphs),
           around_(around),
-          room_(paragraphs, around),
           columns_(paragraphs),
+          room_(paragraphs, columns_, around),
           margins_{unlimited, 0, -unlimited, 0} {
         std::map<long, double> widths;  // of all lines set in a size
         double widest = 0;
@@ -72,7 +73,7 @@ class Places {
                     {(body.left + body.right) / 2, (body.bottom + body.top) / 2}))
                 place.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
         }
-        place.anchor = common_anchor(paragraph);
+        place.anchor = common_anchor(paragraph, columns_.around(paragraph));
         const TextColumn* column = find_column(paragraph, place);
         const bool is_like_text = is_like_running_text(paragraph);
         place.kind = kind_of(paragraph, place, is_like_text);
@@ -100,9 +101,14 @@ class Places {
 
     // Lines that begin in different places and end together, or have only their middles in common.
     // The first line of a paragraph may begin elsewhere than the others, and its last one end so.
-    static TextAnchor common_anchor(const Paragraph& paragraph) {
+    static TextAnchor common_anchor(const Paragraph& paragraph, const TextColumn* column) {
         const auto& lines = paragraph.lines;
         if (lines.size() < 2 || lines.front().shape.begins_item) return TextAnchor::Left;
+        // From edge to edge, below the indent of a sentence.
+        const LineShape& second = lines[1].shape;
+        const bool is_full = column && second.left < column->left + same_place &&
+                             second.right > column->right - 0.12 * second.size;
+        if (lines.size() == 2 && is_full) return TextAnchor::Left;
         const auto spread = [&](auto measure) {
             const auto [least, most] = std::ranges::minmax(
                 lines, {}, [&](const TextLine& line) { return measure(line.shape); });
@@ -145,9 +151,8 @@ class Places {
         const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
         const bool is_known =
             !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
-        // Only a wider column can have broken the lines of a heading.
-        const bool is_written =
-            is_heading(paragraph) && !(column && column->right > own.right + same_place);
+        // Only the column of the text can have broken the lines of a heading.
+        const bool is_written = is_heading(paragraph) && (!column || is_own);
         // Where something stands before the end of the column, the sentence has to tell, and so it
         // has where the longest cell alone tells of it.
         const bool is_edge = !longest && (!column || room > column->right - same_place);
@@ -160,7 +165,11 @@ class Places {
                      ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
                            (is_edge || line.is_unfinished(next)) && line.flows_into(next, right)
                      : is_full && lines[i].flows_on &&
-                           (place.anchor != TextAnchor::Centre || paragraph.is_running));
+                           (place.anchor == TextAnchor::Left ||
+                            (paragraph.is_running && lines.size() > 2)));
+            // Writers end no line in the middle of such a sentence.
+            place.lines[i].flows_on |=
+                paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
@@ -291,16 +300,33 @@ class Places {
         }
         std::ranges::sort(lines, std::greater(), &LineShape::baseline);
         for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
             const bool is_sentence =
-                places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
-            if (places[i].lines.size() == 1 && !is_sentence && places[i].kind != TextKind::Entry)
-                places[i].anchor =
-                    anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
+                place.kind == TextKind::Running || place.kind == TextKind::Item;
+            // Two lines have a middle or an end in common by chance.
+            const bool is_known = place.lines.size() > 2 || place.anchor == TextAnchor::Left;
+            if (is_sentence || place.kind == TextKind::Entry) continue;
+            if (place.anchor == TextAnchor::Left && begin_together(place)) {
+                for (LinePlace& line : place.lines)
+                    line.room_left = line.left;
+            }
+            if (is_known && place.lines.size() > 1) continue;
+            const std::optional<TextAnchor> anchor =
+                anchor_among(lines, paragraphs_[i].lines.back().shape, place);
+            if (place.lines.size() == 1 || anchor == TextAnchor::Left)
+                place.anchor = anchor.value_or(TextAnchor::Left);
+            if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
         }
     }
 
-    TextAnchor anchor_among(const std::vector<const LineShape*>& lines, const LineShape& own,
-                            const TextPlace& place) const {
+    static bool begin_together(const TextPlace& place) {
+        const auto [first, last] = std::ranges::minmax(place.lines, {}, &LinePlace::left);
+        return place.lines.size() > 1 && last.left - first.left < same_place;
+    }
+
+    // None when nothing tells.
+    std::optional<TextAnchor> anchor_among(const std::vector<const LineShape*>& lines,
+                                           const LineShape& own, const TextPlace& place) const {
         int left = 0, right = 0, centre = 0, point = 0;
         const double middle = (around_.paper.left + around_.paper.right) / 2;
         if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
@@ -345,7 +371,8 @@ class Places {
                                     own.content == LineContent::Figure &&
                                     left + right + centre + point == 0;
         if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
-        return centre > left && centre > right ? TextAnchor::Centre : TextAnchor::Left;
+        if (centre > left && centre > right) return TextAnchor::Centre;
+        return left > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
     }
 
     // What stands in a row with cells is one, also when its column has no others.
@@ -356,7 +383,7 @@ class Places {
         }
         std::ranges::sort(rows);
         for (TextPlace& place : places) {
-            if (place.kind != TextKind::Label || place.lines.size() != 1) continue;
+            if (place.kind != TextKind::Label) continue;
             const LinePlace& line = place.lines.front();
             const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
             if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
@@ -378,17 +405,29 @@ class Places {
             count += paragraph.lines.size();
         }
         if (count < 4) return;
+        std::vector<std::size_t> notes, others;
         for (std::size_t i = 0; i < places.size(); ++i) {
-            TextPlace& place = places[i];
+            const TextPlace& place = places[i];
             const bool may_be_note = place.kind == TextKind::Running ||
                                      place.kind == TextKind::Label ||
                                      place.kind == TextKind::Item || place.cell;
-            if (!may_be_note) continue;
             const Rect& own = extents[i];
             const bool is_beside = own.right <= text.left || own.left >= text.right;
-            if (is_beside && own.bottom < text.top && own.top > text.bottom &&
-                own.width() < 0.4 * text.width())
-                place.kind = TextKind::Note;
+            const bool is_note = may_be_note && is_beside && own.bottom < text.top &&
+                                 own.top > text.bottom && own.width() < 0.4 * text.width();
+            (is_note ? notes : others).push_back(i);
+        }
+        // Beyond it there is only the edge of the paper. What stands before other texts is their
+        // label.
+        for (const std::size_t note : notes) {
+            const Rect& own = extents[note];
+            const bool is_left = own.right <= text.left;
+            const bool is_label = std::ranges::any_of(others, [&](std::size_t other) {
+                const Rect& b = extents[other];
+                return b.bottom < own.top && b.top > own.bottom &&
+                       (is_left ? b.right <= own.left : b.left >= own.right);
+            });
+            if (!is_label) places[note].kind = TextKind::Note;
         }
     }
 
@@ -404,13 +443,25 @@ class Places {
         }
     }
 
+    // Without drawn lines, a cell breaks where others of its column have several lines.
     static void find_breaking_lines(std::vector<TextPlace>& places) {
+        const auto flows = [](const TextPlace& place) {
+            return std::ranges::any_of(place.lines, &LinePlace::flows_on);
+        };
+        std::set<long> breaking_columns;
+        for (const TextPlace& place : places) {
+            if (place.kind == TextKind::Cell && place.lines.size() > 1)
+                breaking_columns.insert(std::lround(place.lines.back().left));
+        }
         for (TextPlace& place : places) {
-            const bool is_flowing = std::ranges::any_of(place.lines, &LinePlace::flows_on);
             const bool may_go_on = place.kind == TextKind::Running ||
-                                   place.kind == TextKind::Item || place.kind == TextKind::Label;
+                                   place.kind == TextKind::Item || place.kind == TextKind::Label ||
+                                   place.kind == TextKind::Footer;
+            const bool breaks = flows(place) || place.cell || place.kind == TextKind::Note ||
+                                (place.kind == TextKind::Cell &&
+                                 breaking_columns.contains(std::lround(place.lines.front().left)));
             for (LinePlace& line : place.lines)
-                line.may_break = is_flowing || place.cell || (may_go_on && line.may_break);
+                line.may_break = breaks || (may_go_on && line.may_break);
         }
     }
 
@@ -437,8 +488,8 @@ class Places {
 
     const std::vector<Paragraph>& paragraphs_;
     const Surroundings& around_;
-    LineRoom room_;
     TextColumns columns_;
+    LineRoom room_;
     Rect margins_;
     double text_left_ = 0;   // where the first of its lines begins
     double usual_size_ = 0;  // of the type that most of the page is set in

@@ -1,4 +1,4 @@
-#include "following_rows.h"
+#include "column_rows.h"
 
 #include <algorithm>
 #include <limits>
@@ -39,51 +39,58 @@ double lowest_baseline(const PageTextLayout& layout, const PagePieces& pieces) {
     return lowest;
 }
 
-class Following {
+class RowsOfColumn {
   public:
-    Following(const PageTextLayout& layout, std::size_t block) : layout_(layout), block_(block) {}
+    RowsOfColumn(const PageTextLayout& layout, std::size_t block)
+        : layout_(layout), block_(block) {}
 
-    // Rows of `pieces`, which hold the block: those nearest to it first.
-    void add_rows(const PagePieces& pieces) {
+    // Those of `pieces`, which hold the block.
+    void add_rows(const PagePieces& pieces, int depth) {
         const PageCut cut = cut_page(pieces, layout_[block_].right_to_left);
         const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {
             return std::ranges::any_of(part, [&](const PagePiece& p) { return p.index == block_; });
         });
-        if (own == cut.parts.end()) return;
-        if (cut.parts.size() == 1) return add_overlapping(*own);
-        add_rows(*own);
-        if (cut.along == PageCut::Along::Columns) {
-            for (auto part = cut.parts.begin(); part != cut.parts.end(); ++part) {
-                if (part != own) hold(lowest_baseline(layout_, *part));
-            }
+        if (cut.parts.size() == 1) return add_overlapping(*own, depth);
+        if (cut.along == PageCut::Along::Rows) {
+            for (auto part = cut.parts.begin(); part != own; ++part)
+                add_row(*part, depth);
+            add_rows(*own, depth);
+            for (auto part = std::next(own); part != cut.parts.end(); ++part)
+                add_row(*part, depth);
             return;
         }
-        for (auto part = std::next(own); part != cut.parts.end(); ++part)
-            add_row(*part);
+        PagePieces beside;
+        for (auto part = cut.parts.begin(); part != cut.parts.end(); ++part) {
+            if (part != own) beside.insert(beside.end(), part->begin(), part->end());
+        }
+        add_row(beside, depth);
+        add_rows(*own, depth + 1);
+        hold(lowest_baseline(layout_, beside));
     }
 
-    std::vector<FollowingRow> take() { return std::move(rows_); }
+    ColumnRows take() { return std::move(found_); }
 
   private:
     // Pieces that no straight line parts: those that begin below the block's last line follow it.
-    void add_overlapping(const PagePieces& pieces) {
+    void add_overlapping(const PagePieces& pieces, int depth) {
         const double end = layout_[block_].place.lines.back().baseline;
-        PagePieces below;
+        PagePieces own, beside, below;
         for (const PagePiece& piece : pieces) {
-            if (piece.index == block_) continue;
-            if (layout_[piece.index].place.lines.front().baseline < end) {
-                below.push_back(piece);
-            } else {
-                hold(layout_[piece.index].place.lines.back().baseline);
-            }
+            const bool is_below = layout_[piece.index].place.lines.front().baseline < end;
+            (piece.index == block_ ? own : is_below ? below : beside).push_back(piece);
         }
-        if (!below.empty()) add_row(below);
+        if (!beside.empty()) add_row(beside, depth);
+        found_.own = found_.rows.size();
+        add_row(own, depth);
+        if (!beside.empty()) hold(lowest_baseline(layout_, beside));
+        if (!below.empty()) add_row(below, depth);
     }
 
     void hold(double baseline) { held_at_ = std::min(held_at_.value_or(baseline), baseline); }
 
-    void add_row(const PagePieces& pieces) {
-        FollowingRow& row = rows_.emplace_back();
+    void add_row(const PagePieces& pieces, int depth) {
+        ColumnRow& row = found_.rows.emplace_back();
+        row.depth = depth;
         row.held_at = std::exchange(held_at_, std::nullopt);
         row.top = -std::numeric_limits<double>::infinity();
         for (const PagePiece& piece : pieces) {
@@ -96,12 +103,12 @@ class Following {
 
     const PageTextLayout& layout_;
     std::size_t block_;
-    std::vector<FollowingRow> rows_;
+    ColumnRows found_;
     std::optional<double> held_at_;  // of the next row
 };
 
 // Goes with the row that it begins beside, if any.
-void add_note(const TextPlace& note, std::size_t block, std::vector<FollowingRow>& rows) {
+void add_note(const TextPlace& note, std::size_t block, std::vector<ColumnRow>& rows) {
     const auto beside = std::ranges::find_if(rows.rbegin(), rows.rend(), [&](const auto& row) {
         return row.top > note.lines.front().baseline;
     });
@@ -110,9 +117,10 @@ void add_note(const TextPlace& note, std::size_t block, std::vector<FollowingRow
 
 }  // namespace
 
-std::vector<double> FollowingRows::shifts(double old_end, double new_end) const {
-    std::vector<double> shifts;
-    for (const FollowingRow& row : rows) {
+std::vector<double> ColumnRows::shifts(double old_end, double new_end) const {
+    std::vector<double> shifts(own + 1);
+    for (std::size_t i = own + 1; i < rows.size(); ++i) {
+        const ColumnRow& row = rows[i];
         if (row.held_at) {
             old_end = std::min(old_end, *row.held_at);
             new_end = std::min(new_end, *row.held_at);
@@ -124,24 +132,27 @@ std::vector<double> FollowingRows::shifts(double old_end, double new_end) const 
     return shifts;
 }
 
-FollowingRows rows_below(const PageTextLayout& layout, std::size_t block) {
+ColumnRows rows_of_column(const PageTextLayout& layout, std::size_t block) {
     const TextPlace& own = layout[block].place;
+    const auto is_in_column = [&](const TextBlock& other) {
+        if (own.kind == TextKind::Footer) return other.place.kind == TextKind::Footer;
+        return !is_fixed(other);
+    };
     PagePieces pieces;
-    FollowingRows following;
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& place = layout[i].place;
-        if (place.direction != own.direction || (i != block && is_fixed(layout[i]))) continue;
-        pieces.push_back({room_of(layout[i]), place.lines.size(), i});
+        if (place.direction == own.direction && (i == block || is_in_column(layout[i])))
+            pieces.push_back({room_of(layout[i]), place.lines.size(), i});
     }
-    Following rows(layout, block);
-    rows.add_rows(pieces);
-    following.rows = rows.take();
+    RowsOfColumn rows(layout, block);
+    rows.add_rows(pieces, 0);
+    ColumnRows column = rows.take();
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& place = layout[i].place;
         if (i != block && place.kind == TextKind::Note && place.direction == own.direction)
-            add_note(place, i, following.rows);
+            add_note(place, i, column.rows);
     }
-    return following;
+    return column;
 }
 
 }  // namespace orvan::pdf
