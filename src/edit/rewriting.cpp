@@ -147,8 +147,9 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     if (whole == old_text.npos) {
         // What is blank at the end stays there: it may be drawn wider than it is read.
         std::size_t end = new_text.size();
-        for (std::size_t old_end = old_text.size();
-             old_end > 0 && end > 0 && is_blank(old_text[old_end - 1]) && is_blank(new_text[end - 1]);)
+        for (std::size_t old_end = old_text.size(); old_end > 0 && end > 0 &&
+                                                    is_blank(old_text[old_end - 1]) &&
+                                                    is_blank(new_text[end - 1]);)
             kept[--end] = --old_end;
         const std::vector<std::size_t> others = pdf::match_words(
             old_text.substr(0, old_text.size() - (new_text.size() - end)), new_text.substr(0, end));
@@ -198,20 +199,31 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
     if (shown.empty()) return {};
     std::vector<DrawnCharacter> characters(text.text.size());
     std::vector<std::size_t> owners(text.letters.size(), is_new);
+    std::vector<std::size_t> ends(text.letters.size());
     for (std::size_t i = 0; i < shown.size(); ++i) {
         std::size_t& owner = owners[shown[i].place];
         if (owner == is_new) owner = read[i].place;
+        ends[shown[i].place] = read[i].place + 1;
         characters[read[i].place].is_in_ligature = owner != read[i].place;
     }
-    std::size_t next = 0;  // behind the present character
+    std::size_t own = 0;   // the present character
+    std::size_t next = 0;  // behind it, and behind those of its ligature
     for (std::size_t i = 0; i < owners.size(); ++i) {
         if (owners[i] != is_new) {
-            next = owners[i] + 1;
-        } else if (next < text.text.size() && is_blank(text.text[next]) &&
-                   is_blank(text.letters[i], font)) {
-            ++next;
+            own = owners[i];
+            next = ends[i];
+        } else if (next < text.text.size() && is_blank(text.text[next])) {
+            // What a blank was made wider by may stand in front of it.
+            const auto letter =
+                std::ranges::find_if(text.letters.begin() + static_cast<std::ptrdiff_t>(i),
+                                     text.letters.end(), &TextElement::is_letter);
+            if (is_blank(text.letters[i], font)) {
+                own = next++;
+            } else if (letter != text.letters.end() && is_blank(*letter, font)) {
+                own = next;
+            }
         }
-        characters[next == 0 ? 0 : next - 1].elements.push_back(text.letters[i]);
+        characters[own].elements.push_back(text.letters[i]);
     }
     return characters;
 }

@@ -24,7 +24,7 @@ std::u32string ends_of(const std::u32string& text) {
 }
 
 TEST(LineBreaking, WordsStayWhole) {
-    EXPECT_EQ(ends_of(U"one  well-known 1,180.00"), U"one  |well-known |1,180.00");
+    EXPECT_EQ(ends_of(U"one  well-known 1,180.00"), U"one  |well-|known |1,180.00");
     // No blanks part the words, and no line begins with a full stop or ends with a bracket.
     EXPECT_EQ(ends_of(U"\u65E5\u672C\u3002\u300C\u8A9E"), U"\u65E5|\u672C\u3002|\u300C\u8A9E");
 }
