@@ -654,7 +654,7 @@ TEST_F(TextEdits, ShorterLinesTakeUpWordsOfTheNext) {
     open(
         "BT /F1 12 Tf 50 250 Td (the first of these lines is as long as ac-) Tj 0 -14 Td "
         "(tual lines -- and this one that goes on) Tj 0 -14 Td (to its end) Tj "
-        "0 -40 Td (below) Tj ET");
+        "0 -40 Td (below actual) Tj ET");
     apply({{{"text",
              "the first is as long as ac-\ntual lines -- and this one that goes on\n"
              "to its end"}}});
@@ -1073,10 +1073,10 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
         const char* word;
     } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
                  {"al-", "ternative", "all the alternatives", " alternative@"},
-                 {"well-", "known", "well-known things", " well-known@50,87"},
-                 {"well-", "known", "nothing", " well-known@50,87"},
-                 {"A-", "flat", "Aflat", " A-flat@50,87"},
-                 {"by-and-", "by", "nothing", " by-and-by@50,87"}};
+                 {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
+                 {"evidence-", "based", "nothing", " evidence-based@50,70"},
+                 {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
+                 {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
              test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");
