@@ -174,8 +174,9 @@ class Places {
             place.lines[i].flows_on |=
                 paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
-            // Where a word would have had room, the text was set to an edge of its own.
-            if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
+            // The next word would have had no room there, even with closer blanks.
+            if (place.lines[i].flows_on)
+                right = std::min(right, line.right + next.first_word + 0.15 * line.size);
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
