@@ -35,7 +35,7 @@ class Column {
           change_(change),
           block_(change.old_block),
           blocks_(page.reading().blocks),
-          own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
+          own_(page.read(page.text_id(block_.pieces[0].text)).block),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
@@ -73,7 +73,12 @@ class Column {
         move_annotations();
     }
 
-    double shift_below() const { return own_ ? steps_[column_.own + 1].shift : 0; }
+    double shift_below() {
+        if (!own_ || is_footer()) return 0;
+        TakenRoom taken;
+        make_room(taken);
+        return steps_[column_.own + 1].shift;
+    }
 
     // Everything that moves below the block, on the page.
     std::optional<Rect> area_below() const {
@@ -268,7 +273,8 @@ class Column {
         double top = column_.rows[row].top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
             const Rect place = block_.from_page.bounds(shape.bounds);
-            if (place.top < above && is_in_reach(place, steps_[row])) top = std::max(top, place.top);
+            if (place.top < above && is_in_reach(place, steps_[row]))
+                top = std::max(top, place.top);
         }
         const double size = block_.pieces[0].size;
         const double between_lines = block_.pitch() - 0.75 * size;
@@ -365,9 +371,8 @@ class Column {
         for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
             const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
             const Rect mover = block_.from_page.bounds(is_mark ? picture_under(place) : place);
-            const double shift = change_.marks.annotations.contains(position)
-                                     ? own_step().shift
-                                     : shift_of(mover);
+            const double shift =
+                change_.marks.annotations.contains(position) ? own_step().shift : shift_of(mover);
             if (shift == 0) continue;
             const Point by = block_.page_shift(0, shift);
             annotation.replaceKey(
