@@ -26,7 +26,7 @@ bool goes_on(const pdf::TextBlock& block, const pdf::TextBlock& rest) {
     const float size = block.place.lines.back().size;
     const bool is_sentence = rest.place.kind == pdf::TextKind::Running ||
                              rest.place.kind == pdf::TextKind::Label;
-    return rest.editable && is_sentence && rest.place.direction == block.place.direction &&
+    return is_sentence && rest.place.direction == block.place.direction &&
            std::abs(rest.place.lines.front().size - size) < 0.02F * size && !text.empty() &&
            u_isalpha(static_cast<UChar32>(text.front()));
 }

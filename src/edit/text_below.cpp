@@ -40,9 +40,8 @@ class Column {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
         const double growth = change.new_last_line - change.old_last_line;
-        std::vector<double> shifts =
-            is_footer() ? std::vector<double>(column_.rows.size())
-                        : column_.shifts(change.old_last_line, new_end());
+        std::vector<double> shifts = is_footer() ? std::vector<double>(column_.rows.size())
+                                                 : column_.shifts(change.old_last_line, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
         if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
         std::map<int, Edges> reaches;  // by depth

@@ -654,7 +654,7 @@ TEST_F(TextEdits, ShorterLinesTakeUpWordsOfTheNext) {
     open(
         "BT /F1 12 Tf 50 250 Td (the first of these lines is as long as ac-) Tj 0 -14 Td "
         "(tual lines -- and this one that goes on) Tj 0 -14 Td (to its end) Tj "
-        "0 -40 Td (below) Tj ET");
+        "0 -40 Td (below actual) Tj ET");
     apply({{{"text",
              "the first is as long as ac-\ntual lines -- and this one that goes on\n"
              "to its end"}}});
@@ -769,6 +769,47 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         EXPECT_EQ(places() == before, is_hidden) << content;
         EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
     }
+}
+
+// The font does not say how wide its letters are, and has one for "fi".
+TEST_F(TextEdits, WordsStandBehindLigatures) {
+    open("BT /F3 20 Tf 50 250 Td (We have 9 ) Tj (aims) Tj ET", "",
+         "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>");
+    apply({{{"text", "We have five aims"}}});
+    EXPECT_EQ(places(), "We@50,54 have@83,54 five@126,54 aims@161,54 ");
+}
+
+// Other pages go on drawing the form. The old words must not stay behind in the file.
+TEST_F(TextEdits, ChangeTextsThatThePageDrawsThroughAForm) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources 6 0 R>>";
+    const auto file = [&](const std::string& kids, const std::string& count) {
+        return build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>",
+             "<</Type/Pages/Kids[" + kids + "]/Count " + count + "/MediaBox[0 0 400 300]>>", page,
+             page, stream_object("BT /F1 14 Tf 50 100 Td (own) Tj ET q 2 0 0 2 0 0 cm /X Do Q"),
+             "<</Font<</F1 8 0 R>>/XObject<</X 7 0 R>>>>",
+             stream_object("0 0 9 9 re f BT /F1 7 Tf 25 125 Td (Dear Anna) Tj 0 -30 Td (Next) Tj "
+                           "ET",
+                           "/Type/XObject/Subtype/Form/BBox[0 0 200 150]/Resources 6 0 R"),
+             "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/Helvetica>>"});
+    };
+    write_file(folder / "a.pdf", file("3 0 R 4 0 R", "2"));
+    id = program.open(folder / "a.pdf");
+    const json before = blocks();
+    EXPECT_EQ(apply({{{"text", "Dear Anna"}}}), R"({"fidelity":"exact","createdBlockIds":[]})");
+    EXPECT_EQ(apply({{{"text", "Dear Otto"}}}), R"({"fidelity":"exact","createdBlockIds":[]})");
+    EXPECT_EQ(apply({{{"text", "Dear Hannah"}}}), R"({"fidelity":"exact","createdBlockIds":[]})");
+    const json after = blocks();
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_EQ(after[i]["id"], before[i]["id"]);
+    EXPECT_EQ(places(),
+              "Dear@50,53 Hannah@84,53 Next@50,113 own@50,203 Dear@50,53 Anna@84,53 "
+              "Next@50,113 own@50,203 ");
+    write_file(folder / "a.pdf", file("3 0 R", "1"));
+    id = program.open(folder / "a.pdf");
+    apply({{{"text", "Dear Otto"}}});
+    output_of("qpdf", {"--qdf", saved(), folder / "c.pdf"});
+    EXPECT_EQ(as_text(read_file(folder / "c.pdf")).find("Anna"), std::string_view::npos);
 }
 
 TEST_F(TextEdits, RefuseWhatIsNoText) {
@@ -1032,10 +1073,10 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
         const char* word;
     } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
                  {"al-", "ternative", "all the alternatives", " alternative@"},
-                 {"well-", "known", "well-known things", " well-known@50,87"},
-                 {"well-", "known", "nothing", " well-known@50,87"},
-                 {"A-", "flat", "Aflat", " A-flat@50,87"},
-                 {"by-and-", "by", "nothing", " by-and-by@50,87"}};
+                 {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
+                 {"evidence-", "based", "nothing", " evidence-based@50,70"},
+                 {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
+                 {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
              test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");
