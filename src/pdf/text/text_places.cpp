@@ -447,8 +447,9 @@ class Places {
                 (place.kind == TextKind::Running || place.kind == TextKind::Item) &&
                 !shape.ends_sentence && shape.content == LineContent::Words;
             // One word more would have had no room.
-            const float room = (place.is_justified ? 0.12F : 6) * last.size;
-            last.flows_on = is_sentence && place.column_right - last.right < room;
+            const double room = (place.is_justified ? 0.12 : 6) * last.size;
+            const TextColumn* column = is_sentence ? columns_.around(paragraphs_[i]) : nullptr;
+            last.flows_on = column && column->right - last.right < room;
         }
     }
 
