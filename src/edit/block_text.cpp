@@ -53,6 +53,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
     piece.hang = hanging_blank(piece.shown.letters, state, right_to_left) * piece.unit;
     if (run == nullptr) return piece;
     std::tie(piece.joint, piece.shown.text) = split_joint(*run);
+    if (run->text.empty()) piece.shown.letters.clear();  // of a cell that is empty so far
     return piece;
 }
 

@@ -9,10 +9,12 @@
 #include "base/packed_values.h"
 #include "base/unicode.h"
 #include "block_edit.h"
+#include "cell_text.h"
 #include "covered_letters.h"
 #include "followed_marks.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
+#include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
 #include "pdf/standard_fonts.h"
@@ -397,7 +399,15 @@ TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
 
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
                                const TextEdit& edit, std::vector<HeldDrawing>& drawings) {
-    return apply_only_edit(document, {page, read_page(document.pdfium(), page), {edit}}, drawings);
+    PageEdits edits{page, read_page(document.pdfium(), page), {edit}};
+    if (edit.cell) {
+        begin_cell(edits.reading, pdf::displayed_frame(document.pdfium().load_page(page)),
+                   edits.edits[0]);
+    }
+    const std::uint64_t id = edits.edits[0].block_id;
+    TextEditResult result = apply_only_edit(document, std::move(edits), drawings);
+    if (edit.cell) result.created_block_ids.insert(result.created_block_ids.begin(), id);
+    return result;
 }
 
 }  // namespace orvan::edit

@@ -375,7 +375,8 @@ class Places {
         // has nowhere else to begin.
         const bool is_mere_figure =
             place.kind == TextKind::Cell && own.content == LineContent::Figure &&
-            left + right + centre + point == 0 && std::abs(own.left - text_left_) > same_place;
+            left + right + centre + point == 0 && std::abs(own.left - text_left_) > same_place &&
+            (!place.cell || before >= behind);
         if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
         if (centre > left && centre > right) return TextAnchor::Centre;
         return left > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
