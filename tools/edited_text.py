@@ -99,7 +99,7 @@ def changed_words(before, after, old_text, new_text):
         return f"lost {lost[:40]!r}"
     known = flat("".join(word.text for word in before)) + "\n" + flat(new_text)
     for word in after:
-        if flat(word.text) not in known:
+        if flat(word.text).rstrip(".") not in known:  # dots that lead on may touch a word
             return f"new word {word.text!r}"
     return None
 
@@ -125,6 +125,18 @@ def run_of_words(words, word):
             run.append(far)
             place += step
     return run
+
+
+def keeps_its_middle_or_end(before, after, word, block):
+    """Whether the word's line in its block, (left, top, right, bottom), still ends where it did, or
+    stands around the same middle: what is set so moves as a whole."""
+    def ends(words):
+        line = [other for other in words if abs(other.bottom - word.bottom) < 1 and
+                block[0] - 20 < (other.left + other.right) / 2 < block[2] + 20]
+        return min((other.left for other in line), default=0), max((other.right for other in line),
+                                                                    default=0)
+    old, new = ends(before), ends(after)
+    return abs(new[1] - old[1]) < 1 or abs(sum(new) - sum(old)) < 2
 
 
 def moved_words(before, after, areas):
@@ -163,8 +175,8 @@ def covered_word(before, after):
 
 def needless_move(before, after, block):
     """Whether words above or beside the edited block moved, or those below it although it has as
-    many lines as before. The gaps between paragraphs may give way a little. `block` is (left, top,
-    right, bottom)."""
+    many lines as before. On a full page the gaps between paragraphs give way a little, so that
+    those above go up by no more than a line. `block` is (left, top, right, bottom)."""
     places = defaultdict(list)
     for word in after:
         places[word.text].append(word)
@@ -183,7 +195,9 @@ def needless_move(before, after, block):
     for word, others in images:
         stays = [other for other in others if abs(other.bottom - word.bottom) < 1]
         if not stays and word.bottom < block[1] + 1:
-            return f"{word.text!r} above moved"
+            line = 1.5 * (word.bottom - word.top)
+            if not any(0 < word.bottom - other.bottom < line for other in others):
+                return f"{word.text!r} above moved"
         moved += not stays
         followed = [other for other in others if abs(other.bottom - word.bottom - usual) < 1]
         explained.add(id((followed or stays or others)[0]))

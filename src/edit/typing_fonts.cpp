@@ -120,14 +120,23 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
 // The texts that end with the first half of a word.
 void describe_broken_words(JsonWriter& json, EditedPage& page,
                            const std::vector<std::uint64_t>& object_ids) {
+    std::vector<std::u32string> lines(1);
+    std::vector<std::uint64_t> last_texts(1);
+    for (const std::uint64_t id : object_ids) {
+        const pdf::TextRun* run = page.read(id).run;
+        if (!run) continue;
+        std::u32string text = code_points(run->text);
+        if (text.starts_with(U'\n')) {
+            text.erase(0, 1);
+            lines.emplace_back();
+            last_texts.emplace_back();
+        }
+        lines.back() += text;
+        last_texts.back() = id;
+    }
     json.begin_array();
-    for (std::size_t i = 1; i < object_ids.size(); ++i) {
-        const pdf::TextRun* run = page.read(object_ids[i - 1]).run;
-        const pdf::TextRun* next = page.read(object_ids[i]).run;
-        if (!run || !next || !next->text.starts_with('\n')) continue;
-        const std::u32string text = code_points(run->text);
-        const std::u32string rest = code_points(next->text).substr(1);
-        if (!page.words().broken_word(text, rest).empty()) json.value(object_ids[i - 1]);
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (page.words().is_broken(lines[i - 1], lines[i])) json.value(last_texts[i - 1]);
     }
     json.end_array();
 }
