@@ -1,10 +1,13 @@
 #include "base/fonts/dejavu.h"
 #include "command.h"
+#include "edit/empty_cells.h"
 #include "edit/replacement.h"
 #include "edit/text_edits.h"
+#include "edit/typed_lines.h"
 #include "edit/typing_fonts.h"
 #include "find/find_text.h"
 #include "pdf/text/page_texts.h"
+#include "pdf/text/table_cells.h"
 
 namespace orvan::commands {
 
@@ -80,8 +83,13 @@ const char* kind_name(pdf::TextKind kind) {
     return "footer";
 }
 
+void write_span(JsonWriter& json, const char* key, const pdf::TableSpan& span) {
+    json.key(key).begin_array().value(span.first).value(span.last).end_array();
+}
+
 // What the block is on its page, for those who select in it.
-void write_place(JsonWriter& json, const pdf::TextBlock& block) {
+void write_place(JsonWriter& json, const pdf::TextBlock& block,
+                 const std::optional<pdf::TableCell>& table_cell) {
     json.key("kind").value(kind_name(block.place.kind));
     json.key("flowsOn").begin_array();
     for (const pdf::LinePlace& line : block.place.lines)
@@ -93,9 +101,18 @@ void write_place(JsonWriter& json, const pdf::TextBlock& block) {
     } else {
         json.null();
     }
+    json.key("inTable");
+    if (table_cell) {
+        json.begin_object();
+        write_span(json, "rows", table_cell->rows);
+        write_span(json, "columns", table_cell->columns);
+        json.end_object();
+    } else {
+        json.null();
+    }
 }
 
-void write_block(JsonWriter& json, const pdf::TextBlock& block, bool with_places) {
+void write_block(JsonWriter& json, const pdf::TextBlock& block) {
     json.begin_object();
     json.key("id").value(block.id);
     json.key("objectIds").list(block.object_ids);
@@ -105,8 +122,6 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block, bool with_places
     json.key("editable").value(block.editable);
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
-    if (with_places) write_place(json, block);
-    json.end_object();
 }
 
 // Who keeps drawings beside the document gives them along, and learns where they belong now.
@@ -145,8 +160,13 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     }
     json.end_array();
     json.key("blocks").begin_array();
-    for (const pdf::TextBlock& block : layout)
-        write_block(json, block, with_places);
+    std::vector<std::optional<pdf::TableCell>> cells;
+    if (with_places) cells = pdf::find_table_cells(layout);
+    for (std::size_t i = 0; i < layout.size(); ++i) {
+        write_block(json, layout[i]);
+        if (with_places) write_place(json, layout[i], cells[i]);
+        json.end_object();
+    }
     json.end_array().end_object();
     return json_answer(json);
 }
@@ -223,6 +243,20 @@ Answer typing_fonts(AppState& state, const Arguments& arguments) {
     const std::uint64_t page = arguments.unsigned_number("page");
     const auto object_ids = arguments.list("objectIds", read_u64);
     return JsonText{edit::typing_fonts(state.engine, document_id, page, object_ids), {}};
+}
+
+Answer typed_lines(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    arguments.read("edit", edit::read_text_edit);  // or the failure names no argument
+    const std::string edit = arguments.json("edit").dump();
+    return JsonText{edit::typed_lines(state.engine, document_id, page, edit), {}};
+}
+
+Answer empty_cells(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    return JsonText{edit::empty_cells(state.engine, document_id, page), {}};
 }
 
 Answer program_font(AppState&, const Arguments& arguments) {

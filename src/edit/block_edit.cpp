@@ -22,12 +22,17 @@ class BlockEditor {
     BlockEditor(EditedPage& page, EditFonts& fonts, const TextEdit& edit)
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
-    BlockChange run() {
+    SetBlock set() {
         Typesetter typesetter(page_, block_, looks_, alignment());
         lines_ = distribute_text(block_, edit_);
         typesetter.set(lines_);
+        return {block_, lines_, typesetter.dots_added()};
+    }
+
+    BlockChange run() {
+        const int dots_added = set().dots_added;
         BlockChange change = write();
-        change.dots_added = typesetter.dots_added();
+        change.dots_added = dots_added;
         return change;
     }
 
@@ -158,8 +163,8 @@ BlockChange BlockEditor::write() {
     }
     add_rewritten_ids(result);
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;
-    if (std::ranges::any_of(lines_, [](const NewLine& line) { return !line.pieces.empty(); })) {
-        result.new_last_line = lines_.back().baseline;
+    for (const NewLine& line : lines_) {
+        if (!line.pieces.empty()) result.new_last_line = line.baseline;
     }
     result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;
@@ -167,6 +172,10 @@ BlockChange BlockEditor::write() {
 }
 
 }  // namespace
+
+SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
+    return BlockEditor(page, fonts, edit).set();
+}
 
 BlockChange edit_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
     return BlockEditor(page, fonts, edit).run();

@@ -17,6 +17,12 @@ using pdfobj::TextElement;
 
 namespace {
 
+// What draws one character, with the gaps behind it.
+struct DrawnCharacter {
+    std::vector<TextElement> elements{};
+    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
+};
+
 // One character of a text, without the differences that reading it may have made.
 struct DrawnLetter {
     char32_t character = 0;
@@ -170,8 +176,7 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
-}  // namespace
-
+// The words of a text, the last one first.
 std::u32string words_turned_round(std::u32string_view text) {
     std::u32string turned;
     for (std::size_t end = text.size(); end > 0;) {
@@ -185,6 +190,8 @@ std::u32string words_turned_round(std::u32string_view text) {
     return turned;
 }
 
+// Whether the letters show a row of numbers that is read from the right: each of them runs to the
+// right all the same.
 bool show_numbers_from_right(const std::vector<TextElement>& elements,
                              const pdfobj::FontCodes& font, std::u32string_view text) {
     if (!font.is_known() || visual_order(text) != text) return false;
@@ -192,6 +199,7 @@ bool show_numbers_from_right(const std::vector<TextElement>& elements,
     return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
 }
 
+// One for each character of the text. Empty when nobody can tell.
 std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
     if (!font.is_known()) return {};
     const std::vector<DrawnLetter> read = letters_of(text.text);
@@ -227,6 +235,8 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
     }
     return characters;
 }
+
+}  // namespace
 
 std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state) {
     std::vector<double> widths;

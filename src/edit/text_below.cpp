@@ -34,14 +34,14 @@ class Column {
           change_(change),
           block_(change.old_block),
           blocks_(page.reading().blocks),
-          own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
+          own_(page.read(page.text_id(block_.pieces[0].text)).block),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
         const double growth = change.new_last_line - change.old_last_line;
         std::vector<double> shifts =
             is_footer() ? std::vector<double>(column_.rows.size())
-                        : column_.shifts(change.old_last_line, change.new_last_line);
+                        : column_.shifts(change.old_last_line, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
         if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
         for (std::size_t row = 0; row < column_.rows.size(); ++row)
@@ -68,6 +68,13 @@ class Column {
         move_annotations();
     }
 
+    double shift_below() {
+        if (!own_ || is_footer()) return 0;
+        TakenRoom taken;
+        make_room(taken);
+        return steps_[column_.own + 1].shift;
+    }
+
     // Everything that moves below the block, on the page.
     std::optional<Rect> area_below() const {
         if (!own_ || is_footer() || !moves()) return std::nullopt;
@@ -87,6 +94,13 @@ class Column {
         double shift = 0;
         Edges reach{};  // as far as drawings belong to it
     };
+
+    double new_end() const {
+        const std::vector<pdf::ColumnRow>& rows = column_.rows;
+        const std::size_t own = column_.own;
+        if (!change_.is_gone || own + 1 == rows.size()) return change_.new_last_line;
+        return change_.old_last_line + rows[own].top - rows[own + 1].top;
+    }
 
     bool is_footer() const { return own_->place.kind == pdf::TextKind::Footer; }
     const Step& own_step() const { return steps_[column_.own]; }
@@ -254,7 +268,8 @@ class Column {
         double top = column_.rows[row].top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
             const Rect place = block_.from_page.bounds(shape.bounds);
-            if (place.top < above && is_in_reach(place, steps_[row])) top = std::max(top, place.top);
+            if (place.top < above && is_in_reach(place, steps_[row]))
+                top = std::max(top, place.top);
         }
         const double size = block_.pieces[0].size;
         const double between_lines = block_.pitch() - 0.75 * size;
@@ -351,9 +366,8 @@ class Column {
         for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
             const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
             const Rect mover = block_.from_page.bounds(is_mark ? picture_under(place) : place);
-            const double shift = change_.marks.annotations.contains(position)
-                                     ? own_step().shift
-                                     : shift_of(mover);
+            const double shift =
+                change_.marks.annotations.contains(position) ? own_step().shift : shift_of(mover);
             if (shift == 0) continue;
             const Point by = block_.page_shift(0, shift);
             annotation.replaceKey(
@@ -378,6 +392,10 @@ class Column {
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     Column(page, change).move(taken);
+}
+
+double shift_below(EditedPage& page, const BlockChange& change) {
+    return Column(page, change).shift_below();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {

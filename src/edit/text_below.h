@@ -16,6 +16,10 @@ using TakenRoom = std::unordered_map<std::size_t, double>;
 // the page has no room for it.
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken);
 
+// How far what stands below the block moves up, in points; down when negative. Throws AppError when
+// the page has no room for it.
+double shift_below(EditedPage& page, const BlockChange& change);
+
 // What of the page would follow the block, for those who show it while people type. None when
 // nothing would.
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit);

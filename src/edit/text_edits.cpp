@@ -1,6 +1,9 @@
 #include "text_edits.h"
 
 #include <algorithm>
+#include <deque>
+#include <map>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/packed_values.h"
@@ -8,6 +11,7 @@
 #include "block_edit.h"
 #include "covered_letters.h"
 #include "followed_marks.h"
+#include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
@@ -24,7 +28,7 @@ namespace {
 constexpr const char* edit_failure = "Could not redraw the page after editing.";
 
 // All that may have to be written in another font.
-std::u32string letters_of(const std::vector<PageEdits>& pages) {
+std::u32string letters_of(const std::deque<PageEdits>& pages) {
     std::u32string letters;
     for (const PageEdits& page : pages) {
         for (const TextEdit& edit : page.edits) {
@@ -50,16 +54,19 @@ std::string mark_left_behind(std::size_t page, const std::string& word_beside) {
 
 class EditedDocument {
   public:
-    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages,
+    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits> pages,
                    std::vector<HeldDrawing>& drawings)
-        : document_(document), pages_(pages), drawings_(drawings) {
-        for (const PageEdits& page : pages)
+        : document_(document), drawings_(drawings) {
+        for (PageEdits& page : pages) {
             outcomes_.emplace_back(page.edits.size());
+            asked_.push_back(page.edits);
+            pages_.push_back(std::move(page));
+        }
     }
 
     std::vector<std::vector<EditOutcome>> run() {
         // Every attempt leaves out what did harm in the one before.
-        while (has_edits()) {
+        for (; has_edits(); forget_handed_words()) {
             is_spoilt_ = false;
             pdf::NewContents contents = write();
             if (!is_spoilt_) check_texts(contents);
@@ -67,12 +74,13 @@ class EditedDocument {
                 document_.replace(std::move(contents));
                 keep_marks();
                 drawings_ = std::move(moved_drawings_);
-                return std::move(outcomes_);
+                forget_handed_words();
+                return {outcomes_.begin(), outcomes_.end()};
             }
             ++attempts_;
         }
         document_.leave_unchanged();
-        return std::move(outcomes_);
+        return {outcomes_.begin(), outcomes_.end()};
     }
 
   private:
@@ -88,9 +96,6 @@ class EditedDocument {
     static constexpr const char* tearing =
         "This change would have mixed up the sentences around it, so it was not made. Write as "
         "many letters as there were.";
-    static constexpr const char* shifting =
-        "This change would have pushed other words or numbers of this row out of their columns, so "
-        "nothing was changed. Write fewer letters.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -98,7 +103,11 @@ class EditedDocument {
         });
     }
 
+    using Place = std::pair<std::size_t, std::size_t>;  // of an edit: among pages_ and on its page
+
     void refuse(std::size_t page, std::size_t edit, const std::string& reason);
+    void hand_over(EditedPage& page, EditFonts& fonts, Place place);
+    void forget_handed_words();
     pdf::NewContents write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
@@ -108,10 +117,14 @@ class EditedDocument {
     void keep_marks();
 
     pdf::EngineDocument& document_;
-    std::vector<PageEdits>& pages_;
+    // Those that were asked for, and those that take words from them.
+    std::deque<PageEdits> pages_;
+    std::deque<std::vector<EditOutcome>> outcomes_;
+    std::vector<std::vector<TextEdit>> asked_;
+    std::map<Place, Place> givers_;  // by the edit of what they go on in
+    std::set<Place> keepers_;        // that cannot pass words on
     std::vector<HeldDrawing>& drawings_;
     std::vector<HeldDrawing> moved_drawings_{};
-    std::vector<std::vector<EditOutcome>> outcomes_;
     std::vector<PageMark> marks_;  // of all pages
     bool knows_marks_ = false;
     std::vector<pdfobj::RedactionMark> new_marks_{};
@@ -124,11 +137,62 @@ class EditedDocument {
 // Pages on which one edit after the other turns out to do harm stay as they are.
 void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::string& reason) {
     constexpr int most_attempts = 3;
-    outcomes_[page][edit].refusal = reason;
     is_spoilt_ = true;
+    if (const auto giver = givers_.find({page, edit}); giver != givers_.end()) {
+        keepers_.insert(giver->second);
+        return;
+    }
+    outcomes_[page][edit].refusal = reason;
     if (attempts_ < most_attempts) return;
     for (EditOutcome& outcome : outcomes_[page]) {
         if (outcome.refusal.empty()) outcome.refusal = reason;
+    }
+}
+
+// Where a paragraph goes on in the next column or page, words pass from one part to the other.
+void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) {
+    const pdf::PageTextLayout& blocks = pages_[place.first].reading.blocks;
+    TextEdit edit = pages_[place.first].edits[place.second];
+    const auto block = std::ranges::find(blocks, edit.block_id, &pdf::TextBlock::id);
+    if (block == blocks.end() || !block->place.lines.back().flows_on || keepers_.contains(place))
+        return;
+    std::size_t next = place.first;
+    const pdf::TextBlock* rest = rest_in_column(blocks, *block);
+    if (!rest) {
+        const std::size_t number = pages_[next].page + 1;
+        next = std::ranges::find(pages_, number, &PageEdits::page) - pages_.begin();
+        if (next == pages_.size()) {
+            if (std::cmp_greater_equal(number, document_.pdfium().page_count())) return;
+            pages_.push_back({number, read_page(document_.pdfium(), number), {}});
+            outcomes_.emplace_back();
+        }
+        rest = rest_on_next_page(pages_[next].reading.blocks, *block);
+    }
+    if (!rest) return;
+    std::vector<TextEdit>& edits = pages_[next].edits;
+    const Place taker{next, std::ranges::find(edits, rest->id, &TextEdit::block_id) - edits.begin()};
+    const bool is_new = taker.second == edits.size();
+    if (taker <= place || (!is_new && !outcomes_[next][taker.second].refusal.empty())) return;
+    TextEdit rest_edit = is_new ? unchanged(*rest) : edits[taker.second];
+    if (!even_out_ends(page, fonts, edit, *rest, rest_edit)) return;
+    pages_[place.first].edits[place.second] = std::move(edit);
+    if (is_new) {
+        edits.push_back(std::move(rest_edit));
+        outcomes_[next].emplace_back();
+    } else {
+        edits[taker.second] = std::move(rest_edit);
+    }
+    givers_.emplace(taker, place);
+}
+
+void EditedDocument::forget_handed_words() {
+    givers_.clear();
+    const auto count = std::ssize(asked_);
+    pages_.erase(pages_.begin() + count, pages_.end());
+    outcomes_.erase(outcomes_.begin() + count, outcomes_.end());
+    for (std::size_t i = 0; i < asked_.size(); ++i) {
+        pages_[i].edits = asked_[i];
+        outcomes_[i].resize(asked_[i].size());
     }
 }
 
@@ -168,7 +232,10 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (is_refused(outcomes[i])) continue;
             try {
-                const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
+                hand_over(page, edit_fonts, {index, i});
+                BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
+                change.is_gone = givers_.contains({index, i}) &&
+                                 edits.edits[i].new_runs.front().text.empty();
                 make_way(page, change, taken);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};
@@ -185,8 +252,12 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             throw pdf::NeedsWholeDocument();
         }
         // Its other contents do not allow it. Nothing has been written.
-        for (EditOutcome& outcome : outcomes) {
-            if (!is_refused(outcome)) outcome.refusal = error.what();
+        for (std::size_t i = 0; i < outcomes.size(); ++i) {
+            if (givers_.contains({index, i})) {
+                refuse(index, i, error.what());
+            } else if (!is_refused(outcomes[i])) {
+                outcomes[i].refusal = error.what();
+            }
         }
     }
 }
@@ -215,7 +286,6 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
                            {changed, page.page, after}, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_tearing_edits(page.reading.blocks, after, made));
-    add(find_shifting_edits(page.reading.blocks, after, made));
     pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
                               document_.redaction_marks().cut_words));
     return answer;
@@ -228,7 +298,7 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, overprinting, tearing, shifting}) {
+        for (const char* reason : {harm, covered, overprinting, tearing}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }
@@ -277,7 +347,7 @@ void EditedDocument::keep_marks() {
 std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
                                                        std::vector<PageEdits> pages,
                                                        std::vector<HeldDrawing>& drawings) {
-    return EditedDocument(document, pages, drawings).run();
+    return EditedDocument(document, std::move(pages), drawings).run();
 }
 
 TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,

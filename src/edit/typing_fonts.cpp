@@ -82,7 +82,7 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        const auto index = static_cast<int>(std::ranges::find(ids, id) - ids.begin());
+        const auto index = static_cast<int>(pdf::place_of_text(ids, id).value_or(ids.size()));
         use.handle = pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), index));
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
@@ -144,21 +144,10 @@ void describe_broken_words(JsonWriter& json, EditedPage& page,
 // As people see it, also where lines are read from the right.
 const char* alignment_name(const BlockText& block) {
     using pdf::TextAnchor;
-    if (block.lines.size() > 1 && block.place.is_justified) return "justified";
+    if (block.place.is_justified) return "justified";
     if (block.place.anchor == TextAnchor::Centre) return "middle";
     return (block.place.anchor != TextAnchor::Left) != block.right_to_left ? "rightEdge"
                                                                            : "leftEdge";
-}
-
-// Where lines can stand while the block keeps its alignment.
-Edges reach_of(const BlockText& block) {
-    using pdf::TextAnchor;
-    const Edges own = block.edges();
-    const Edges room = block.room_for(0);
-    if (block.place.anchor == TextAnchor::Left) return {own.left, std::max(own.right, room.right)};
-    if (block.place.anchor != TextAnchor::Centre) return {std::min(own.left, room.left), own.right};
-    const double spare = std::max(std::min(own.left - room.left, room.right - own.right), 0.0);
-    return {own.left - spare, own.right + spare};
 }
 
 // How the paragraph is set, and what follows it when it grows.
@@ -166,30 +155,17 @@ void describe_place(JsonWriter& json, EditedPage& page,
                     const std::vector<std::uint64_t>& object_ids) {
     const TextEdit edit{object_ids.at(0), object_ids, {}, std::nullopt};
     const BlockText block = read_block(page, edit);
-    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
-    const pdf::TextBlock* read = page.read(edit.block_id).block;
-    const Rect place = read ? block.from_page.bounds(norm_rect_to_pdf(frame, read->bbox))
-                            : Rect{block.edges().left, 0, block.edges().right, 0};
-    const auto write_edges = [&](const char* key, const Edges& edges) {
-        const double left =
-            block.right_to_left ? place.right - edges.right : edges.left - place.left;
-        json.key(key).begin_object().key("left").value(left);
-        json.key("width").value(edges.width()).end_object();
-    };
-    write_edges("reach", reach_of(block));
-    write_edges("column", block.column());
-    json.key("indent").value(std::max(block.place.text_left - place.left, 0.0));
     json.key("alignment").value(alignment_name(block));
-    json.key("isJustified").value(block.place.is_justified);
     json.key("flowingOn").begin_array();
     for (const BlockPiece& piece : block.pieces) {
         const bool begins_line = piece.line > 0 && piece.joint == U"\n";
         if (begins_line && block.lines[piece.line - 1].flows_on)
-            json.value(page.reading().text_ids[piece.text]);
+            json.value(page.text_id(piece.text));
     }
     json.end_array();
     json.key("below");
     if (const std::optional<Rect> below = area_below(page, edit)) {
+        const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
         write_norm_rect(json, pdf_rect_to_norm(frame, *below));
     } else {
         json.null();

@@ -17,11 +17,7 @@ namespace orvan::edit {
 //                 "standIn": "sans", "serif" or "mono" for what the program lacks as well,
 //                 "program": base64}],
 //      "brokenWords": [ids],
-//      "reach": {"left", "width"}, where lines may stand, in points from the paragraph's frame,
-//      "column": the same for lines that are aligned anew,
-//      "indent": how far from there new lines begin,
 //      "alignment": "leftEdge", "middle", "rightEdge" or "justified", as it stands,
-//      "isJustified": whether lines that go on all reach as far,
 //      "flowingOn": the texts that begin a line only because the one before was full,
 //      "below": the part of the page that follows when the paragraph grows, or null}
 // Throws AppError, also when texts of the page cannot be edited.

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <sstream>
+#include <utility>
 
 #include "base/file.h"
 #include "base/fonts/outline_font.h"
@@ -308,6 +310,66 @@ TEST_F(TextEdits, ALineIsAlignedInItsColumnAndKnownToStandSo) {
         const json ids = blocks()[0]["objectIds"];
         const json typing = json::parse(edit::typing_fonts(program.state().engine, id, 0, ids));
         EXPECT_EQ(typing["alignment"], alignment);
+    }
+}
+
+// What people see while they type is what the page shows afterwards.
+TEST_F(TextEdits, TypedLinesAreThoseThatAreWritten) {
+    const std::string sentence =
+        "BT /F1 12 Tf 50 250 Td (Most of these lines reach as far as the first one) Tj 0 -14 Td "
+        "(does, and the last of them goes on until here) Tj 0 -14 Td (and ends.) Tj ET";
+    const struct {
+        const char* what;
+        std::string content;
+        const char* text;
+        const char* alignment;
+    } cases[] = {
+        {"words go on in the next line", sentence,
+         "Most of these long lines reach as far as the first one\ndoes, and the last of them goes "
+         "on until here\nand ends.",
+         nullptr},
+        {"and come back", sentence,
+         "Most lines reach as far as the first one\ndoes, and the last of them goes on until "
+         "here\nand ends.",
+         nullptr},
+        {"an amount grows to the left",
+         "BT /F1 12 Tf 300 250 Td (100.00) Tj 0 -14 Td (200.00) Tj 6.67 -14 Td (30.00) Tj ET",
+         "1100.00", nullptr},
+        {"another edge", sentence, "Most of these lines\nreach as far", "rightEdge"},
+    };
+    for (const auto& [what, content, text, alignment] : cases) {
+        open(content);
+        const json runs = {{{"text", text}}};
+        const json aligned = alignment ? json(alignment) : json();
+        const json block = blocks()[0];
+        const json typed = program.json("typed_lines", {{"documentId", id},
+                                                        {"page", 0},
+                                                        {"edit",
+                                                         {{"blockId", block["id"]},
+                                                          {"objectIds", block["objectIds"]},
+                                                          {"newRuns", runs},
+                                                          {"alignment", aligned}}}});
+        apply(runs, aligned);
+        // "word@left,bottom" for each word of the page.
+        std::istringstream words(places());
+        long top = 0;
+        for (const json& line : typed["lines"]) {
+            std::string typed_words;
+            for (const json& part : line["texts"])
+                typed_words += part["text"].get<std::string>();
+            std::istringstream own(typed_words);
+            bool is_first = true;
+            for (std::string word, found; own >> word && words >> found;) {
+                EXPECT_EQ(found.substr(0, found.find('@')), word) << what;
+                if (!std::exchange(is_first, false)) continue;
+                long left = 0, bottom = 0;
+                std::sscanf(found.c_str() + found.find('@'), "@%ld,%ld", &left, &bottom);
+                const double origin = typed["origin"]["x"].get<double>() * 400;
+                EXPECT_NEAR(left, origin + line["texts"][0]["start"].get<double>(), 1) << what;
+                if (top == 0) top = bottom;
+                EXPECT_NEAR(bottom - top, line["baseline"].get<double>(), 1) << what;
+            }
+        }
     }
 }
 

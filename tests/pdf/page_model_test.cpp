@@ -4,6 +4,7 @@
 
 #include "pdf/text/column_rows.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/table_cells.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::pdf {
@@ -374,6 +375,71 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
     for (const std::size_t block : column.rows.back().blocks)
         moving.push_back(text_of(layout[block]).substr(0, 12));
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
+}
+
+// "text row column", with the last one as well where it reaches over several.
+std::vector<std::string> cells_of(const PageTextLayout& layout) {
+    const std::vector<std::optional<TableCell>> cells = find_table_cells(layout);
+    const auto written = [](const TableSpan& span) {
+        const std::string first = " " + std::to_string(span.first);
+        return span.first == span.last ? first : first + "-" + std::to_string(span.last);
+    };
+    std::vector<std::string> all;
+    for (std::size_t i = 0; i < layout.size(); ++i) {
+        if (!cells[i]) continue;
+        all.push_back(text_of(layout[i]) + written(cells[i]->rows) + written(cells[i]->columns));
+    }
+    return all;
+}
+
+TEST(PageModel, CellsStandInRowsAndColumns) {
+    const struct {
+        const char* what;
+        std::vector<Word> words;
+        std::vector<std::string> cells;
+    } cases[] = {
+        {"short figures at the right of their column, and a sum in the last one",
+         {{50, 700, "Item"},
+          {200, 700, "Quantity"},
+          {300, 700, "Price"},
+          {50, 686, "Paper"},
+          {227, 686, "12"},
+          {304, 686, "4.50"},
+          {50, 672, "Ink"},
+          {232, 672, "2"},
+          {298, 672, "41.75"},
+          {50, 658, "Together"},
+          {293, 658, "137.50"}},
+         {"Item 0 0", "Quantity 0 1", "Price 0 2", "Paper 1 0", "12 1 1", "4.50 1 2", "Ink 2 0",
+          "2 2 1", "41.75 2 2", "Together 3 0", "137.50 3 2"}},
+        {"a heading above two columns",
+         {{50, 700, "Metal"},
+          {205, 700, "what both halves brought"},
+          {50, 686, "Iron"},
+          {200, 686, "11.00"},
+          {300, 686, "12.00"},
+          {50, 672, "Zinc"},
+          {200, 672, "21.00"},
+          {300, 672, "22.00"}},
+         {"Metal 0 0", "what both halves brought 0 1-2", "Iron 1 0", "11.00 1 1", "12.00 1 2",
+          "Zinc 2 0", "21.00 2 1", "22.00 2 2"}},
+        {"running text ends a table",
+         {{50, 700, "Iron"},
+          {200, 700, "11.00"},
+          {50, 686, "Zinc"},
+          {200, 686, "21.00"},
+          {50, 650, sentence},
+          {50, 636, sentence},
+          {50, 622, "until it ends."},
+          {50, 586, "Salt"},
+          {200, 586, "31.00"},
+          {50, 572, "Lime"},
+          {200, 572, "41.00"}},
+         {"Iron 0 0", "11.00 0 1", "Zinc 1 0", "21.00 1 1", "Salt 2 2", "31.00 2 3", "Lime 3 2",
+          "41.00 3 3"}},
+    };
+    for (const auto& [what, words, cells] : cases)
+        EXPECT_EQ(cells_of(read(words)), cells) << what;
 }
 
 }  // namespace

@@ -65,6 +65,7 @@ class EdgeSearch {
             double end = pieces[i].end;
             double largest = 0;
             bool is_number = false;
+            bool is_sentence = false;  // behind the number of a clause
             std::size_t next = i;
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
@@ -73,12 +74,13 @@ class EdgeSearch {
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
+                is_sentence |= !pieces[next].is_short && !pieces[next].is_number;
             }
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
             const double part = end / around_.paper.height();
             const bool is_small = largest < 0.93 * size_;
             const bool is_alone = gap > 1.6 * size_ && pieces[i].is_short;
-            const bool is_edge = is_number
+            const bool is_edge = is_number && !is_sentence
                                      ? gap > 0.15 * size_ && part < 0.16
                                      : gap >= 0.5 * size_ && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size_ &&

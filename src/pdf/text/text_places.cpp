@@ -48,7 +48,9 @@ class Places {
         for (const Paragraph& paragraph : paragraphs_)
             places.push_back(tell(paragraph));
         find_anchors(places);
+        find_open_ends(places);
         mark_page_edges(paragraphs_, around_, usual_size_, places);
+        close_ends_within(places);
         find_cells_beside(places);
         find_notes(places);
         find_item_texts(places);
@@ -128,7 +130,8 @@ class Places {
              std::ranges::all_of(lines.begin() + 1, lines.end(), [&](const TextLine& line) {
                  return line.shape.left - first->shape.left < same_place;
              }));
-        if (begins_together) return TextAnchor::Left;
+        // Some letters reach out of their place.
+        if (begins_together || lefts < 0.1 * size) return TextAnchor::Left;
         if (end_together(shapes)) return TextAnchor::Right;
         // Some programs count the blank that a line ends with.
         const double half_blank = size / 7;
@@ -204,7 +207,7 @@ class Places {
         const LineShape& shape = line.shape;
         const double left = line.right_to_left ? -margins_.right : text_left_;
         const double right = line.right_to_left ? -text_left_ : margins_.right;
-        const bool is_text = !line.is_cell && !line.holds_row && !shape.has_leader &&
+        const bool is_text = !line.is_cell && !shape.has_leader &&
                              shape.content == LineContent::Words && !shape.ends_sentence;
         // No writer ends a line exactly where its other margin is as wide as the first.
         const double mirrored = around_.paper.left + around_.paper.right - text_left_;
@@ -260,8 +263,7 @@ class Places {
             return line.shape.content == LineContent::Mark;
         };
         if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
-        const auto is_cell = [](const TextLine& line) { return line.is_cell || line.holds_row; };
-        if (place.cell || std::ranges::any_of(lines, is_cell)) return TextKind::Cell;
+        if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
         if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
             return TextKind::Entry;
         const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
@@ -366,10 +368,11 @@ class Places {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
-        // Digits are as wide as each other: a column of them may tell nothing.
-        const bool is_mere_figure = place.kind == TextKind::Cell &&
-                                    own.content == LineContent::Figure &&
-                                    left + right + centre + point == 0;
+        // Digits are as wide as each other: a column of them may tell nothing. The first of a row
+        // has nowhere else to begin.
+        const bool is_mere_figure =
+            place.kind == TextKind::Cell && own.content == LineContent::Figure &&
+            left + right + centre + point == 0 && std::abs(own.left - text_left_) > same_place;
         if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
         if (centre > left && centre > right) return TextAnchor::Centre;
         return left > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
@@ -428,6 +431,34 @@ class Places {
                        (is_left ? b.right <= own.left : b.left >= own.right);
             });
             if (!is_label) places[note].kind = TextKind::Note;
+        }
+    }
+
+    // The last line of a column is full where its sentence goes on in the next one.
+    void find_open_ends(std::vector<TextPlace>& places) const {
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
+            const LineShape& shape = paragraphs_[i].lines.back().shape;
+            LinePlace& last = place.lines.back();
+            const bool is_sentence =
+                (place.kind == TextKind::Running || place.kind == TextKind::Item) &&
+                !shape.ends_sentence && shape.content == LineContent::Words;
+            // One word more would have had no room.
+            const float room = (place.is_justified ? 0.12F : 4) * last.size;
+            last.flows_on = is_sentence && place.column_right - last.right < room;
+        }
+    }
+
+    // Where other text follows below, there is no next column.
+    static void close_ends_within(std::vector<TextPlace>& places) {
+        for (TextPlace& place : places) {
+            LinePlace& last = place.lines.back();
+            last.flows_on &= std::ranges::none_of(places, [&](const TextPlace& other) {
+                const LinePlace& first = other.lines.front();
+                return other.kind != TextKind::Footer && other.kind != TextKind::Mark &&
+                       first.baseline < last.baseline && first.left < last.right &&
+                       first.right > last.left;
+            });
         }
     }
 

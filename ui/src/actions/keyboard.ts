@@ -32,8 +32,10 @@ export function handleKeys(event: KeyboardEvent) {
   }
   const sharing = allShortcuts().filter((shortcut) => hasKeys(shortcut, keys));
   const shortcut = sharing.find(isEnabled);
-  // The web view has uses of its own for some keys, such as printing its page.
-  if (shortcut || (sharing.length > 0 && isForWindow(keys))) event.preventDefault();
+  // The web view has uses of its own for some keys, such as printing its page. With nothing to copy it
+  // would empty the clipboard.
+  const hasNothing = keys === 'ctrl+c' && getSelection()?.isCollapsed !== false;
+  if (shortcut || hasNothing || (sharing.length > 0 && isForWindow(keys))) event.preventDefault();
   if (shortcut) void perform(shortcut);
 }
 

@@ -43,6 +43,15 @@ export type TextKind =
   | 'header'
   | 'footer';
 
+/** From one row or column to another one, counted over the page. */
+export type Span = [first: number, last: number];
+
+/** A cell may reach over several of both. Columns are counted as the table is read. */
+export interface TableCell {
+  rows: Span;
+  columns: Span;
+}
+
 /** A paragraph. */
 export interface TextBlock {
   /** Holds as long as the page stays as it is. */
@@ -59,6 +68,8 @@ export interface TextBlock {
   flowsOn: boolean[];
   /** The cell that drawn lines make around it. */
   cell: Rect | null;
+  /** Where it stands among texts side by side and below each other, with or without drawn lines. */
+  inTable: TableCell | null;
 }
 
 /** An embedded font with which the page can draw as the document does. */
@@ -220,14 +231,6 @@ export interface TypingFonts {
   fonts: TypingFont[];
   /** The texts whose hyphen at the end only broke a word. */
   brokenWords: number[];
-  /** Where lines may stand, in points from where the paragraph begins. */
-  reach: { left: number; width: number };
-  /** The same for lines that are aligned anew. */
-  column: { left: number; width: number };
-  /** Whether all lines that go on reach as far. */
-  isJustified: boolean;
-  /** How far from where the paragraph begins its new lines do, in points. */
-  indent: number;
   /** As it stands in the document. */
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
   /** The texts that begin a line only because the one before was full. */
@@ -241,6 +244,41 @@ export const typingFonts = command<
   [documentId: string, page: number, objectIds: number[]],
   TypingFonts
 >('typing_fonts', 'documentId', 'page', 'objectIds');
+
+/** A stretch of a line. In points, as the text is read; without the blanks at its end. */
+export interface TypedText {
+  text: string;
+  /** From the origin. */
+  start: number;
+  width: number;
+  /** Above the baseline of its line. */
+  rise: number;
+  letterSpacing: number;
+}
+
+export interface TypedLine {
+  /** How far below the origin. */
+  baseline: number;
+  texts: TypedText[];
+}
+
+export interface TypedLines {
+  /** Where the paragraph's first line begins on the displayed page, in fractions of it. */
+  origin: { x: number; y: number };
+  /** How far the lines are turned clockwise there, in degrees. */
+  turn: number;
+  lines: TypedLine[];
+  /** How far what stands below moves down, in points. */
+  growth: number;
+}
+
+/** How a paragraph would stand with this text, which is not written yet. */
+export const typedLines = command<[documentId: string, page: number, edit: TextEdit], TypedLines>(
+  'typed_lines',
+  'documentId',
+  'page',
+  'edit',
+);
 
 /** The program's own font, which writes what a document's font lacks. */
 export const programFontFile = command<[name: FontFamily | `${FontFamily}-bold`], ArrayBuffer>(

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Rect } from '../bridge/boxes';
-import type { TextBlock } from '../bridge/text';
+import type { Span, TextBlock } from '../bridge/text';
 import { PageText } from './page-text';
 
 const letter = 0.01;
@@ -45,7 +45,15 @@ function block(id: number, ...lines: Line[]): TextBlock {
     direction: lines[0]!.way === 'left' ? 'rtl' : 'ltr',
     kind: 'label',
     flowsOn: lines.map(({ flowsOn = false }) => flowsOn),
-  } as TextBlock;
+    inTable: null,
+  } as unknown as TextBlock;
+}
+
+/** One of a table, in these rows and columns. */
+function cell(rows: number | Span, columns: number | Span, ...lines: Line[]): TextBlock {
+  const span = (place: number | Span): Span => (typeof place === 'number' ? [place, place] : place);
+  const number = 1000 + 100 * span(rows)[0] + span(columns)[0];
+  return { ...block(number, ...lines), kind: 'cell', inTable: { rows: span(rows), columns: span(columns) } };
 }
 
 const pageOf = (...blocks: TextBlock[]) => new PageText(blocks, 0.7);
@@ -153,10 +161,10 @@ describe('the text of a page', () => {
     [
       'puts a tab between cells and each row on its line',
       'Bread\t120\nMilk\t150',
-      block(1, { text: 'Bread', x: 0.1, y: 0.1 }),
-      block(2, { text: '120', x: 0.5, y: 0.1 }),
-      block(3, { text: 'Milk', x: 0.1, y: 0.2 }),
-      block(4, { text: '150', x: 0.5, y: 0.2 }),
+      cell(0, 0, { text: 'Bread', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: '120', x: 0.5, y: 0.1 }),
+      cell(1, 0, { text: 'Milk', x: 0.1, y: 0.2 }),
+      cell(1, 1, { text: '150', x: 0.5, y: 0.2 }),
     ],
   ])('%s when copied', (_what, copied, ...blocks) => {
     const text = pageOf(...blocks);
@@ -189,9 +197,7 @@ describe('the text of a page', () => {
     const table = pageOf(
       block(1, { text: 'What we have sent you in the last month', x: 0.1, y: 0.05 }),
       ...rows.flatMap((cells, row) =>
-        cells.map((text, cell) =>
-          block(10 * row + cell + 10, { text, x: 0.1 + 0.2 * cell, y: 0.1 + 0.03 * row }),
-        ),
+        cells.map((text, column) => cell(row, column, { text, x: 0.1 + 0.2 * column, y: 0.1 + 0.03 * row })),
       ),
       block(2, { text: 'Please pay within a fortnight to our account', x: 0.1, y: 0.3 }),
     );
@@ -205,44 +211,45 @@ describe('the text of a page', () => {
     expect(table.slice({ start: 0, end: table.nextLine(paper, false, 1)!.place })).toMatch(/4\.50$/);
   });
 
-  it.each([
-    [
-      'each row is one text',
-      ['Maine   13   14   15', 'Texas   24   25   26', 'Idaho   35   36   37'],
-      ['14', '36', '14\n25\n36'],
-    ],
-    [
-      'the numbers of a row stand close to each other',
-      ['Maine   1300   1400', 'Texas   1200 2500', 'Idaho   3500   3600'],
-      ['1400', '3600', '1400\n2500\n3600'],
-    ],
-  ])('goes down a column of numbers, though %s', (_how, rows, [first, last, copied]) => {
-    const lines = rows.map((text, row) => block(row + 1, { text, x: 0.1, y: 0.1 + 0.03 * row }));
-    expect(drag(pageOf(...lines), first!, last!)).toBe(copied);
-  });
-
   it('takes cells of several lines whole, and copies a row as one line', () => {
     const table = pageOf(
-      block(
-        1,
+      cell(
+        0,
+        0,
         { text: 'Oak shelves,', x: 0.1, y: 0.1, flowsOn: true },
         { text: 'made to fit', x: 0.1, y: 0.125 },
       ),
-      block(2, { text: '24', x: 0.4, y: 0.1 }),
-      block(3, { text: '912.00', x: 0.6, y: 0.1 }),
-      block(4, { text: 'Door', x: 0.1, y: 0.16 }),
-      block(5, { text: '6', x: 0.4, y: 0.16 }),
-      block(6, { text: '228.00', x: 0.6, y: 0.16 }),
+      cell(0, 1, { text: '24', x: 0.4, y: 0.1 }),
+      cell(0, 2, { text: '912.00', x: 0.6, y: 0.1 }),
+      cell(1, 0, { text: 'Door', x: 0.1, y: 0.16 }),
+      cell(1, 1, { text: '6', x: 0.4, y: 0.16 }),
+      cell(1, 2, { text: '228.00', x: 0.6, y: 0.16 }),
     );
     expect(drag(table, 'Oak', '912.00')).toBe('Oak shelves, made to fit\t24\t912.00');
     expect(drag(table, 'Oak', 'Door')).toBe('Oak shelves, made to fit\nDoor');
   });
 
+  it('goes down the part of a table that a wide heading stands above', () => {
+    const table = pageOf(
+      cell(0, [1, 2], { text: '2026', x: 0.4, y: 0.1 }),
+      cell(0, 3, { text: '2025', x: 0.7, y: 0.1 }),
+      cell(1, 0, { text: 'Iron', x: 0.1, y: 0.13 }),
+      cell(1, 1, { text: '11', x: 0.3, y: 0.13 }),
+      cell(1, 2, { text: '12', x: 0.5, y: 0.13 }),
+      cell([1, 2], 3, { text: '13', x: 0.7, y: 0.14 }),
+      cell(2, 0, { text: 'Zinc', x: 0.1, y: 0.16 }),
+      cell(2, 1, { text: '21', x: 0.3, y: 0.16 }),
+      cell(2, 2, { text: '22', x: 0.5, y: 0.16 }),
+    );
+    expect(drag(table, '2026', '22')).toBe('2026\n12\n22');
+    expect(drag(table, 'Zinc', '13')).toBe('Zinc\t21\t22\t13');
+  });
+
   it('reads the rows of a Hebrew table from the right, with the last number', () => {
     const table = pageOf(
-      block(1, { text: '75.00', x: 0.1, y: 0.1 }),
-      block(2, { text: '12', x: 0.4, y: 0.1 }),
-      block(3, { text: 'נייר לבן', x: 0.8, y: 0.1, way: 'left' }),
+      cell(0, 2, { text: '75.00', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: '12', x: 0.4, y: 0.1 }),
+      cell(0, 0, { text: 'נייר לבן', x: 0.8, y: 0.1, way: 'left' }),
     );
     const at = (x: number) => {
       const { character, place } = table.nearest(x, 0.11);

@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
-import { PageTable } from './page-table';
+import { areBeside, cellsBetween, nextCell } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -31,7 +31,6 @@ export class PageText {
   readonly paragraphs: Paragraph[] = [];
   #characters: string[] = [];
   #boxes: (Rect | undefined)[] = [];
-  #table?: PageTable;
 
   constructor(
     blocks: readonly TextBlock[],
@@ -126,7 +125,7 @@ export class PageText {
   }
 
   /** The letter that is meant: the blank between two cells may stand right at the second one. */
-  letterAt({ character, start }: Pointed): number {
+  #letterAt({ character, start }: Pointed): number {
     const step = start > character ? 1 : -1;
     let letter = character;
     while (this.#characters[letter] !== undefined && isBlank(this.#characters[letter])) letter += step;
@@ -141,20 +140,8 @@ export class PageText {
     };
   }
 
-  /** What stands between blanks. */
-  wordsIn(stretch: Stretch): Stretch[] {
-    const found: Stretch[] = [];
-    for (let place = stretch.start; place < stretch.end; place++) {
-      if (isBlank(this.#characters[place])) continue;
-      const word = this.unbrokenAt(place, stretch);
-      found.push(word);
-      place = word.end;
-    }
-    return found;
-  }
-
   /** The letters around one, up to the next blanks or the end of the text that they are in. */
-  unbrokenAt(letter: number, within: Stretch): Stretch {
+  #unbrokenAt(letter: number, within: Stretch): Stretch {
     let start = letter;
     let end = letter + 1;
     while (start > within.start && !isBlank(this.#characters[start - 1])) start--;
@@ -191,20 +178,35 @@ export class PageText {
 
   /** The same by a line, or by a row of a table, from the edge before or behind a letter. */
   nextLine(letter: number, isBehind: boolean, step: 1 | -1) {
-    const lines = this.paragraphs.flatMap((paragraph) => paragraph.lines);
-    const index = lines.findIndex(({ end }) => letter < end);
-    const next = this.#tables.nextCell(letter, step) ?? lines[index + step];
-    const edge = lines[index]?.edgeOf(letter, isBehind);
+    const all = this.paragraphs.flatMap(({ lines }) => lines);
+    const index = all.findIndex(({ end }) => letter < end);
+    const paragraph = this.paragraphs.find(({ lines }) => lines.includes(all[index]!));
+    const isLast = all[index] === paragraph?.lines.at(step > 0 ? -1 : 0);
+    const cell = isLast ? nextCell(paragraph!, step, this.paragraphs) : undefined;
+    const next = cell?.lines.at(step > 0 ? 0 : -1) ?? all[index + step];
+    const edge = all[index]?.edgeOf(letter, isBehind);
     return edge && next?.nearest(edge.x, edge.y);
   }
 
-  get #tables() {
-    return (this.#table ??= new PageTable(this, this.shape));
-  }
-
-  /** Whoever points from one cell of a table to another means its row, or its column: these parts. */
-  between(from: Pointed, to: Pointed): Stretch[] | undefined {
-    return this.#tables.between(from, to);
+  /**
+   * Whoever points from one cell of a table to another means its row, or its column: these parts, with
+   * whole words at the ends.
+   */
+  between(...points: [Pointed, Pointed]): Stretch[] | undefined {
+    const letters = points.map((point) => this.#letterAt(point));
+    const [from, to] = letters.map((letter) => this.paragraphAt(letter));
+    const cells = from && to && cellsBetween(from, to, this.paragraphs);
+    const first = cells?.find((cell) => cell === from || cell === to);
+    return cells?.map((cell) => {
+      const pointed = [from, to].indexOf(cell);
+      // Nobody means a part of a number.
+      if (pointed < 0 || !/\p{L}/u.test(this.slice(cell))) return { start: cell.start, end: cell.end };
+      const word = this.#unbrokenAt(letters[pointed]!, cell);
+      const place = points[pointed]!;
+      return cell === first
+        ? { start: Math.max(Math.min(word.start, place.start), cell.start), end: cell.end }
+        : { start: cell.start, end: Math.min(Math.max(word.end, place.end), cell.end) };
+    });
   }
 
   #paragraphsIn({ start, end }: Stretch): Paragraph[] {
@@ -222,24 +224,21 @@ export class PageText {
 
   /** As it is pasted elsewhere: a line for each paragraph, a tab between the cells of a row. */
   copy(...stretches: Stretch[]): string {
-    const texts = stretches.flatMap((stretch) =>
+    const parts = stretches.flatMap((stretch) =>
       this.#paragraphsIn(stretch).map((paragraph) => {
-        const lines = paragraph.lines.filter(({ start, end }) => start < stretch.end && end > stretch.start);
-        return { paragraph, stretch, lines };
+        const text = this.#flowing(paragraph, stretch);
+        return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
+    // Addresses side by side keep their lines.
+    const isOneLine = ({ block, lines }: Paragraph) =>
+      stretches.length > 1 || block.kind === 'cell' || lines.length === 1;
     const isRow = (index: number) => {
-      const [former, next] = [texts[index - 1], texts[index]];
-      if (!former || !next) return false;
-      // Cells may have several lines.
-      const areCells = stretches.length > 1 || former.paragraph.block.kind === 'cell';
-      const [one, other] = areCells ? [former, next].map(({ lines }) => joined(lines)) : [former.lines.at(-1), next.lines[0]];
-      return one !== undefined && other !== undefined && one.isBeside(other);
+      const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
+      return one && next && areBeside(one, next) && isOneLine(one) && isOneLine(next);
     };
-    return texts
-      .map(({ paragraph, stretch }, index) => {
-        const flowing = this.#flowing(paragraph, stretch);
-        const text = stretches.length > 1 ? flowing.trim() : flowing;
+    return parts
+      .map(({ text }, index) => {
         if (!isRow(index) && !isRow(index + 1)) return (index > 0 ? '\n' : '') + text;
         // A row stays one line, whatever its cells hold.
         return (isRow(index) ? '\t' : index > 0 ? '\n' : '') + text.trim().replace(/\s*\n\s*/g, ' ');
@@ -291,6 +290,3 @@ export class PageText {
 
 export const holdsPoint = (rect: Rect, x: number, y: number) =>
   x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;
-
-/** All of them as one text. */
-const joined = ([first, ...others]: TextLine[]) => others.reduce((all, line) => all?.with(line), first);

@@ -10,10 +10,12 @@ import { text } from './texts';
  */
 export async function changeText<Answer extends ChangedWords>(
   document: OpenDocument,
-  isChanged: (index: number) => boolean,
+  hasNewWords: (index: number) => boolean,
   run: (drawings: HeldDrawing[]) => Promise<TextChanged<Answer>>,
   inPlaceOf?: () => number | undefined,
 ): Promise<Answer> {
+  // The last words of a full page go on to the next one.
+  const isChanged = (index: number) => hasNewWords(index) || (index > 0 && hasNewWords(index - 1));
   let drawn: readonly Drawing[] = [];
   const { answer } = await document.change(
     async () => {

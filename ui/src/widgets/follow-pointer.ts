@@ -13,7 +13,12 @@ export function followPointer(
     end?.(isReleased);
   };
   window.addEventListener('pointermove', move, { signal });
-  window.addEventListener('pointerup', () => stop(true), { signal });
+  // It may be released farther on than it was last seen.
+  const release = (event: PointerEvent) => {
+    move(event);
+    stop(true);
+  };
+  window.addEventListener('pointerup', release, { signal });
   window.addEventListener('pointercancel', () => stop(false), { signal });
   const escape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;

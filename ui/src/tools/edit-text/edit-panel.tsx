@@ -4,6 +4,7 @@ import type { FontFamily } from '../../bridge/text';
 import type { OpenDocument } from '../../documents/open-document';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
+import { Failure } from '../../widgets/failure';
 import { ChoiceField, TextField } from '../../widgets/field';
 import { closeToolPanel } from '../../workspace/places';
 import { endEditing, giveUpEditing, openEditor, startEditing } from './edit-tool';
@@ -29,6 +30,7 @@ export function EditPanel({ document }: { document: OpenDocument }) {
         </Button>
       </div>
       {/* Below the buttons: it comes while people type, and must not push them away from the pointer. */}
+      <Failure reason={editor.refusal.value} />
       {editor.missing.value && (
         <p class="quiet" role="status" data-testid="missing-letters">
           {text().missing(editor.missing.value)}

@@ -106,7 +106,7 @@ function apply(editor: ParagraphEditor) {
     } catch (failure) {
       if (givenUp.has(editor)) return;
       // Nothing that was typed is lost.
-      if (!current.peek()) editor.thaw();
+      if (!current.peek()) editor.focus();
       current.value = editor;
       editor.onChange();
       refused.set(editor, editor.content);
@@ -164,8 +164,13 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   const asked = (wanted = {});
   await takeOver();
   await writing;
-  // What could not be written is still being typed.
-  if (current.peek() || wanted !== asked) return;
+  const refusedOne = current.peek();
+  if (refusedOne && refused.has(refusedOne)) {
+    // What is typed now is meant for another paragraph, and must not go into this one.
+    refusedOne.freeze();
+    return view.viewer.focus();
+  }
+  if (refusedOne || wanted !== asked) return;
   const pageText = await textOf(view.document, view.page.peek());
   const paragraph = pageText && find(pageText);
   if (wanted !== asked) return;
@@ -260,8 +265,11 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     const press = (event: PointerEvent) => {
       if (event.button !== 0) return;
       const unit = unitOf(event);
-      if ((event.target as Element).closest('.paragraph-text')) return;
+      const editor = current.peek();
+      if ((event.target as Element).closest('.paragraph-text') && !editor?.isFrozen) return;
       event.preventDefault();
+      if ((event.target as Element).closest('.paragraph-text'))
+        return editor!.focus({ x: event.clientX, y: event.clientY, unit });
       const point = view.viewer.pointAt(event.clientX, event.clientY, view.page.peek())!;
       // What people see there may have moved while they typed above it.
       open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY, unit });
@@ -311,6 +319,10 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     const editor = current.peek();
     if (!editor) return;
     if ((event.target as Element).closest('.tool-panel button')) editor.useShortcut(event);
+    if (editor.isFrozen && event.key.length === 1 && !event.ctrlKey && !event.altKey) {
+      event.preventDefault();
+      return event.stopPropagation();
+    }
     const isHere = (event.target as Element).closest(`${ownPlaces}, .viewer`);
     if (event.key === 'Escape' && isHere && refused.get(editor) === editor.content) {
       event.preventDefault();

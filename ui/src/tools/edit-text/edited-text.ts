@@ -25,7 +25,12 @@ export interface Piece {
   break?: Break;
   /** Room before it, in points. */
   shift?: number;
+  /** The line before it is full, and may end with a hyphen that is no letter of the text. */
+  newLine?: 'plain' | 'hyphen';
 }
+
+/** It stands behind others now, wherever it stood before. */
+const within = { break: undefined, shift: 0, newLine: undefined };
 
 const beginsLine = ({ text, break: sign }: Piece) => sign !== undefined && text.startsWith(sign);
 
@@ -129,7 +134,7 @@ export function retyped<Some extends Piece>(
   const last = before.at(-1);
   const beginsLine = !last || last.text.endsWith('\n') || last.text === last.break;
   if (next && beginsLine) return [...before, { ...next, text: typed + next.text }, ...behind];
-  return last ? [...before, { ...last, text: typed, break: undefined, shift: 0 }, ...rest] : [];
+  return last ? [...before, { ...last, text: typed, ...within }, ...rest] : [];
 }
 
 /**
@@ -165,14 +170,14 @@ function looksOf({ run, changes }: Piece): EditRun {
 }
 
 /** From one place up to another. */
-function part<Some extends Piece>(pieces: readonly Some[], from: number, to: number): Some[] {
+export function part<Some extends Piece>(pieces: readonly Some[], from: number, to: number): Some[] {
   let end = 0;
   return pieces.flatMap((piece) => {
     const start = end;
     end += piece.text.length;
     const text = piece.text.slice(Math.max(from - start, 0), Math.max(to - start, 0));
     if (text === '') return [];
-    return from <= start ? { ...piece, text } : { ...piece, text, break: undefined, shift: 0 };
+    return from <= start ? { ...piece, text } : { ...piece, text, ...within };
   });
 }
 

@@ -1,12 +1,12 @@
 import { signal } from '@preact/signals';
-import { type TextEdit, applyTextEdit } from '../../bridge/text';
+import { type TextEdit, type TypedLines, applyTextEdit, typedLines } from '../../bridge/text';
 import { stateToReplace } from '../../documents/state-to-replace';
 import type { PageText, Paragraph } from '../../text/page-text';
+import { textOf } from '../../text/page-texts';
 import type { Unit } from '../../text/text-dragging';
 import { changeText } from '../../text/text-changes';
-import type { PageView } from '../../viewer/layers';
+import { type PageView, putAt } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
-import { familyOf } from '../../viewer/program-fonts';
 import { ScaledCaret } from '../../viewer/scaled-caret';
 import { PageBelow } from './below';
 import {
@@ -20,7 +20,8 @@ import {
   stretchAround,
   toRuns,
 } from './edited-text';
-import { type ShapedPiece, shapeOf } from './paragraph-shape';
+import { piecesOf } from './paragraph-pieces';
+import { type SetPiece, familyFor, setLines } from './set-lines';
 import { type TypingFonts, typingFonts } from './typing-fonts';
 
 /** Without a family it is the document's own font. */
@@ -33,13 +34,13 @@ export interface PressedPlace {
   unit: Unit;
 }
 
-function looksOf({ run, changes }: ShapedPiece): Looks {
+function looksOf({ run, changes }: SetPiece): Looks {
   const { bold, italic } = run.fontFlags;
   return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
 }
 
 interface State {
-  pieces: ShapedPiece[];
+  pieces: SetPiece[];
   start: number;
   end: number;
 }
@@ -53,14 +54,6 @@ const enlargement = 32;
 const enlarged = (number: number) => points(number * enlargement);
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
-/**
- * In ems: a line that fills its paragraph must not be broken for a hair's breadth. Where there are
- * several, their blanks may give way a little.
- */
-const tolerance = { line: 0.05, paragraph: 0.3 };
-/** In points: what a blank gives way so that no line is broken for a hair's breadth. */
-const slack = 0.3;
-
 /** One paragraph of a page, to be typed into where it stands and as it looks. */
 export class ParagraphEditor {
   readonly element = document.createElement('div');
@@ -71,23 +64,23 @@ export class ParagraphEditor {
   readonly looks = signal<Looks | undefined>(undefined);
   /** Letters that the document's font lacks. */
   readonly missing = signal('');
+  /** Why the page cannot take the text as it is now. */
+  readonly refusal = signal<unknown>(undefined);
 
   #field = document.createElement('div');
   #caret?: ScaledCaret;
-  #pieces = new Map<Node, ShapedPiece>();
+  #pieces = new Map<Node, SetPiece>();
   #selection = { start: 0, end: 0 };
   /** As it was before the letters that are being typed. */
-  #former?: ShapedPiece[];
+  #former?: SetPiece[];
   /** What was deleted last, where that was a text of its own, and the place. */
-  #gone?: { piece: ShapedPiece; place: number };
-  #isJustified: boolean;
-  #isSetAnew = false;
-  /** How far its lines reach. */
-  #room: number;
+  #gone?: { piece: SetPiece; place: number };
+  /** Whether it is being asked for them, and the text has changed since. */
+  #asking?: 'once' | 'again';
+  /** What the page has in place of the paragraph, once this was written into it. */
+  #block: Pick<TextEdit, 'blockId' | 'objectIds'>;
   #below?: PageBelow;
   #newBelow: () => PageBelow;
-  /** Of the field, when it was opened. */
-  #height: number;
   #past: State[] = [];
   #future: State[] = [];
   #lastInput = 0;
@@ -95,40 +88,45 @@ export class ParagraphEditor {
   #written: string;
   /** The document's, after this text was last written into it. */
   #writtenState?: number;
-  /** In points: from line to line, and from the top to the first one. */
+  /** In points: from line to line, and how wide the paragraph was. */
   #pitch: number;
-  #top: number;
+  #width: number;
 
   static async open(view: PageView, text: PageText, paragraph: Paragraph) {
     const { document: file, index, page } = view;
     const shown = page.peek();
-    const fonts = await typingFonts(file.id, index.peek(), paragraph.block.objectIds);
+    const { id: blockId, objectIds } = paragraph.block;
+    const fonts = await typingFonts(file.id, index.peek(), objectIds);
+    const pieces = piecesOf(text, paragraph, fonts);
+    const edit = { blockId, objectIds, newRuns: toRuns(pieces), replaced: [], alignment: null };
+    const set = await typedLines(file.id, index.peek(), edit);
     if (page.peek() !== shown) return undefined;
-    return new ParagraphEditor(view, paragraph, shapeOf(text, paragraph, shown, fonts), fonts);
+    return new ParagraphEditor(view, paragraph, pieces, set, fonts);
   }
 
   private constructor(
     public view: PageView,
     readonly paragraph: Paragraph,
-    shape: ReturnType<typeof shapeOf>,
+    pieces: readonly SetPiece[],
+    set: TypedLines,
     private typing: TypingFonts,
   ) {
-    const { angle, corner, width, height, baseline, pitch, pieces } = shape;
-    const { isJustified, below } = typing;
-    const { size, color } = paragraph.block.runs[0]!;
-    const colour = paperColour(view.element, paragraph.block.bbox, color);
-    this.element.className = 'paragraph-editor';
-    this.element.style.left = `${corner.x * 100}%`;
-    this.element.style.top = `${corner.y * 100}%`;
-    this.element.style.transform = `rotate(${angle}deg)`;
+    const { bbox, direction, runs, id: blockId, objectIds } = paragraph.block;
+    const { size, color } = runs[0]!;
+    const { width, height } = view.page.peek();
+    const colour = paperColour(view.element, bbox, color);
+    this.#block = { blockId, objectIds };
+    this.#pitch = size * 1.2;
+    this.#width = set.turn % 180 === 0 ? bbox.width * width : bbox.height * height;
 
     const cover = document.createElement('div');
     cover.className = 'paragraph-cover';
-    cover.style.width = points(width);
-    cover.style.height = points(height);
+    putAt(cover, bbox);
     cover.style.background = colour;
     // Letters reach a little out of their boxes.
     cover.style.boxShadow = `0 0 0 2px ${colour}`;
+    this.#cover = document.createElement('div');
+    this.#cover.append(cover);
 
     const field = this.#field;
     field.className = 'paragraph-text';
@@ -136,7 +134,7 @@ export class ParagraphEditor {
     field.spellcheck = false;
     field.role = 'textbox';
     field.ariaMultiLine = 'true';
-    field.dir = paragraph.block.direction;
+    field.dir = direction;
     field.dataset.testid = 'paragraph-text';
     field.style.background = colour;
     field.style.transform = `scale(${1 / enlargement})`;
@@ -145,34 +143,30 @@ export class ParagraphEditor {
     field.style.borderRadius = `${enlargement}px`;
     field.style.fontFamily = pieces[0]!.family;
     field.style.fontSize = enlarged(size);
-    field.style.lineHeight = enlarged(pitch);
-    // Fonts for typing are one em high, four fifths of it above the baseline.
-    this.#pitch = pitch;
-    this.#top = baseline - (pitch - size) / 2 - 0.8 * size;
     field.addEventListener('beforeinput', () => {
       this.#remember();
       this.#former ??= this.#read();
     });
-    field.addEventListener('compositionend', () => this.#dress());
+    field.addEventListener('compositionend', () => {
+      this.#dress();
+      this.#changed();
+    });
     field.addEventListener('input', (event) => {
-      if (!(event as InputEvent).isComposing) this.#dress();
-      if (this.#isJustified && this.alignment.peek() === null) this.#setAnew();
+      if ((event as InputEvent).isComposing) return;
+      this.#dress();
       this.#changed();
     });
     field.addEventListener('keydown', (event) => this.#key(event));
     document.addEventListener('selectionchange', this.#selected);
 
-    this.#cover = this.element.cloneNode() as HTMLElement;
-    this.#cover.append(cover);
+    this.element.className = 'paragraph-editor';
     this.element.append(field);
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
-    this.#newBelow = () => new PageBelow(this.view, angle === 0 ? below : null, colour, this.element);
+    const below = set.turn === 0 ? typing.below : null;
+    this.#newBelow = () => new PageBelow(this.view, below, colour, this.element);
     this.moveTo(view);
-    this.#isJustified = isJustified && paragraph.block.direction === 'ltr';
-    this.#room = Math.max(typing.reach.width, width);
-    this.#place();
     this.#render(pieces);
-    this.#height = field.offsetHeight;
+    this.#stand(set);
     this.#written = JSON.stringify(this.#edited);
   }
 
@@ -188,6 +182,7 @@ export class ParagraphEditor {
 
   /** Puts the caret where the pointer is, or to the end. */
   focus(at?: PressedPlace) {
+    this.#field.contentEditable = 'plaintext-only';
     this.#field.focus({ preventScroll: true });
     const range = at && document.caretRangeFromPoint(at.x, at.y);
     if (!range || !this.#field.contains(range.startContainer)) return this.#select(Infinity, Infinity);
@@ -252,34 +247,52 @@ export class ParagraphEditor {
   align(alignment: TypingFonts['alignment']) {
     const isAsBefore = alignment === this.typing.alignment || alignment === 'justified';
     this.alignment.value = isAsBefore ? null : alignment;
-    this.#place();
-    if (isAsBefore && this.#isSetAnew) this.#setAnew();
-    const { start, end } = this.#selection;
-    this.#render(this.#read());
-    if (document.activeElement === this.#field) this.#select(start, end);
     this.#changed();
   }
 
-  /** The field is as wide as lines may become, which is to where their alignment lets them grow. */
-  #place() {
-    const { alignment, column, indent, reach } = this.typing;
-    const chosen = this.alignment.peek();
-    const shown = chosen ?? alignment;
-    const { left, width } = chosen ? column : reach;
-    const { block, lines } = this.paragraph;
-    const ems = tolerance[lines.length > 1 ? 'paragraph' : 'line'];
-    // Lines that are justified no longer are broken anew.
-    const spare = chosen && this.#isJustified ? 0 : ems * block.runs[0]!.size;
+  /** Asks how the text stands now. While the answer is under way, typing goes on. */
+  async #setLines() {
+    if (this.#asking) return void (this.#asking = 'again');
+    const { document: file, index } = this.view;
+    do {
+      this.#asking = 'once';
+      const pieces = this.#read();
+      const replaced = this.#writtenState === undefined ? replacedIn(this.paragraph.block.runs, pieces) : [];
+      const edit = { ...this.#block, ...this.#edited, replaced };
+      let refusal: unknown;
+      const set = await typedLines(file.id, index.peek(), edit).catch((reason) => void (refusal = reason));
+      this.refusal.value = refusal;
+      if (set && this.element.isConnected && !this.#former) this.#stand(set);
+    } while ((this.#asking as string) === 'again');
+    this.#asking = undefined;
+  }
+
+  /** Shows the text in these lines. */
+  #stand(set: TypedLines) {
+    const { lines, origin, turn, growth } = set;
+    const texts = lines.flatMap((line) => line.texts);
+    const left = Math.min(0, ...texts.map(({ start }) => start));
+    const pieces = setLines(this.#read(), lines, left);
+    if (!pieces) return;
+    const last = lines.at(-1)!.baseline;
+    if (lines.length > 1) this.#pitch = last / (lines.length - 1);
+    const right = Math.max(this.#width, ...texts.map(({ start, width }) => start + width));
+    const { size } = this.paragraph.block.runs[0]!;
+    putAt(this.element, { ...origin, width: 0, height: 0 });
+    this.element.style.transform = `rotate(${turn}deg)`;
     const { style } = this.#field;
-    style.textAlign = { leftEdge: 'left', middle: 'center', rightEdge: 'right', justified: '' }[shown];
-    style.width = enlarged((chosen ? width : this.#room) + spare);
-    // Lines that begin where they did have their own distance from there.
-    const isAligned = chosen !== null || alignment === 'middle' || alignment === 'rightEdge';
-    const spareBefore = { leftEdge: 0, middle: spare / 2, rightEdge: spare, justified: 0 }[shown];
-    style.left = points(isAligned ? left - spareBefore : 0);
-    const indentation = isAligned ? 0 : indent;
-    style.paddingInlineStart = enlarged(indentation);
-    style.textIndent = enlarged(-indentation);
+    style.minWidth = enlarged(right - left);
+    style.insetInlineStart = points(left);
+    style.lineHeight = enlarged(this.#pitch);
+    // Fonts for typing are one em high, four fifths of it above the baseline.
+    style.top = points(-(this.#pitch - size) / 2 - 0.8 * size);
+    // It has not been told of the last letter yet.
+    this.#selected();
+    const { start, end } = this.#selection;
+    this.#render(pieces);
+    if (document.activeElement === this.#field) this.#select(start, end);
+    const pixels = this.view.element.offsetWidth / this.view.page.peek().width;
+    this.#below?.moveBy(growth * pixels);
   }
 
   /**
@@ -303,24 +316,35 @@ export class ParagraphEditor {
       );
       this.#writtenState = file.state;
       this.#hideWritten();
+      void this.#findWritten();
     } catch (failure) {
       this.#written = former;
       throw failure;
     }
   }
 
+  /** From now on the page has this text in place of the paragraph. */
+  async #findWritten() {
+    const { document: file, page } = this.view;
+    const { left, top } = this.element.style;
+    const text = await textOf(file, page.peek());
+    const nearest = text?.nearest(parseFloat(left) / 100, parseFloat(top) / 100);
+    const written = nearest && text?.paragraphAt(nearest.character);
+    if (written) this.#block = { blockId: written.block.id, objectIds: written.block.objectIds };
+  }
+
   /** Its lines are on the page now, and may be taken back. */
   #hideWritten() {
-    const { offsetWidth, offsetHeight, style } = this.#field;
+    const page = this.view.element.getBoundingClientRect();
+    const { x, y, width, height } = this.#field.getBoundingClientRect();
     const cover = document.createElement('div');
-    const pixels = (enlargement * this.view.element.offsetWidth) / this.view.page.peek().width;
     cover.className = 'paragraph-cover';
-    Object.assign(cover.style, {
-      left: style.left,
-      top: style.top,
-      width: points(offsetWidth / pixels),
-      height: points(offsetHeight / pixels),
-      background: style.background,
+    cover.style.background = this.#field.style.background;
+    putAt(cover, {
+      x: (x - page.x) / page.width,
+      y: (y - page.y) / page.height,
+      width: width / page.width,
+      height: height / page.height,
     });
     this.#cover.append(cover);
   }
@@ -332,9 +356,8 @@ export class ParagraphEditor {
     this.#caret?.hide();
   }
 
-  thaw() {
-    this.#field.contentEditable = 'plaintext-only';
-    this.focus();
+  get isFrozen() {
+    return this.#field.contentEditable === 'false';
   }
 
   close() {
@@ -366,28 +389,6 @@ export class ParagraphEditor {
     this.#select(caret, caret);
   }
 
-  /** Blanks that were made wider for the old lines get their own width back, from this line on. */
-  #setAnew() {
-    this.#field.style.textAlign = 'justify';
-    const spans = [...this.#pieces.keys()] as HTMLElement[];
-    const focus = getSelection()?.focusNode;
-    let first = Math.max(
-      spans.findIndex((span) => span.contains(focus ?? null)),
-      0,
-    );
-    while (first > 0 && !this.#pieces.get(spans[first]!)!.break) first--;
-    spans.forEach((span, index) => {
-      const piece = this.#pieces.get(span)!;
-      // Lines above it stay as they are, though they have to fit exactly now.
-      const spacing = index < first ? piece.wordSpacing - (this.#isSetAnew ? 0 : slack) : 0;
-      if (piece.wordSpacing === spacing) return;
-      piece.wordSpacing = spacing;
-      span.style.wordSpacing = enlarged(spacing);
-    });
-    this.#field.style.width = enlarged(this.#room);
-    this.#isSetAnew = true;
-  }
-
   #changed() {
     const lacking = new Set<string>();
     for (const { text, letters, changes } of this.#read())
@@ -395,9 +396,7 @@ export class ParagraphEditor {
         if (!/[\s\u200b\u00ad]/.test(letter) && !letters.has(letter)) lacking.add(letter);
     for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
     this.missing.value = [...lacking].join(' ');
-    // Nothing moves up into the place of a paragraph that is gone.
-    const growth = this.#field.textContent!.trim() ? this.#field.offsetHeight - this.#height : 0;
-    this.#below?.moveBy(growth / enlargement);
+    void this.#setLines();
     this.onChange();
   }
 
@@ -451,56 +450,44 @@ export class ParagraphEditor {
     this.#future = [];
   }
 
-  #render(pieces: readonly ShapedPiece[]) {
+  #render(pieces: readonly SetPiece[]) {
     this.#pieces.clear();
-    const isChosen = this.alignment.peek() !== null;
-    const isAligned = isChosen || ['middle', 'rightEdge'].includes(this.typing.alignment);
-    const beginsWithBreak = (next?: ShapedPiece) => !next || next.text.startsWith('\n');
-    const beginsLine = (former?: ShapedPiece) => !former || former.break || former.text.endsWith('\n');
-    const spans = pieces.map((piece, index) => {
+    let line = 0;
+    const spans = pieces.map((piece) => {
       const span = document.createElement('span');
-      const { run, changes, family } = piece;
-      const { color = run.color, fontSize = run.size, fontFamily } = changes;
-      const { bold, italic } = changes;
+      const { run, changes, newLine, baseline } = piece;
+      const { color = run.color, fontSize = run.size, fontFamily, bold, italic } = changes;
+      if (newLine) span.className = `new-line ${newLine}`;
+      if (newLine) line++;
       span.textContent = piece.text;
-      span.style.fontFamily = fontFamily ? familyOf(fontFamily) : family;
+      span.style.fontFamily = familyFor(piece);
       span.style.fontSize = enlarged(fontSize);
-      // Larger letters need more room above them.
-      const growth = Math.max(fontSize / run.size, 1);
-      if (growth > 1) span.style.lineHeight = enlarged(this.#pitch * growth);
       span.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
       // The font itself is bold or slanted already where the document's is.
       if (bold && (fontFamily || !run.fontFlags.bold)) span.style.fontWeight = '700';
       if (italic && (fontFamily || !run.fontFlags.italic)) span.style.fontStyle = 'italic';
-      // How far the old lines were moved in counts no more when they are aligned anew.
-      const shift = isAligned && beginsLine(pieces[index - 1]) ? 0 : piece.shift;
-      span.style.marginInlineStart = enlarged(shift);
-      // Nor do blanks behind the last word.
-      const blanks = isAligned && beginsWithBreak(pieces[index + 1]) ? / *$/.exec(piece.text)![0].length : 0;
-      span.style.marginInlineEnd = enlarged(-blanks * piece.blank);
-      span.style.top = enlarged(piece.drop);
-      span.style.wordSpacing = enlarged(isChosen && this.#isJustified ? 0 : piece.wordSpacing);
+      span.style.marginInlineStart = enlarged(piece.shift);
+      // Typed lines are evenly spaced.
+      span.style.top = enlarged(baseline - line * this.#pitch);
+      span.style.wordSpacing = enlarged(piece.wordSpacing);
       span.style.letterSpacing = enlarged(piece.letterSpacing);
+      line += piece.text.split('\n').length - 1;
       this.#pieces.set(span, piece);
       return span;
     });
     this.#field.replaceChildren(...spans);
-    // The first line stays where it is.
-    const { run, changes } = pieces[0]!;
-    const growth = Math.max((changes.fontSize ?? run.size) / run.size, 1);
-    this.#field.style.top = points(this.#top - (growth - 1) * (this.#pitch / 2 + 0.3 * run.size));
   }
 
   /** What stands there now; what the web view has put beside the pieces belongs to those before it. */
-  #read(): ShapedPiece[] {
-    const read: ShapedPiece[] = [];
+  #read(): SetPiece[] {
+    const read: SetPiece[] = [];
     let piece = this.#pieces.values().next().value!;
     const add = (node: Node) => {
       piece = this.#pieces.get(node) ?? piece;
       const text = node instanceof HTMLBRElement ? '\n' : node instanceof Text ? node.data : '';
       if (text) {
         read.push({ ...piece, text });
-        piece = { ...piece, break: undefined, shift: 0 };
+        piece = { ...piece, break: undefined, shift: 0, newLine: undefined };
       }
       node.childNodes.forEach(add);
     };

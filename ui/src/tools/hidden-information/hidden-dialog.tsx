@@ -21,6 +21,9 @@ const takeFocus = (element: HTMLElement | null) => element?.focus();
 
 const canGo = ({ count, removable }: HiddenFinding) => count > 0 && removable;
 
+/** Bookmarks are there for readers, who find their way with them. */
+const isTickedFirst = (finding: HiddenFinding) => canGo(finding) && finding.category !== 'bookmarks';
+
 function HiddenDialog({ document, close }: { document: OpenDocument; close: () => void }) {
   const report = useSignal<readonly HiddenFinding[] | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
@@ -38,7 +41,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
     const reading = read();
     document.keepOpenFor(reading);
     reading.then(
-      (findings) => (ticked.value = new Set(findings.filter(canGo).map(({ category }) => category))),
+      (findings) => (ticked.value = new Set(findings.filter(isTickedFirst).map(({ category }) => category))),
       (reason) => (failure.value = reason),
     );
   }, []);
@@ -79,6 +82,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
       confirm={mayRemove || mayFindSome ? text().remove : undefined}
       canConfirm={mayRemove && ticked.value.size > 0}
       dismiss={text().close}
+      isForGood
       document={document}
       run={remove}
       close={close}
@@ -98,7 +102,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
       )}
       {found.length > 0 && reasonToKeep && <p>{reasonToKeep}</p>}
       {mayRemove && (
-        <div ref={takeFocus} class="hidden-all" tabIndex={-1}>
+        <div class="hidden-all">
           <CheckField
             label={text().all}
             checked={ticked.value.size === removable.size}

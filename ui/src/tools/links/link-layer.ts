@@ -1,13 +1,15 @@
 import { effect } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
-import { type PageLayer, putAt } from '../../viewer/layers';
+import { dragText } from '../../text/text-dragging';
+import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
 import { currentViewer } from '../../viewer/viewer-view';
+import { notifyFailure } from '../../widgets/notices';
 import { addressOf } from './address';
 import { type PlacedLink, linksOf } from './links';
 import { openLink } from './open-link';
 import './links.css';
 
-function linkElement(address: string, { key, rect }: PlacedLink) {
+function linkElement({ viewer, document }: PageView, address: string, { key, rect }: PlacedLink) {
   const link = window.document.createElement('div');
   link.className = 'page-link';
   link.role = 'link';
@@ -15,6 +17,13 @@ function linkElement(address: string, { key, rect }: PlacedLink) {
   link.dataset.link = key;
   link.title = address;
   link.ariaLabel = address;
+  // Its words can be selected like all others: only a press that goes nowhere opens it.
+  link.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    viewer.focus();
+    dragText(viewer, document, event).catch(notifyFailure);
+  });
   link.addEventListener('click', () => void openLink(address));
   link.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;
@@ -40,13 +49,14 @@ export const linkLayer: PageLayer = {
     const links = all.value?.filter(({ url }) => addressOf(url));
     return links?.map((link) => ({ ...link, enter: () => enter(document, link) }));
   },
-  show({ document, page, element }) {
+  show(view) {
+    const { document, page, element } = view;
     const links = linksOf(document);
     return effect(() => {
       const onPage = links.all.value?.filter((link) => link.page.id === page.value.id) ?? [];
       const elements = onPage.flatMap((link) => {
         const address = addressOf(link.url);
-        return address ? [linkElement(address, link)] : [];
+        return address ? [linkElement(view, address, link)] : [];
       });
       element.replaceChildren(...elements);
     });

@@ -1,0 +1,46 @@
+import type { PageText, Paragraph } from '../../text/page-text';
+import type { Break } from './edited-text';
+import type { SetPiece } from './set-lines';
+import type { TypingFonts } from './typing-fonts';
+
+/** What stands for the end of a line: see `Break`. */
+const signs = { author: '\n', room: ' ', word: '\u200b' } as const;
+
+/** The paragraph as it is typed into: one text, whose lines go on with each other. */
+export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFonts): SetPiece[] {
+  const { block, lines } = paragraph;
+  const pieces: SetPiece[] = [];
+  let place = paragraph.start;
+  block.runs.forEach((run, index) => {
+    const id = block.objectIds[index]!;
+    const font = typing.fonts.get(id);
+    const plain = {
+      run,
+      changes: {},
+      family: font?.family ?? 'sans-serif',
+      letters: font?.letters ?? new Set<string>(),
+      shift: 0,
+      baseline: 0,
+      wordSpacing: 0,
+      letterSpacing: 0,
+    };
+    const last = pieces.at(-1);
+    const isNewLine = run.text.startsWith('\n');
+    if (isNewLine) {
+      const line = lines.find(({ start }) => start === place);
+      const isInWord = line && text.breakBefore(paragraph, line) === 'word';
+      const breaks = !typing.flowingOn.has(id) ? 'author' : isInWord ? 'word' : 'room';
+      // Many programs leave the blank at the end of the former line.
+      const hasBlank = breaks === 'room' && last?.text.endsWith(' ');
+      let sign: '\n' | Break = signs[hasBlank ? 'word' : breaks];
+      if (last && breaks === 'word' && typing.brokenWords.has(block.objectIds[index - 1]!)) {
+        last.text = last.text.slice(0, -1);
+        sign = '\u00ad';
+      }
+      pieces.push({ ...plain, text: sign, break: sign === '\n' ? undefined : sign });
+    }
+    if (run.text.length > Number(isNewLine)) pieces.push({ ...plain, text: run.text.slice(Number(isNewLine)) });
+    place += [...run.text].length;
+  });
+  return pieces;
+}
