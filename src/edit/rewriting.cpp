@@ -207,7 +207,7 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
     if (shown.empty()) return {};
     std::vector<DrawnCharacter> characters(text.text.size());
     std::vector<std::size_t> owners(text.letters.size(), is_new);
-    std::vector<std::size_t> ends(text.letters.size());
+    std::vector<std::size_t> ends(text.letters.size());  // behind all that one letter shows
     for (std::size_t i = 0; i < shown.size(); ++i) {
         std::size_t& owner = owners[shown[i].place];
         if (owner == is_new) owner = read[i].place;

@@ -77,13 +77,13 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
         for (char32_t character = first; character <= last; ++character)
             candidates.insert(character);
     }
-    const std::vector<std::uint64_t> ids = pdf::page_object_ids(page);
+    const pdf::PageObjects drawn = pdf::read_page_objects(page);
     std::map<const pdfobj::FontCodes*, FontUse> uses;
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        const auto index = static_cast<int>(pdf::place_of_text(ids, id).value_or(ids.size()));
-        use.handle = pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), index));
+        const pdf::DrawnObject* object = drawn.text_with_id(id);
+        use.handle = object ? pdf::FPDFTextObj_GetFont(object->handle) : nullptr;
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
             use.flags = run->font_flags;
@@ -185,7 +185,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table);
+            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table, ids);
             JsonWriter json;
             json.begin_object().key("fonts");
             describe_fonts(json, document.pdfium().load_page(index), edited, ids);

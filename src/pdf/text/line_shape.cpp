@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "base/unicode.h"
@@ -26,7 +27,8 @@ double first_word_width(const std::vector<PlacedText>& texts) {
         const std::string& own = text.run.text;
         const std::string_view words = trimmed(own);
         const std::u32string codes = code_points(words);
-        const double letter = text.bounds.width() / std::max(static_cast<double>(codes.size()), 1.0);
+        const double letter =
+            text.bounds.width() / std::max(static_cast<double>(codes.size()), 1.0);
         for (const char32_t c : codes) {
             if (is_without_blanks(c)) return std::max(width, letter);
             if (is_blank(c)) return width;
@@ -160,7 +162,8 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
-// The middle one: signs and letters of some pairs are moved together.
+// Programs round the places of words: many gaps together tell more exactly than one. Those beside
+// signs, and double ones, do not count.
 static double usual_gap(const std::vector<PlacedText>& texts, double size) {
     std::vector<double> gaps;
     for (std::size_t i = 0; i < texts.size(); ++i) {
@@ -174,7 +177,9 @@ static double usual_gap(const std::vector<PlacedText>& texts, double size) {
     if (gaps.empty()) return 0;
     const auto middle = gaps.begin() + std::ssize(gaps) / 2;
     std::ranges::nth_element(gaps, middle);
-    return *middle;
+    std::erase_if(gaps,
+                  [&, usual = *middle](double gap) { return std::abs(gap - usual) > 0.05 * size; });
+    return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
 }
 
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,

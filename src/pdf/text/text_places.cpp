@@ -81,12 +81,6 @@ class Places {
         place.kind = kind_of(paragraph, place, is_like_text);
         if (is_like_text) place.lines.front().may_break = true;
         place.is_justified = is_justified(paragraph, place, column);
-        if (getenv("DBGJ") && true) {
-            fprintf(stderr, "P k%d a%d j%d tw%d col %.1f even%d |", (int)place.kind, (int)place.anchor, place.is_justified, paragraph.lines.front().shape.is_typewritten, place.column_right, column ? column->lines.are_justified() : -1);
-            for (std::size_t i = 0; i < place.lines.size(); ++i)
-                fprintf(stderr, " %s%.1f:%.3f", place.lines[i].flows_on ? "+" : "", place.lines[i].right, paragraph.lines[i].shape.word_gap / paragraph.lines[i].shape.size);
-            fprintf(stderr, " %.30s\n", paragraph.lines[0].texts[0].run.text.c_str());
-        }
         return place;
     }
 
@@ -294,9 +288,11 @@ class Places {
         const auto is_full = [&](double end) {
             return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
         };
-        if (own.ends.size() > 1 && own.are_justified()) return true;
-        return std::ranges::all_of(own.ends, is_full) &&
-               (own.are_justified() || (column && column->lines.are_justified()));
+        const bool is_stretched = own.are_justified();
+        if (own.ends.size() > 1 && is_stretched) return true;
+        if (!std::ranges::all_of(own.ends, is_full)) return false;
+        if (!own.ends.empty() && own.gaps.size() > 1) return is_stretched;
+        return column && is_full(column->right) && column->lines.are_justified();
     }
 
     // A line alone tells nothing: those above and below it do.
@@ -455,7 +451,7 @@ class Places {
                 (place.kind == TextKind::Running || place.kind == TextKind::Item) &&
                 !shape.ends_sentence && shape.content == LineContent::Words;
             // One word more would have had no room.
-            const float room = (place.is_justified ? 0.12F : 4) * last.size;
+            const float room = (place.is_justified ? 0.12F : 6) * last.size;
             last.flows_on = is_sentence && place.column_right - last.right < room;
         }
     }
