@@ -27,7 +27,6 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
 }
 
 bool StretchedLines::are_justified() const {
-    constexpr double least = 0.02;  // more than places are rounded by
     if (ends.empty()) return false;
     // Japanese is stretched between its letters.
     const bool has_blanks = 2 * gaps.size() > line_count;
@@ -38,6 +37,8 @@ bool StretchedLines::are_justified() const {
     const double edge = sorted[sorted.size() / 2];
     const auto even =
         std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
+    // More than places are rounded by. Some ragged lines end together by chance.
+    const double least = even == std::ssize(ends) ? 0.011 : 0.02;
     return widest - closest > least && 2 * even > std::ssize(ends);
 }
 

@@ -317,7 +317,7 @@ class Places {
             }
             if (is_known && place.lines.size() > 1) continue;
             const std::optional<TextAnchor> anchor =
-                anchor_among(lines, paragraphs_[i].lines.back().shape, place);
+                anchor_among(lines, paragraphs_[i].lines.back(), place);
             if (place.lines.size() == 1 || anchor == TextAnchor::Left)
                 place.anchor = anchor.value_or(TextAnchor::Left);
             if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
@@ -331,15 +331,20 @@ class Places {
 
     // None when nothing tells.
     std::optional<TextAnchor> anchor_among(const std::vector<const LineShape*>& lines,
-                                           const LineShape& own, const TextPlace& place) const {
+                                           const TextLine& text, const TextPlace& place) const {
         int left = 0, right = 0, centre = 0, point = 0;
-        const double middle = (around_.paper.left + around_.paper.right) / 2;
-        if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
+        const LineShape& own = text.shape;
+        const Matrix turn = turned_for_reading(0, text.right_to_left);
+        const Rect paper = turn.bounds(around_.paper), margins = turn.bounds(margins_);
+        const double middle = (paper.left + paper.right) / 2;
+        if (own.left > margins.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
             ++centre;
-        right += own.left > middle && std::abs(own.right - margins_.right) < same_place;
+        right += own.left > middle && std::abs(own.right - margins.right) < same_place;
         // A drawn cell has some room between its lines and its text.
-        const double before = own.left - (place.cell ? place.cell->left : place.column_left);
-        const double behind = (place.cell ? place.cell->right : place.column_right) - own.right;
+        const Rect column = place.cell ? turn.bounds(*place.cell)
+                                       : Rect{place.column_left, 0, place.column_right, 0};
+        const double before = own.left - column.left;
+        const double behind = column.right - own.right;
         if (before > own.size) {
             right += place.cell ? behind < before - own.size : std::abs(behind) < same_place;
             centre += std::abs(before - behind) < 4 * same_place;
