@@ -1094,10 +1094,20 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
     }
 }
 
+// Only one line tells how long they may be.
+TEST_F(Replacing, AShorterSentenceDrawsUpItsSecondLine) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (The roof of the hall will be mended in the spring) Tj 0 -14 Td "
+        "(holidays, at a cost of 18,400.) Tj ET");
+    replace(find("of the hall ")[0], "");
+    EXPECT_EQ(output_of("pdftotext", {"-layout", saved(), "-"}),
+              "The roof will be mended in the spring holidays,\nat a cost of 18,400.\n\f");
+}
+
 TEST_F(Replacing, AllMatches) {
-    open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (a nose) Tj 0 -60 Td (Nose) Tj ET");
+    open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (A nose) Tj 0 -60 Td (Nose) Tj ET");
     EXPECT_EQ(replace_all("nose", "dog"), "4");
-    EXPECT_EQ(pages_of(saved()), "a dog, a doga dogdog|");
+    EXPECT_EQ(pages_of(saved()), "a dog, a dogA dogdog|");
     program.text("save_document",
                  {{"documentId", id}, {"outputPath", folder / "a.pdf"}, {"meta", nullptr}});
     EXPECT_EQ(replace_all("nose", "dog"), "0");
