@@ -771,6 +771,13 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
     }
 }
 
+// A blank left in place of one would part the number for whoever searches it.
+TEST_F(TextEdits, NumbersStayWholeWhoseDigitsAreDrawnAlone) {
+    open("BT /F1 20 Tf 50 250 Td (7) Tj (0) Tj (5) Tj (3) Tj ET");
+    apply({{{"text", "7503"}}});
+    EXPECT_EQ(places(), "7503@50,54 ");
+}
+
 // The font does not say how wide its letters are, and has one for "fi".
 TEST_F(TextEdits, WordsStandBehindLigatures) {
     open("BT /F3 20 Tf 50 250 Td (We have 9 ) Tj (aims) Tj ET", "",
