@@ -749,7 +749,8 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
     constexpr const char* refused =
         "error: Some of these words would lie under a black bar or another shape, where nobody "
         "sees "
-        "them, so nothing was changed. Write fewer words, or write them in another paragraph.";
+        "them, so nothing was changed. Write about as many letters as there were, or change "
+        "another paragraph.";
     const std::string words = "BT /F1 12 Tf 50 250 Td (We owe them) Tj ET ";
     const struct {
         std::string content;
@@ -769,6 +770,13 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         EXPECT_EQ(places() == before, is_hidden) << content;
         EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
     }
+}
+
+// A blank left in place of one would part the number for whoever searches it.
+TEST_F(TextEdits, NumbersStayWholeWhoseDigitsAreDrawnAlone) {
+    open("BT /F1 20 Tf 50 250 Td (7) Tj (0) Tj (5) Tj (3) Tj ET");
+    apply({{{"text", "7503"}}});
+    EXPECT_EQ(places(), "7503@50,54 ");
 }
 
 // The font does not say how wide its letters are, and has one for "fi".
