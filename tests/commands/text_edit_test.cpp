@@ -1248,6 +1248,40 @@ TEST_F(Replacing, ALabelBesideOthersStaysInItsLine) {
     }
 }
 
+// What is typed there stands like the other cells of its column, and the row grows with it.
+TEST_F(TextEdits, EmptyCellsCanBeFilled) {
+    const std::string table =
+        "50 200 100 30 re S 150 200 60 30 re S 50 170 100 30 re S 150 170 60 30 re S "
+        "BT /F1 12 Tf 55 210 Td (Lamp) Tj 0 -30 Td (Chair) Tj ET "
+        // Some programs draw each cell through a clip of its own.
+        "q 150 200 60 30 re W n 1 0 0 rg BT /F2 12 Tf 178.31 210 Td (4.50) Tj ET";
+    const struct {
+        const char* typed;
+        const char* places;
+    } cases[] = {
+        {"12.00", "Lamp@55,92 4.50@178,92 Chair@55,122 12.00@172,122 "},
+        {"Ask for the price",
+         "Lamp@55,92 4.50@178,92 Chair@55,122 Ask@160,122 for@186,122 the@184,137 price@173,151 "},
+    };
+    for (const auto& test : cases) {
+        open(table);
+        const json cells = program.json("empty_cells", {{"documentId", id}, {"page", 0}});
+        ASSERT_EQ(cells.size(), 1u);
+        const json edit = {{"blockId", cells[0]["like"]},
+                           {"objectIds", json::array()},
+                           {"newRuns", {{{"text", test.typed}}}},
+                           {"cell", cells[0]["cell"]}};
+        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+        EXPECT_EQ(places(), test.places);
+        for (const json& block : blocks()) {
+            if (block["runs"][0]["text"] == test.typed) {
+                EXPECT_EQ(block["runs"][0]["color"]["r"], 255);
+                EXPECT_TRUE(block["runs"][0]["fontFlags"]["bold"]);
+            }
+        }
+    }
+}
+
 TEST_F(Replacing, TheCellsOfAFormDoNotGrow) {
     const auto form =
         "120 170 60 -40 re S 120 130 60 -40 re S 180 170 60 -40 re S 180 130 60 -40 re S "

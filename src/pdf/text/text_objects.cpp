@@ -217,10 +217,53 @@ std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int di
     return gaps;
 }
 
-// Between gaps that are too wide to be between words, in the order in which they stand. Blanks at
-// their ends belong to none.
+// Where the texts of the page stand on their lines. Some programs draw a line in one, with gaps for
+// the signs that come from another font.
+class LineTexts {
+  public:
+    explicit LineTexts(const std::vector<std::vector<DrawnCharacter>>& texts) {
+        for (const std::vector<DrawnCharacter>& text : texts) {
+            Edges edges{INFINITY, -INFINITY};
+            for (const DrawnCharacter& character : text) {
+                if (draws_nothing(character)) continue;
+                edges.left = std::min(edges.left, character.advance.left);
+                edges.right = std::max(edges.right, character.advance.right);
+            }
+            if (edges.left < edges.right) lines_[line_at(text.front().origin.y)].push_back(edges);
+        }
+        for (auto& [baseline, line] : lines_)
+            std::ranges::sort(line, {}, &Edges::left);
+    }
+
+    // Whether others stand in a gap of an upright text, and leave no more than blanks of it.
+    bool fill(double baseline, double left, double right, double size) const {
+        constexpr double slack = 0.05;  // type sizes
+        const auto line = lines_.find(line_at(baseline));
+        if (line == lines_.end()) return false;
+        double reach = left;
+        auto text = std::ranges::lower_bound(line->second, left - slack * size, {}, &Edges::left);
+        for (; text != line->second.end() && text->right < right + slack * size; ++text) {
+            if (text->left - reach > widest_gap * size) return false;
+            reach = std::max(reach, text->right);
+        }
+        return reach > left && right - reach <= widest_gap * size;
+    }
+
+  private:
+    struct Edges {
+        double left = 0;
+        double right = 0;
+    };
+    static long line_at(double baseline) { return std::lround(baseline * 4); }
+
+    std::unordered_map<long, std::vector<Edges>> lines_;
+};
+
+// Between gaps that are too wide to be between words, or that others fill, in the order in which
+// they stand. Blanks at their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
-                                                  int direction, double size) {
+                                                  int direction, double size,
+                                                  const LineTexts& lines) {
     if (direction % 90 != 0) return {characters};
     const auto extent_of = [&](const DrawnCharacter& character) {
         const Rect& place = character.advance;
@@ -235,6 +278,7 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     });
     std::ranges::stable_sort(in_order, {}, extent_of);
     std::vector<double> begins;  // of all cells but the first
+    std::vector<double> filled;
     double reach = INFINITY, narrowest = INFINITY, widest = 0;
     bool has_blank = false, is_stretched = true;
     for (const DrawnCharacter& character : in_order) {
@@ -245,7 +289,9 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         const auto [begin, end] = extent_of(character);
         const double gap = begin - reach;
         if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, gap);
-        if (gap > widest_gap * size) {
+        if (direction == 0 && gap > 0 && lines.fill(character.origin.y, reach, begin, size)) {
+            filled.push_back(begin);
+        } else if (gap > widest_gap * size) {
             begins.push_back(begin);
             widest = std::max(widest, gap);
             is_stretched &= has_blank;
@@ -255,7 +301,10 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     }
     // Where a line is stretched to the edges of its column, all of its blanks are alike.
     is_stretched &= widest < 1.5 * narrowest;
-    if (begins.empty() || is_stretched) return {characters};
+    if (is_stretched) begins.clear();
+    begins.insert(begins.end(), filled.begin(), filled.end());
+    std::ranges::sort(begins);
+    if (begins.empty()) return {characters};
 
     std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
     std::vector<DrawnCharacter> blanks;
@@ -317,7 +366,7 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
 }
 
 void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
-            std::vector<TextObject>& found) {
+            const LineTexts& lines, std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -326,7 +375,7 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
-    const auto cells = cells_of(characters, object.direction, std::abs(object.size));
+    const auto cells = cells_of(characters, object.direction, std::abs(object.size), lines);
     for (const std::vector<DrawnCharacter>& cell : cells) {
         read_characters(found.emplace_back(object), cell);
         found.back().is_before_blank |= &cell != &cells.back();
@@ -335,15 +384,22 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
 }
 
 // What one object draws apart from each other, or did before an edit, is a row of cells. The mark
-// of an item and its text are none.
-void mark_cells(std::vector<TextObject>& objects) {
+// of an item and its text are none, nor are words with others between them.
+void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
     std::unordered_map<std::uint64_t, std::vector<TextObject*>> rows;
     for (TextObject& object : objects)
         rows[object.id % next_cell_id].push_back(&object);
-    for (const auto& [id, cells] : rows) {
+    for (auto& [id, cells] : rows) {
+        if (cells.size() == 1) continue;
         const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front()->text));
+        const auto begins_cell = [&](const TextObject* one, const TextObject* next) {
+            const double size = std::abs(one->size);
+            return one->direction != 0 || !lines.fill(one->room.bottom + depth_of_type * size,
+                                                      one->room.right, next->room.left, size);
+        };
+        const bool is_row = std::ranges::adjacent_find(cells, begins_cell) != cells.end();
         for (TextObject* cell : cells)
-            cell->is_cell = cells.size() > 1 && !is_item;
+            cell->is_cell = is_row && !is_item;
     }
 }
 
@@ -408,11 +464,12 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading)
     for (const TextObject& object : objects) {
         if (object.id >= next_cell_id) parted.insert(object.id % next_cell_id);
     }
+    const LineTexts lines(characters);
     std::vector<TextObject> found;
     for (std::size_t i = 0; i < objects.size(); ++i)
         finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
-               found);
-    mark_cells(found);
+               lines, found);
+    mark_cells(found, lines);
     find_blanks(found);
     return found;
 }

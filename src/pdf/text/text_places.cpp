@@ -174,8 +174,9 @@ class Places {
             place.lines[i].flows_on |=
                 paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
-            // Where a word would have had room, the text was set to an edge of its own.
-            if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
+            // The next word would have had no room there, even with closer blanks.
+            if (place.lines[i].flows_on)
+                right = std::min(right, line.right + next.first_word + 0.15 * line.size);
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
@@ -379,7 +380,8 @@ class Places {
         // has nowhere else to begin.
         const bool is_mere_figure =
             place.kind == TextKind::Cell && own.content == LineContent::Figure &&
-            left + right + centre + point == 0 && std::abs(own.left - text_left_) > same_place;
+            left + right + centre + point == 0 && std::abs(own.left - text_left_) > same_place &&
+            (!place.cell || before >= behind);
         if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
         if (centre > left && centre > right) return TextAnchor::Centre;
         return left > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
@@ -451,8 +453,9 @@ class Places {
                 (place.kind == TextKind::Running || place.kind == TextKind::Item) &&
                 !shape.ends_sentence && shape.content == LineContent::Words;
             // One word more would have had no room.
-            const float room = (place.is_justified ? 0.12F : 6) * last.size;
-            last.flows_on = is_sentence && place.column_right - last.right < room;
+            const double room = (place.is_justified ? 0.12 : 6) * last.size;
+            const TextColumn* column = is_sentence ? columns_.around(paragraphs_[i]) : nullptr;
+            last.flows_on = column && column->right - last.right < room;
         }
     }
 
