@@ -382,6 +382,24 @@ void FontTable::learn_text(const FontCodes& font, std::uint32_t code, char32_t c
     }
 }
 
+void part_text(PagePainting& painting, std::size_t text, const std::vector<TextPart>& parts) {
+    const PaintedText whole = painting.texts[text];
+    std::vector<PaintedText> texts;
+    for (const TextPart& part : parts) {
+        std::string& operand = painting.operands.emplace_back(
+            show_operation(part.elements, whole.state->font->code_size()));
+        operand.resize(operand.rfind(']') + 1);
+        PaintedText& next = texts.emplace_back(whole);
+        next.operand = operand;
+        next.matrix = moved_along(part.start, *whole.state).then(whole.matrix);
+        next.advance = advance_of(part.elements, *whole.state);
+        next.is_followed = whole.is_followed && &part == &parts.back();
+        next.new_id = part.new_id;
+    }
+    const auto place = painting.texts.begin() + static_cast<std::ptrdiff_t>(text);
+    painting.texts.insert(painting.texts.erase(place), texts.begin(), texts.end());
+}
+
 PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts) {
     return Painter(page, content, fonts).paint();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -9,6 +10,7 @@
 #include "base/geometry.h"
 #include "document.h"
 #include "fonts/font_codes.h"
+#include "shown_text.h"
 
 namespace orvan::pdfobj {
 
@@ -53,6 +55,8 @@ struct PaintedText {
     bool is_followed = false;                    // the next text begins where this one ends
     int mark = -1;                               // the innermost around it, an index into marks
     bool clips = false;  // what is painted later is seen through its letters
+    // It shares its operation with others, and gets this number when it is painted on its own.
+    std::optional<std::uint64_t> new_id{};
 };
 
 // A path, image, form or shading.
@@ -83,7 +87,8 @@ struct PagePainting {
     std::vector<PaintedShape> shapes;
     std::vector<PaintedShape> clips;  // paths that only cut off what follows
     std::vector<Mark> marks;
-    bool is_whole = true;  // false when the content breaks off
+    bool is_whole = true;                // false when the content breaks off
+    std::deque<std::string> operands{};  // of texts that were parted
 };
 
 // Fonts are read once for all pages of one change.
@@ -102,6 +107,18 @@ class FontTable {
     DrawnFont draw_;  // null: the documents are believed
     std::map<ObjectId, std::shared_ptr<FontCodes>> fonts_;
 };
+
+// Some of what an operation shows.
+struct TextPart {
+    std::vector<TextElement> elements;
+    double start = 0;  // along the line, in text space
+    std::optional<std::uint64_t> new_id{};
+};
+
+// Takes apart what one operation shows, so that each part can change for itself. The parts are in
+// the order in which they are shown, and the last one leads to where the text ended. All but one
+// have a number.
+void part_text(PagePainting& painting, std::size_t text, const std::vector<TextPart>& parts);
 
 PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts);
 

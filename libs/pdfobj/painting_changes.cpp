@@ -176,53 +176,67 @@ std::string shown_elsewhere(const PaintedText& text, const TextChange& change, c
 
 }  // namespace
 
-void PaintingChanges::change_text(const PaintedText& text, const TextChange& change,
-                                  const std::vector<NewText>& new_texts) {
-    const GraphicsState& state = *text.state;
-    if (text.clips) {
+// All that one operation shows.
+void PaintingChanges::change_texts(const std::vector<ChangedText>& texts) {
+    const PaintedText& first = texts.front().text;
+    const PaintedText& last = texts.back().text;
+    const GraphicsState& state = *first.state;
+    if (first.clips) {
         throw PdfError(PdfError::Kind::Unsupported, "the letters clip what follows");
     }
-    if (!state.font->is_known() && text.is_followed) {
+    if (!state.font->is_known() && last.is_followed) {
         throw PdfError(PdfError::Kind::Unsupported, "nobody knows where the text ends");
     }
     std::string out;
     // What the operation does besides showing.
-    if (text.name == "\"") {
+    if (first.name == "\"") {
         out += numbers({state.word_spacing}) + "Tw " + numbers({state.char_spacing}) + "Tc ";
     }
-    if (text.name == "'" || text.name == "\"") out += "T*\n";
+    if (first.name == "'" || first.name == "\"") out += "T*\n";
 
     // In text space, from where the line begins.
-    const auto begin = [&] { return inverted(text.line).apply({text.matrix.e, text.matrix.f}).x; };
+    const auto begin_of = [](const PaintedText& text) {
+        return inverted(text.line).apply({text.matrix.e, text.matrix.f}).x;
+    };
     bool is_at_line = false;  // and not where the text begins or ends
-    const auto add_beside = [&](bool is_before) {
-        for (const NewText& added : new_texts) {
-            if (added.is_before != is_before) continue;
-            out += "/Span <</" + std::string(new_text_key) + " (" + std::to_string(added.id) +
-                   ")>> BDC\n" +
-                   shown_elsewhere(text, added.change, painting_.texts[added.like].matrix) +
-                   "EMC\n";
-            is_at_line = true;
+    const auto add = [&](const PaintedText& text, std::uint64_t id, const TextChange& change,
+                         const Matrix& from) {
+        out += "/Span <</" + std::string(new_text_key) + " (" + std::to_string(id) + ")>> BDC\n" +
+               shown_elsewhere(text, change, from) + "EMC\n";
+        is_at_line = true;
+    };
+    const auto add_beside = [&](const ChangedText& changed, bool is_before) {
+        for (const NewText& added : changed.beside) {
+            if (added.is_before == is_before)
+                add(changed.text, added.id, added.change, painting_.texts[added.like].matrix);
         }
     };
-    add_beside(true);
-    if (is_identity(change.placement)) {
-        if (is_at_line) out += skip(begin(), state);
-        is_at_line = false;
-        out += shown(text, change);
-    } else {
-        out += shown_elsewhere(text, change, text.matrix);
-        is_at_line = true;
+    bool has_new_letters = false;
+    for (const ChangedText& changed : texts) {
+        const auto& [text, change, beside] = changed;
+        add_beside(changed, true);
+        if (text.new_id) {
+            add(text, *text.new_id, change, text.matrix);
+        } else if (&text == &first && is_identity(change.placement)) {
+            if (is_at_line) out += skip(begin_of(text), state);
+            is_at_line = false;
+            out += shown(text, change);
+        } else {
+            out += shown_elsewhere(text, change, text.matrix);
+            is_at_line = true;
+        }
+        add_beside(changed, false);
+        has_new_letters |= change.elements || !beside.empty();
     }
-    add_beside(false);
-    if (text.is_followed) {
-        const GraphicsState new_state = changed_state(state, change);
-        out += is_at_line ? skip(begin() + text.advance, state)
-                          : skip(text.advance - advance_of(shown_elements(text, change), new_state),
+    if (last.is_followed) {
+        const TextChange& change = texts.back().change;
+        out += is_at_line ? skip(begin_of(last) + last.advance, state)
+                          : skip(last.advance - advance_of(shown_elements(last, change),
+                                                           changed_state(state, change)),
                                  state);
     }
-    replace(text.begin, text.end, std::move(out));
-    if (change.elements || !new_texts.empty()) drop_replacement_texts(text.mark);
+    replace(first.begin, first.end, std::move(out));
+    if (has_new_letters) drop_replacement_texts(first.mark);
 }
 
 QPDFObjectHandle PaintingChanges::properties_of(const Mark& mark) const {
@@ -363,27 +377,45 @@ TextChange PaintingChanges::shifted(std::size_t index, TextChange change) const 
     return change;
 }
 
+std::vector<NewText> PaintingChanges::new_texts_beside(std::size_t index) const {
+    const auto added = new_texts_.find(index);
+    if (added == new_texts_.end()) return {};
+    std::vector<NewText> beside = added->second;
+    for (NewText& text : beside) {
+        text.change = shifted(text.like, std::move(text.change));
+        const GraphicsState& state = *painting_.texts[text.like].state;
+        if (text.like == index) continue;
+        if (!text.change.font) {
+            text.change.font = state.font;
+            text.change.font_name = state.font_name;
+        }
+        if (!text.change.font_size) text.change.font_size = state.font_size;
+    }
+    return beside;
+}
+
 std::string PaintingChanges::content() {
     if (!painting_.is_whole) throw PdfError(PdfError::Kind::Damaged, "the content breaks off");
     for (const auto& [index, shift] : text_shifts_)
         texts_.try_emplace(index);
     for (const auto& [index, added] : new_texts_)
         texts_.try_emplace(index);
+    const auto share_operation = [&](std::size_t one, std::size_t other) {
+        return other < painting_.texts.size() &&
+               painting_.texts[one].begin == painting_.texts[other].begin;
+    };
     for (const auto& [index, change] : texts_) {
-        std::vector<NewText> beside;
-        if (const auto added = new_texts_.find(index); added != new_texts_.end())
-            beside = added->second;
-        for (NewText& text : beside) {
-            text.change = shifted(text.like, std::move(text.change));
-            const GraphicsState& state = *painting_.texts[text.like].state;
-            if (text.like == index) continue;
-            if (!text.change.font) {
-                text.change.font = state.font;
-                text.change.font_name = state.font_name;
-            }
-            if (!text.change.font_size) text.change.font_size = state.font_size;
-        }
-        change_text(painting_.texts[index], shifted(index, change), beside);
+        for (std::size_t i = index; i > 0 && share_operation(index, i - 1); --i)
+            texts_.try_emplace(i - 1);
+        if (share_operation(index, index + 1)) texts_.try_emplace(index + 1);
+    }
+    std::vector<ChangedText> changed;
+    for (const auto& [index, change] : texts_) {
+        changed.push_back(
+            {painting_.texts[index], shifted(index, change), new_texts_beside(index)});
+        if (share_operation(index, index + 1)) continue;
+        change_texts(changed);
+        changed.clear();
     }
     for (const auto& [index, places] : shape_places_)
         move_shape(painting_.shapes[index], places);

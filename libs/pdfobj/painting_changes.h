@@ -96,8 +96,13 @@ class PaintingChanges {
     void change_path(const PaintedShape& shape,
                      const std::function<std::string(const Operation&)>& changed);
     std::string settings_in(const PaintedShape& shape) const;
-    void change_text(const PaintedText& text, const TextChange& change,
-                     const std::vector<NewText>& new_texts);
+    struct ChangedText {
+        const PaintedText& text;
+        TextChange change;
+        std::vector<NewText> beside;
+    };
+    std::vector<NewText> new_texts_beside(std::size_t index) const;
+    void change_texts(const std::vector<ChangedText>& texts);
     void drop_replacement_texts(int mark);
     QPDFObjectHandle properties_of(const Mark& mark) const;
     void replace(std::size_t begin, std::size_t end, std::string text) {

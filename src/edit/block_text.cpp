@@ -53,7 +53,6 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
     piece.hang = hanging_blank(piece.shown.letters, state, right_to_left) * piece.unit;
     if (run == nullptr) return piece;
     std::tie(piece.joint, piece.shown.text) = split_joint(*run);
-    piece.shown.stops = run->stops;
     return piece;
 }
 
@@ -144,29 +143,6 @@ void limit_to_clips(BlockText& block) {
     }
 }
 
-// In running text a wide gap is one between words, but for that behind an item's mark. Rows of a
-// table have rules between their cells.
-void find_cells(BlockText& block, const pdfobj::PagePainting& painting) {
-    for (BlockPiece& piece : block.pieces) {
-        std::vector<std::uint32_t>& stops = piece.shown.stops;
-        if (stops.empty()) continue;
-        if (block.is_running()) {
-            const bool has_mark =
-                block.place.kind == pdf::TextKind::Item && &piece == &block.pieces.front();
-            stops.resize(has_mark ? 1 : 0);
-            continue;
-        }
-        const double middle = piece.baseline + piece.size / 4;
-        for (const pdfobj::PaintedShape& shape : painting.shapes) {
-            const Rect place = block.from_page.bounds(shape.bounds);
-            const bool is_rule = place.width() < piece.size / 4 && place.bottom < middle &&
-                                 place.top > middle && place.left > piece.start &&
-                                 place.right < piece.end;
-            if (is_rule) piece.shown.rules.push_back((place.left - piece.start) / piece.unit);
-        }
-    }
-}
-
 }  // namespace
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {
@@ -192,7 +168,6 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
     limit_to_clips(block);
     find_line_sizes(block);
-    find_cells(block, page.painting());
     // The rows of a form do not grow: what is filled in stands below their labels, or beside them.
     if (block.place.kind == pdf::TextKind::Cell &&
         has_field_in(page.page(), block.place.cell.value_or(whole_page), block.from_page)) {

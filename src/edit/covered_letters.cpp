@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
@@ -19,10 +20,15 @@ class TextsAmongShapes {
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
         std::vector<pdf::FPDF_PAGEOBJECT> others;
-        int index = 0;
-        for (const std::uint64_t id : pdf::page_object_ids(page_)) {
-            const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page_.get(), index++);
-            (ids.contains(id) ? texts_ : others).push_back(object);
+        const std::vector<std::uint64_t> objects = pdf::page_object_ids(page_);
+        std::unordered_set<std::size_t> places;
+        for (const std::uint64_t id : ids) {
+            if (const auto place = pdf::place_of_text(objects, id)) places.insert(*place);
+        }
+        for (std::size_t i = 0; i < objects.size(); ++i) {
+            const pdf::FPDF_PAGEOBJECT object =
+                pdf::FPDFPage_GetObject(page_.get(), static_cast<int>(i));
+            (places.contains(i) ? texts_ : others).push_back(object);
         }
         const std::optional<Rect> place = place_of_texts();
         for (const pdf::FPDF_PAGEOBJECT object : others) {

@@ -8,6 +8,7 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "letters.h"
+#include "parted_rows.h"
 #include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/pdfium_document.h"
@@ -39,7 +40,7 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
         if (pdf::FPDFPageObj_GetType(object) == pdf::FPDF_PAGEOBJ_TEXT) {
             reading.text_ids.push_back(id);
         }
-        reading.next_id = std::max(reading.next_id, id + 1);
+        reading.next_id = std::max(reading.next_id, id % pdf::next_cell_id + 1);
     }
     return reading;
 }
@@ -108,20 +109,21 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
       page_(page),
       reading_(reading),
       content_(whole_content(page)),
+      text_ids_(reading.text_ids),
       painting_(pdfobj::read_painting(page, content_, fonts)),
       changes_(document, page, content_, painting_) {
     // PDFium and the content have to agree on which text is which.
-    if (!painting_.is_whole || painting_.texts.size() != reading_.text_ids.size()) {
-        throw DamagedPage();
-    }
-    for (std::size_t text = 0; text < reading_.text_ids.size(); ++text)
-        texts_[reading_.text_ids[text]] = text;
+    if (!painting_.is_whole || painting_.texts.size() != text_ids_.size()) throw DamagedPage();
+    part_rows(reading_.blocks, painting_, text_ids_);
+    for (std::size_t text = 0; text < text_ids_.size(); ++text)
+        texts_[text_ids_[text]] = text;
     for (const pdf::TextBlock& block : reading_.blocks) {
         std::size_t read = 0;
         for (std::size_t i = 0; i < block.object_ids.size(); ++i) {
-            const bool is_copy =
-                block.runs[i].text.empty() && block.editable &&
-                add_copy(texts_.at(block.object_ids[read]), texts_.at(block.object_ids[i]));
+            const auto copy = texts_.find(block.object_ids[i]);
+            const auto text = texts_.find(block.object_ids[read]);
+            const bool is_copy = block.runs[i].text.empty() && copy != texts_.end() &&
+                                 text != texts_.end() && add_copy(text->second, copy->second);
             if (is_copy) continue;
             reads_[block.object_ids[i]] = {&block, &block.runs[i]};
             if (!block.runs[i].text.empty()) read = i;
@@ -134,7 +136,7 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
 // What stays and what is written anew is told by what the letters stand for.
 void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
-        const Read read = this->read(reading_.text_ids[i]);
+        const Read read = this->read(text_ids_[i]);
         if (!read.run) continue;
         const pdfobj::PaintedText& text = painting_.texts[i];
         const pdfobj::FontCodes& font = *text.state->font;
@@ -163,7 +165,7 @@ bool EditedPage::add_copy(std::size_t text, std::size_t copy) {
 // PDFium passes over some of them.
 void EditedPage::find_copies() {
     std::unordered_multimap<std::string_view, std::size_t> read_texts;
-    const auto is_read = [&](std::size_t text) { return reads_.contains(reading_.text_ids[text]); };
+    const auto is_read = [&](std::size_t text) { return reads_.contains(text_ids_[text]); };
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
         if (is_read(i)) read_texts.emplace(painting_.texts[i].operand, i);
     }
@@ -204,8 +206,10 @@ void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
     way = {way.x + by.x, way.y + by.y};
     std::unordered_set<std::size_t> texts;
     for (const std::uint64_t id : block.object_ids) {
-        texts.insert(texts_.at(id));
-        const auto [begin, end] = copies_.equal_range(texts_.at(id));
+        const auto own = texts_.find(id);
+        if (own == texts_.end()) continue;
+        texts.insert(own->second);
+        const auto [begin, end] = copies_.equal_range(own->second);
         for (auto copy = begin; copy != end; ++copy)
             texts.insert(copy->second);
     }
@@ -219,7 +223,8 @@ Point EditedPage::way_of(const pdf::TextBlock& block) const {
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {
-    if (id >= reading_.next_id) throw AppError("That text was not found on the page.");
+    if (id % pdf::next_cell_id >= reading_.next_id)
+        throw AppError("That text was not found on the page.");
     const auto found = texts_.find(id);
     if (found == texts_.end()) throw AppError("That object is not editable text.");
     return found->second;

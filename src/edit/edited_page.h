@@ -55,6 +55,8 @@ class EditedPage {
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
+    // Of the painting's texts. Cells that one text of the page draws have ids of their own.
+    std::uint64_t text_id(std::size_t text) const { return text_ids_[text]; }
     pdf::NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
@@ -97,6 +99,7 @@ class EditedPage {
     QPDFObjectHandle page_;
     PageReading& reading_;
     std::string content_;
+    std::vector<std::uint64_t> text_ids_;
     pdfobj::PagePainting painting_;
     pdfobj::PaintingChanges changes_;
     std::unordered_map<std::uint64_t, std::size_t> texts_;

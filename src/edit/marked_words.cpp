@@ -206,7 +206,9 @@ class Marks {
     // Where the words went, with what is new in their place: all between what stayed around them.
     // The title of an entry is marked up to its dots.
     std::optional<Range> new_words(const Range& words) const {
-        const auto stays = [&](std::size_t i) { return places_[i] != is_new && old_.text[i] != ' '; };
+        const auto stays = [&](std::size_t i) {
+            return places_[i] != is_new && old_.text[i] != ' ';
+        };
         std::size_t begin = 0;
         std::size_t end = new_.text.size();
         for (std::size_t i = words.first + 1; i-- > 0;) {
@@ -215,8 +217,8 @@ class Marks {
             break;
         }
         const std::size_t next = old_.text.find_first_not_of(U' ', words.last + 1);
-        const bool is_title = block_.place.kind == pdf::TextKind::Entry &&
-                              next != old_.text.npos && old_.text[next] == '.';
+        const bool is_title = block_.place.kind == pdf::TextKind::Entry && next != old_.text.npos &&
+                              old_.text[next] == '.';
         for (std::size_t i = is_title ? next : words.last; i < places_.size(); ++i) {
             if (!stays(i)) continue;
             end = i == words.last ? places_[i] + 1 : places_[i];
@@ -224,7 +226,8 @@ class Marks {
         }
         while (begin < end && new_.text[begin] == ' ')
             ++begin;
-        while (end > begin && (new_.text[end - 1] == ' ' || (is_title && new_.text[end - 1] == '.')))
+        while (end > begin &&
+               (new_.text[end - 1] == ' ' || (is_title && new_.text[end - 1] == '.')))
             --end;
         return begin < end ? std::optional(Range{begin, end - 1}) : std::nullopt;
     }

@@ -41,9 +41,4 @@ std::vector<std::size_t> find_tearing_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits);
 
-// By pushing other cells of a table row out of their columns, where one text draws several of them.
-std::vector<std::size_t> find_shifting_edits(const pdf::PageTextLayout& before,
-                                             const pdf::PageTextLayout& after,
-                                             const std::vector<MadeEdit>& edits);
-
 }  // namespace orvan::edit

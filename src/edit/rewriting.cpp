@@ -17,6 +17,12 @@ using pdfobj::TextElement;
 
 namespace {
 
+// What draws one character, with the gaps behind it.
+struct DrawnCharacter {
+    std::vector<TextElement> elements{};
+    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
+};
+
 // One character of a text, without the differences that reading it may have made.
 struct DrawnLetter {
     char32_t character = 0;
@@ -146,8 +152,9 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     if (whole == old_text.npos) {
         // What is blank at the end stays there: it may be drawn wider than it is read.
         std::size_t end = new_text.size();
-        for (std::size_t old_end = old_text.size();
-             old_end > 0 && end > 0 && is_blank(old_text[old_end - 1]) && is_blank(new_text[end - 1]);)
+        for (std::size_t old_end = old_text.size(); old_end > 0 && end > 0 &&
+                                                    is_blank(old_text[old_end - 1]) &&
+                                                    is_blank(new_text[end - 1]);)
             kept[--end] = --old_end;
         const std::vector<std::size_t> others = pdf::match_words(
             old_text.substr(0, old_text.size() - (new_text.size() - end)), new_text.substr(0, end));
@@ -168,8 +175,7 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
-}  // namespace
-
+// The words of a text, the last one first.
 std::u32string words_turned_round(std::u32string_view text) {
     std::u32string turned;
     for (std::size_t end = text.size(); end > 0;) {
@@ -183,6 +189,8 @@ std::u32string words_turned_round(std::u32string_view text) {
     return turned;
 }
 
+// Whether the letters show a row of numbers that is read from the right: each of them runs to the
+// right all the same.
 bool show_numbers_from_right(const std::vector<TextElement>& elements,
                              const pdfobj::FontCodes& font, std::u32string_view text) {
     if (!font.is_known() || visual_order(text) != text) return false;
@@ -190,6 +198,7 @@ bool show_numbers_from_right(const std::vector<TextElement>& elements,
     return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
 }
 
+// One for each character of the text. Empty when nobody can tell.
 std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
     if (!font.is_known()) return {};
     const std::vector<DrawnLetter> read = letters_of(text.text);
@@ -214,6 +223,8 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
     }
     return characters;
 }
+
+}  // namespace
 
 std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state) {
     std::vector<double> widths;

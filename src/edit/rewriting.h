@@ -8,26 +8,7 @@ namespace orvan::edit {
 struct ShownText {
     std::vector<pdfobj::TextElement> letters{};
     std::u32string text{};
-    std::vector<std::uint32_t> stops{};  // as in pdf::TextRun: it draws several cells of a row
-    std::vector<double> rules{};         // that cross it then, in text space from its beginning
 };
-
-// What draws one character, with the gaps behind it.
-struct DrawnCharacter {
-    std::vector<pdfobj::TextElement> elements{};
-    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
-};
-
-// The words of a text, the last one first.
-std::u32string words_turned_round(std::u32string_view text);
-
-// Whether the letters show a row of numbers that is read from the right: each of them runs to the
-// right all the same.
-bool show_numbers_from_right(const std::vector<pdfobj::TextElement>& elements,
-                             const pdfobj::FontCodes& font, std::u32string_view text);
-
-// One for each character of the text. Empty when nobody can tell.
-std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font);
 
 // How far each character leads along the text, in text space. Empty when nobody can tell.
 std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state);
@@ -49,20 +30,5 @@ inline constexpr const char* no_room =
 std::vector<pdfobj::TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                                  const pdfobj::GraphicsState& state,
                                                  bool right_to_left);
-
-// What a part of a row's new text has to know of the others.
-struct RowPart {
-    double shift = 0;        // of its beginning, from that of the old text
-    bool continues = false;  // the cell that the part before it ends with
-    bool goes_on = false;    // its last cell does in the next part
-};
-
-// The same for a text that draws several cells of a row. Numbers keep their right edge and words
-// their left one; the gaps between the cells give way. Empty when nobody can tell the cells apart.
-// Throws AppError when one has no room.
-std::vector<pdfobj::TextElement> rewrite_row(const ShownText& row,
-                                             const pdfobj::GraphicsState& old_state,
-                                             std::u32string_view text, const RowPart& part,
-                                             const pdfobj::GraphicsState& state);
 
 }  // namespace orvan::edit

@@ -34,7 +34,7 @@ class Column {
           change_(change),
           block_(change.old_block),
           blocks_(page.reading().blocks),
-          own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
+          own_(page.read(page.text_id(block_.pieces[0].text)).block),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
@@ -261,7 +261,8 @@ class Column {
         double top = column_.rows[row].top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
             const Rect place = block_.from_page.bounds(shape.bounds);
-            if (place.top < above && is_in_reach(place, steps_[row])) top = std::max(top, place.top);
+            if (place.top < above && is_in_reach(place, steps_[row]))
+                top = std::max(top, place.top);
         }
         const double size = block_.pieces[0].size;
         const double between_lines = block_.pitch() - 0.75 * size;
@@ -358,9 +359,8 @@ class Column {
         for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
             const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
             const Rect mover = block_.from_page.bounds(is_mark ? picture_under(place) : place);
-            const double shift = change_.marks.annotations.contains(position)
-                                     ? own_step().shift
-                                     : shift_of(mover);
+            const double shift =
+                change_.marks.annotations.contains(position) ? own_step().shift : shift_of(mover);
             if (shift == 0) continue;
             const Point by = block_.page_shift(0, shift);
             annotation.replaceKey(

@@ -96,9 +96,6 @@ class EditedDocument {
     static constexpr const char* tearing =
         "This change would have mixed up the sentences around it, so it was not made. Write as "
         "many letters as there were.";
-    static constexpr const char* shifting =
-        "This change would have pushed other words or numbers of this row out of their columns, so "
-        "nothing was changed. Write fewer letters.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -292,7 +289,6 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
                            {changed, page.page, after}, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_tearing_edits(page.reading.blocks, after, made));
-    add(find_shifting_edits(page.reading.blocks, after, made));
     pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
                               document_.redaction_marks().cut_words));
     return answer;
@@ -305,7 +301,7 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, overprinting, tearing, shifting}) {
+        for (const char* reason : {harm, covered, overprinting, tearing}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }

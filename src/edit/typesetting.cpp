@@ -88,39 +88,9 @@ void Typesetter::compose(NewLine& line) {
         NewPiece& piece = line.pieces[i];
         piece.start = x + (i == 0 ? 0 : piece.gap);
         set_letters(piece);
-        if (!block_.pieces[piece.piece].shown.stops.empty()) set_cells(line, i);
         x = piece.start + piece.width;
     }
     place_pieces(line);
-}
-
-// Of a text that draws a row: what stands before it in the line may have changed as well.
-void Typesetter::set_cells(NewLine& line, std::size_t index) const {
-    NewPiece& piece = line.pieces[index];
-    const BlockPiece& old = block_.pieces[piece.piece];
-    const double shift = piece.start - old.start;
-    if (piece.text == old.shown.text && !piece.look.change.font && std::abs(shift) < unseen) return;
-    const auto is_of_same_text = [&](std::size_t other) {
-        return other < line.pieces.size() && line.pieces[other].piece == piece.piece;
-    };
-    const RowPart part{
-        .shift = shift / old.unit,
-        .continues = is_of_same_text(index - 1) && !piece.begins_word,
-        .goes_on = is_of_same_text(index + 1) && !line.pieces[index + 1].begins_word};
-    std::vector<pdfobj::TextElement> letters =
-        rewrite_row(old.shown, *old.state, piece.text, part, piece.state);
-    if (letters.empty()) return;
-    piece.letters = std::move(letters);
-    piece.width = advance_of(piece.letters, piece.state) * old.unit;
-    piece.hang = hanging_blank(piece.letters, piece.state, block_.right_to_left) * old.unit;
-}
-
-// Whether its cells keep their places, each for itself.
-bool Typesetter::is_row(const NewLine& line) const {
-    return !block_.is_running() && !alignment_.edges &&
-           std::ranges::any_of(line.pieces, [&](const NewPiece& piece) {
-               return !block_.pieces[piece.piece].shown.stops.empty();
-           });
 }
 
 void Typesetter::place_pieces(NewLine& line) const {
@@ -141,7 +111,6 @@ void Typesetter::move_line(NewLine& line, double by) const {
 
 void Typesetter::measure(NewLine& line) {
     compose(line);
-    if (is_row(line)) return;
     if (block_.place.is_justified && block_.is_running()) even_out(line);
     align(line);
 }
@@ -276,7 +245,6 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         const bool has_old_length =
             own && std::abs(lines[index].right() - block_.lines[*own].right) < unseen;
         if (has_old_length || set_leader(lines[index])) return;
-        if (is_row(lines[index]) && has_room(lines[index])) return;
     }
 
     measure(lines[index]);

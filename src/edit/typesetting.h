@@ -34,8 +34,6 @@ class Typesetter {
     void compose(NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     void set_letters(NewPiece& piece);
-    void set_cells(NewLine& line, std::size_t index) const;
-    bool is_row(const NewLine& line) const;
     void place_pieces(NewLine& line) const;
     void move_line(NewLine& line, double by) const;
 

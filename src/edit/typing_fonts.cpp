@@ -82,7 +82,7 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        const auto index = static_cast<int>(std::ranges::find(ids, id) - ids.begin());
+        const auto index = static_cast<int>(pdf::place_of_text(ids, id).value_or(ids.size()));
         use.handle = pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), index));
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
@@ -151,7 +151,7 @@ void describe_place(JsonWriter& json, EditedPage& page,
     for (const BlockPiece& piece : block.pieces) {
         const bool begins_line = piece.line > 0 && piece.joint == U"\n";
         if (begins_line && block.lines[piece.line - 1].flows_on)
-            json.value(page.reading().text_ids[piece.text]);
+            json.value(page.text_id(piece.text));
     }
     json.end_array();
     json.key("below");

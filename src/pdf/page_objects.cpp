@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "pdfobj/painting_changes.h"
+#include "text/page_text_layout.h"
 
 namespace orvan::pdf {
 
@@ -14,7 +15,7 @@ namespace {
 std::optional<std::uint64_t> written_id(FPDF_PAGEOBJECT object) {
     if (FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_TEXT) return std::nullopt;
     for (int i = FPDFPageObj_CountMarks(object); i-- > 0;) {
-        char digits[9];  // more make no id that an edit gives
+        char digits[17];  // more make no id that an edit gives
         unsigned long size = 0;
         const bool has_id = FPDFPageObjMark_GetParamBlobValue(
             FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)), pdfobj::new_text_key,
@@ -68,6 +69,14 @@ std::vector<std::uint64_t> page_object_ids(const Page& page) {
         ids.push_back(id ? *id : next++);
     }
     return ids;
+}
+
+std::optional<std::size_t> place_of_text(const std::vector<std::uint64_t>& ids,
+                                         std::uint64_t text) {
+    auto place = std::ranges::find(ids, text);
+    if (place == ids.end()) place = std::ranges::find(ids, text % next_cell_id);
+    if (place == ids.end()) return std::nullopt;
+    return static_cast<std::size_t>(place - ids.begin());
 }
 
 }  // namespace orvan::pdf

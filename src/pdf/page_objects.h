@@ -21,4 +21,7 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object);
 // then: so no edit changes the id of what was there before.
 std::vector<std::uint64_t> page_object_ids(const Page& page);
 
+// The place of the one that draws a text, which may be a cell among others.
+std::optional<std::size_t> place_of_text(const std::vector<std::uint64_t>& ids, std::uint64_t text);
+
 }  // namespace orvan::pdf

@@ -12,6 +12,9 @@ namespace orvan::redact {
 
 namespace {
 
+// Between what stands beside each other, wider than a blank.
+constexpr char32_t column_gap = U'\t';
+
 constexpr std::size_t most_steps = 20'000;  // from one place; hostile pages offer endless ways
 
 bool is_digit_sign(char32_t sign) {
@@ -144,6 +147,8 @@ class PhraseOnPage {
         if (kind != blank) {
             for (const Spot below : neighbours().lines_below(last))
                 if (reads_on_at(below, line_end)) return true;
+            const std::optional<Spot> beside = neighbours().line_beside(last);
+            if (beside && reads_on_at(*beside, column_gap)) return true;
         }
         if (!stands_alone(signs, last.sign) || last.block != gap.block) return false;
         const std::optional<Spot> beside = neighbours().letter_beside(last);

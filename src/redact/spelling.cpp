@@ -104,17 +104,10 @@ void add_letter(Spelling& text, char32_t character, bool match_case, std::uint32
     speller.append(text, character == backtick ? U'\'' : character, source);
 }
 
-// The wider one of two between the same words.
-char32_t wider(char32_t gap, char32_t other) {
-    for (const char32_t wide : {line_end, column_gap})
-        if (gap == wide || other == wide) return wide;
-    return blank;
-}
-
 }  // namespace
 
 bool is_gap(char32_t sign) {
-    return sign == blank || sign == line_end || sign == column_gap;
+    return sign == blank || sign == line_end;
 }
 
 Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
@@ -123,16 +116,9 @@ Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
     char32_t gap = 0;
     for (const pdf::TextRun& run : block.runs) {
         const std::u32string codes = code_points(run.text);
-        const std::size_t joined = codes.size() - std::min(run.char_boxes.size(), codes.size());
-        auto stop = run.stops.begin();
         for (std::size_t i = 0; i < codes.size(); ++i, ++source) {
-            const bool is_behind_gap = stop != run.stops.end() && joined + *stop <= i;
-            if (is_behind_gap) {
-                gap = wider(gap, column_gap);
-                ++stop;
-            }
             if (is_any_blank(codes[i])) {
-                gap = wider(gap, codes[i] == U'\n' ? line_end : blank);
+                gap = gap == line_end || codes[i] == U'\n' ? line_end : blank;
                 continue;
             }
             if (gap != 0 && !text.codes.empty()) text.add(gap, source);

@@ -22,8 +22,8 @@ constexpr char32_t without_flags(char32_t sign) {
     return sign & 0x1FFFFF;
 }
 
-// What parts the words of a page.
-inline constexpr char32_t blank = U' ', line_end = U'\n', column_gap = U'\t';
+// What parts the words of a block.
+inline constexpr char32_t blank = U' ', line_end = U'\n';
 bool is_gap(char32_t sign);
 
 Spelling spell_block(const pdf::TextBlock& block, bool match_case);

@@ -123,7 +123,7 @@ void TextNeighbours::add_lines(std::size_t block) {
     const std::u32string& signs = texts_[block].codes;
     bool begins = true;
     for (std::size_t i = 0; i < signs.size(); ++i) {
-        if (signs[i] == line_end || signs[i] == column_gap) {
+        if (signs[i] == line_end) {
             begins = true;
             continue;
         }
@@ -158,11 +158,31 @@ void TextNeighbours::add_letters(std::size_t block) {
     }
 }
 
-std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
+const TextNeighbours::Line* TextNeighbours::line_of(Spot spot) const {
     const auto line = std::ranges::find_if(lines_, [&](const Line& one) {
         return one.begin.block == spot.block && one.begin.sign <= spot.sign && spot.sign < one.end;
     });
-    if (line == lines_.end()) return {};
+    return line == lines_.end() ? nullptr : &*line;
+}
+
+std::optional<Spot> TextNeighbours::line_beside(Spot spot) const {
+    const Line* line = line_of(spot);
+    if (!line) return std::nullopt;
+    const Letter& place = line->place;
+    const auto distance = [&](const Line& other) {
+        const Box &own = place.box, &box = other.place.box;
+        const float way = place.runs_left ? own.left - box.right : box.left - own.right;
+        const bool is_beside = other.place.direction == place.direction && way > 0 &&
+                               std::abs(box.y() - own.y()) < place.height / 2;
+        return is_beside ? way : INFINITY;
+    };
+    const auto nearest = std::ranges::min_element(lines_, {}, distance);
+    return distance(*nearest) < INFINITY ? std::optional(nearest->begin) : std::nullopt;
+}
+
+std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
+    const Line* line = line_of(spot);
+    if (!line) return {};
     const Letter& place = line->place;
     const auto distance = [&](const Line& other) {
         const bool is_below =

@@ -31,6 +31,9 @@ class TextNeighbours {
     // Where the lines begin that stand right below the line of `spot`.
     std::vector<Spot> lines_below(Spot spot) const;
 
+    // Where the next line on the same height begins.
+    std::optional<Spot> line_beside(Spot spot) const;
+
     // A letter that stands alone, right beside this one, which does as well.
     std::optional<Spot> letter_beside(Spot spot) const;
 
@@ -62,6 +65,7 @@ class TextNeighbours {
     void find_quarters();
     void find_height();
     std::optional<Letter> letter_at(Spot spot) const;
+    const Line* line_of(Spot spot) const;
     void add_lines(std::size_t block);
     void add_letters(std::size_t block);
     Box turned(const NormRect& rect, int direction) const;

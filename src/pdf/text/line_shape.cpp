@@ -87,6 +87,14 @@ std::optional<int> leading_number(std::u32string_view text) {
 
 }  // namespace
 
+bool is_item_mark(std::string_view text) {
+    const std::string_view mark = trimmed(text);
+    const std::u32string letters = code_points(mark);
+    if (letters.size() <= 1) return true;
+    const bool is_closed = mark.back() == '.' || mark.back() == ')';
+    return mark.size() <= 6 && (is_closed || content_of(letters) == LineContent::Figure);
+}
+
 std::size_t find_item_text(std::u32string_view text) {
     const std::size_t begin = text.find_first_not_of(U" (");
     if (begin == text.npos) return 0;

@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "page_text_layout.h"
@@ -82,6 +83,9 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
 bool are_apart(const PlacedText& before, const PlacedText& text);
 
 LineContent content_of(std::u32string_view text);
+
+// "1.", "2.3", "(b)", a bullet: it belongs to the text behind it.
+bool is_item_mark(std::string_view text);
 
 // "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an
 // item begins. 0 when it has none.

@@ -22,8 +22,7 @@ template <>
 inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &TextRun::font_name,
                                                            &TextRun::font_resource_id,
                                                            &TextRun::font_flags, &TextRun::size,
-                                                           &TextRun::color, &TextRun::render_mode,
-                                                           &TextRun::stops);
+                                                           &TextRun::color, &TextRun::render_mode);
 template <>
 inline constexpr auto packed_members<LinePlace> =
     std::tuple(&LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,

@@ -72,6 +72,7 @@ class PageInspection {
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
+        text.is_cell = object.is_cell;
         text.begins_without_blank = is_without_blanks(object.text.front());
         text.ends_without_blank = is_without_blanks(object.text.back());
         text.blank = object.blank;
@@ -86,7 +87,7 @@ class PageInspection {
         if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
-        (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
+        (is_in_form(text.id) ? texts.in_forms : texts.own).push_back(std::move(text));
     }
 
     TextRun read_run(const TextObject& object) {
@@ -94,7 +95,6 @@ class PageInspection {
         run.text = utf8_of(object.text);
         for (const Rect& box : boxes_ == CharBoxes::Ink ? object.char_boxes : object.char_rooms)
             run.char_boxes.push_back(place_on_page(frame_, box));
-        run.stops = object.stops;
         const Font& font = font_of(object.handle);
         run.font_name = font.name;
         run.font_resource_id = font.id;
@@ -160,7 +160,7 @@ class PageInspection {
         const PlacedText& first = texts.front();
         TextBlock block;
         block.id = first.id;
-        block.editable = first.id < first_form_text_id;
+        block.editable = !is_in_form(first.id);
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
         block.right_to_left = read_right_to_left(texts);
         block.place = std::move(place);
@@ -173,7 +173,6 @@ class PageInspection {
                 TextRun silent = block.runs.back();
                 silent.text.clear();
                 silent.char_boxes.clear();
-                silent.stops.clear();
                 block.object_ids.push_back(repeat);
                 block.runs.push_back(std::move(silent));
             }

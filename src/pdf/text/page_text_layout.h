@@ -49,14 +49,20 @@ struct TextRun {
     // Of the visible box as displayed. One for each character from the last backwards: a character
     // that joining put in front has none. Or empty.
     std::vector<NormRect> char_boxes;
-    // Characters, without those that joining put in front, that stand behind a gap wide enough to
-    // part columns: what stands there keeps its place when the text before it changes.
-    std::vector<std::uint32_t> stops;
 };
 
 // Ids are indexes of page objects, as long as the page stays as it is. Text inside of form objects
 // can be found and copied, not edited; its ids begin here, where no page object's can be.
 inline constexpr std::uint64_t first_form_text_id = std::uint64_t{1} << 32;
+
+// Some programs draw the whole row of a table as one text object. What stands apart in it is read
+// as texts of their own: the first has the object's id, and each other this much more than the
+// last.
+inline constexpr std::uint64_t next_cell_id = std::uint64_t{1} << 40;
+
+inline bool is_in_form(std::uint64_t text_id) {
+    return text_id % next_cell_id >= first_form_text_id;
+}
 
 // A paragraph.
 struct TextBlock {

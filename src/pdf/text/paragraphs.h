@@ -16,14 +16,15 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    bool is_cell = false;  // of a row that is drawn as one text
     // Its end or beginning is of a script that has no blanks between words.
     bool ends_without_blank = false;
     bool begins_without_blank = false;
     LineContent content = LineContent::Words;
-    double blank = 0;  // the width of one
+    double blank = 0;           // the width of one
     std::vector<float> gaps{};  // between its words
-    Rect bounds;       // the room that it takes, as in TextObject
-    Rect page_bounds;  // around what is drawn
+    Rect bounds;                // the room that it takes, as in TextObject
+    Rect page_bounds;           // around what is drawn
     // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along
     // the way that the text is read.
     std::optional<double> point{};
@@ -50,7 +51,6 @@ struct TextLine {
     std::size_t row = 0;  // lines of one row stand side by side
     bool right_to_left = false;
     bool is_cell = false;             // of a table, with or without drawn lines
-    bool holds_row = false;           // one text draws several cells of a table side by side
     bool begins_row = false;          // of that table: it has nothing to do with the line above it
     bool flows_on = false;            // its sentence goes on in the next line of the paragraph
     std::vector<PlacedText> texts{};  // in reading order

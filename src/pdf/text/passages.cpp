@@ -110,9 +110,7 @@ class Stacking {
         const bool is_one_sentence =
             before.is_unfinished(line.shape) &&
             before.flows_into(line.shape, std::max(before.right, line.shape.right));
-        const bool are_parted =
-            lines_[above].holds_row || line.holds_row || rules_.part(lines_[above], line);
-        if (!is_one_sentence && are_parted) return false;
+        if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
         if (before.ends_sentence && has_number(below)) return false;
         const bool is_in_sentence = line.shape.begins_small && !before.ends_sentence;
         if (!is_in_sentence &&

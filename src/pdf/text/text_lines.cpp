@@ -193,22 +193,6 @@ void order_line(TextLine& line) {
     }
 }
 
-// "1.", "(b)", a bullet: it belongs to the text behind it.
-bool is_item_mark(std::string_view text, LineContent content) {
-    const std::string_view mark = trimmed(text);
-    if (code_points(mark).size() <= 1) return true;
-    const bool is_closed = mark.back() == '.' || mark.back() == ')';
-    return mark.size() <= 6 && (is_closed || content == LineContent::Figure);
-}
-
-// Whether column gaps part what this one text draws.
-bool draws_row(const PlacedText& text) {
-    const std::vector<std::uint32_t>& stops = text.run.stops;
-    if (stops.empty()) return false;
-    const std::u32string first = code_points(text.run.text).substr(0, stops.front());
-    return stops.size() > 1 || !is_item_mark(utf8_of(first), content_of(first));
-}
-
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
              std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
@@ -220,7 +204,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
-                             is_item_mark(last->run.text, last->content);
+                             is_item_mark(last->run.text);
         return !is_item && gaps.part(*last, text);
     };
     for (PlacedText* text : row.texts) {
@@ -229,7 +213,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         TextLine& line = lines.back();
         line.band = united(line.band, text->bounds);
         line.size = std::max(line.size, text->run.size);
-        line.holds_row |= draws_row(*text);
+        line.is_cell |= text->is_cell;
         line.texts.push_back(std::move(*text));
         last = &line.texts.back();
     }

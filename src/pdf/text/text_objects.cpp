@@ -5,10 +5,12 @@
 #include <map>
 #include <numbers>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/app_error.h"
 #include "drawn_characters.h"
 #include "folding.h"
+#include "line_shape.h"
 #include "page_text_layout.h"
 #include "pdf/page_objects.h"
 #include "said_texts.h"
@@ -226,22 +228,61 @@ std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int di
     return gaps;
 }
 
-// Where a gap is too wide for one between words: the cells of a whole row may be one text.
-std::vector<std::uint32_t> find_stops(const std::vector<DrawnCharacter>& characters, int direction,
-                                      double size) {
-    if (direction % 90 != 0) return {};
-    const bool is_upright = direction % 180 == 0;
-    std::vector<std::uint32_t> stops;
-    const DrawnCharacter* before = nullptr;
-    for (std::size_t i = 0; i < characters.size(); ++i) {
-        if (draws_nothing(characters[i])) continue;
-        if (before) {
-            const double gap = gap_between(*before, characters[i], is_upright);
-            if (gap > widest_gap * size) stops.push_back(static_cast<std::uint32_t>(i));
+// Between gaps that are too wide to be between words, in the order in which they stand. Blanks at
+// their ends belong to none.
+std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
+                                                  int direction, double size) {
+    if (direction % 90 != 0) return {characters};
+    const auto extent_of = [&](const DrawnCharacter& character) {
+        const Rect& place = character.advance;
+        return direction % 180 == 0 ? std::pair(place.left, place.right)
+                                    : std::pair(place.bottom, place.top);
+    };
+    // Words that run to the left are read in another order than they stand.
+    std::vector<DrawnCharacter> in_order;
+    std::ranges::copy_if(characters, std::back_inserter(in_order), [&](const auto& character) {
+        const auto [begin, end] = extent_of(character);
+        return end > begin || !draws_nothing(character);
+    });
+    std::ranges::stable_sort(in_order, {}, extent_of);
+    std::vector<double> begins;  // of all cells but the first
+    double reach = INFINITY, narrowest = INFINITY, widest = 0;
+    bool has_blank = false, is_stretched = true;
+    for (const DrawnCharacter& character : in_order) {
+        if (draws_nothing(character)) {
+            has_blank = true;
+            continue;
         }
-        before = &characters[i];
+        const auto [begin, end] = extent_of(character);
+        const double gap = begin - reach;
+        if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, gap);
+        if (gap > widest_gap * size) {
+            begins.push_back(begin);
+            widest = std::max(widest, gap);
+            is_stretched &= has_blank;
+        }
+        reach = reach == INFINITY ? end : std::max(reach, end);
+        has_blank = false;
     }
-    return stops;
+    // Where a line is stretched to the edges of its column, all of its blanks are alike.
+    is_stretched &= widest < 1.5 * narrowest;
+    if (begins.empty() || is_stretched) return {characters};
+
+    std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
+    std::vector<DrawnCharacter> blanks;
+    std::vector<DrawnCharacter>* last = nullptr;
+    for (const DrawnCharacter& character : characters) {
+        blanks.push_back(character);
+        if (draws_nothing(character)) continue;
+        const auto cell = std::ranges::upper_bound(begins, extent_of(character).first);
+        std::vector<DrawnCharacter>& own = cells[static_cast<std::size_t>(cell - begins.begin())];
+        const auto kept = &own == last ? blanks.begin() : std::prev(blanks.end());
+        own.insert(own.end(), kept, blanks.end());
+        blanks.clear();
+        last = &own;
+    }
+    if (direction >= 180) std::ranges::reverse(cells);
+    return cells;
 }
 
 void put_in_order(const TextObject& object, std::vector<DrawnCharacter>& characters) {
@@ -264,7 +305,18 @@ void drop_spacing(std::vector<DrawnCharacter>& characters, int direction, double
     }
 }
 
-void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
+void read_characters(TextObject& object, const std::vector<DrawnCharacter>& characters) {
+    object.gaps = gaps_in(characters, object.direction);
+    object.room = room_of(characters, object.direction, std::abs(object.size));
+    for (const DrawnCharacter& character : characters) {
+        object.text += character.code;
+        object.char_boxes.push_back(character.box);
+        object.char_rooms.push_back(room_of(character, object.direction, std::abs(object.size)));
+    }
+}
+
+void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
+            std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -272,13 +324,25 @@ void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     object.direction = direction_of(*matrix);
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
-    object.gaps = gaps_in(characters, object.direction);
-    object.stops = find_stops(characters, object.direction, std::abs(object.size));
-    object.room = room_of(characters, object.direction, std::abs(object.size));
-    for (const DrawnCharacter& character : characters) {
-        object.text += character.code;
-        object.char_boxes.push_back(character.box);
-        object.char_rooms.push_back(room_of(character, object.direction, std::abs(object.size)));
+    if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
+    const auto cells = cells_of(characters, object.direction, std::abs(object.size));
+    for (const std::vector<DrawnCharacter>& cell : cells) {
+        read_characters(found.emplace_back(object), cell);
+        found.back().is_before_blank |= &cell != &cells.back();
+        object.id += next_cell_id;
+    }
+}
+
+// What one object draws apart from each other, or did before an edit, is a row of cells. The mark
+// of an item and its text are none.
+void mark_cells(std::vector<TextObject>& objects) {
+    std::unordered_map<std::uint64_t, std::vector<TextObject*>> rows;
+    for (TextObject& object : objects)
+        rows[object.id % next_cell_id].push_back(&object);
+    for (const auto& [id, cells] : rows) {
+        const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front()->text));
+        for (TextObject* cell : cells)
+            cell->is_cell = cells.size() > 1 && !is_item;
     }
 }
 
@@ -314,8 +378,8 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading)
     list.silence();
     const TextPage text(FPDFText_LoadPage(page.get()));
     if (!text) throw AppError("Could not inspect page text.");
-    std::vector<TextObject> found = list.objects();
-    std::vector<std::vector<DrawnCharacter>> characters(found.size());
+    std::vector<TextObject> objects = list.objects();
+    std::vector<std::vector<DrawnCharacter>> characters(objects.size());
     std::optional<std::size_t> place;
     std::vector<DrawnCharacter> run;  // those of one object mostly come together
     const auto keep_run = [&](std::size_t object) {
@@ -331,16 +395,23 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading)
             const DrawnCharacter character = read_character(text, i);
             if (character.code != 0 || list.is_said(*place)) run.push_back(character);
         } else if (before && FPDFText_GetUnicode(text.get(), i) == U' ') {
-            found[*before].is_before_blank = true;
+            objects[*before].is_before_blank = true;
         }
     }
     if (place) keep_run(*place);
-    for (std::size_t i = 0; i < found.size(); ++i)
-        put_in_order(found[i], characters[i]);
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        put_in_order(objects[i], characters[i]);
     if (reading == TextReading::AsSaid) list.say(characters);
-    for (std::size_t i = 0; i < found.size(); ++i)
-        finish(found[i], characters[i]);
-    std::erase_if(found, [](const TextObject& object) { return object.text.empty(); });
+    // A row that an edit has parted already has the ids that its cells would get.
+    std::unordered_set<std::uint64_t> parted;
+    for (const TextObject& object : objects) {
+        if (object.id >= next_cell_id) parted.insert(object.id % next_cell_id);
+    }
+    std::vector<TextObject> found;
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
+               found);
+    mark_cells(found);
     find_blanks(found);
     return found;
 }

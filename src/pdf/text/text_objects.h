@@ -16,10 +16,11 @@ inline constexpr double widest_gap = 1.66;
 // Where a page says what a part of it reads as: by that, or by the letters that are drawn.
 enum class TextReading : std::uint8_t { AsSaid, AsDrawn };
 
-// A text object with the characters that it draws, in reading order.
+// A text object with the characters that it draws, in reading order. One that draws several cells
+// of a table row is told as one for each.
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
-    std::uint64_t id = 0;              // its index on the page; see first_form_text_id
+    std::uint64_t id = 0;              // see TextBlock
     Matrix to_page;                    // of the forms around it
     std::u32string text;
     // One for each character of the text, in the page's space: around what is drawn, and around the
@@ -30,11 +31,11 @@ struct TextObject {
     // by `direction` degrees, so that the text runs from left to right.
     Rect room;
     int direction = 0;
-    float size = 0;                    // of the type, in points
-    double blank = 0;                  // the width of a blank in it, or on the page
-    std::vector<float> gaps;           // between its words
-    std::vector<std::uint32_t> stops;  // see TextRun
-    bool is_before_blank = false;      // there is room for one until the next text of the line
+    float size = 0;                // of the type, in points
+    double blank = 0;              // the width of a blank in it, or on the page
+    std::vector<float> gaps;       // between its words
+    bool is_cell = false;          // others stand beside it in the same object
+    bool is_before_blank = false;  // there is room for one until the next text of the line
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.

@@ -207,7 +207,7 @@ class Places {
         const LineShape& shape = line.shape;
         const double left = line.right_to_left ? -margins_.right : text_left_;
         const double right = line.right_to_left ? -text_left_ : margins_.right;
-        const bool is_text = !line.is_cell && !line.holds_row && !shape.has_leader &&
+        const bool is_text = !line.is_cell && !shape.has_leader &&
                              shape.content == LineContent::Words && !shape.ends_sentence;
         // No writer ends a line exactly where its other margin is as wide as the first.
         const double mirrored = around_.paper.left + around_.paper.right - text_left_;
@@ -263,8 +263,7 @@ class Places {
             return line.shape.content == LineContent::Mark;
         };
         if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
-        const auto is_cell = [](const TextLine& line) { return line.is_cell || line.holds_row; };
-        if (place.cell || std::ranges::any_of(lines, is_cell)) return TextKind::Cell;
+        if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
         if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
             return TextKind::Entry;
         const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
@@ -369,10 +368,11 @@ class Places {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
-        // Digits are as wide as each other: a column of them may tell nothing.
-        const bool is_mere_figure = place.kind == TextKind::Cell &&
-                                    own.content == LineContent::Figure &&
-                                    left + right + centre + point == 0;
+        // Digits are as wide as each other: a column of them may tell nothing. The first of a row
+        // has nowhere else to begin.
+        const bool is_mere_figure =
+            place.kind == TextKind::Cell && own.content == LineContent::Figure &&
+            left + right + centre + point == 0 && std::abs(own.left - text_left_) > same_place;
         if (is_mere_figure || (right > left && right >= centre)) return TextAnchor::Right;
         if (centre > left && centre > right) return TextAnchor::Centre;
         return left > 0 ? std::optional(TextAnchor::Left) : std::nullopt;

@@ -52,10 +52,6 @@ export default [
     'Ova izmena bi ispremeštala rečenice oko sebe, pa nije sprovedena. Napišite onoliko slova koliko ih je bilo.',
   ],
   [
-    'This change would have pushed other words or numbers of this row out of their columns, so nothing was changed. Write fewer letters.',
-    'Ova izmena bi istisnula druge reči ili brojeve ovog reda iz njihovih kolona, pa ništa nije izmenjeno. Napišite manje slova.',
-  ],
-  [
     'Something on page {} is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
     'Na strani {} nešto je označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
   ],
