@@ -33,17 +33,19 @@ interface Found extends TypedText {
 function findTexts(content: string, lines: readonly TypedLine[]): Found[] | undefined {
   const found: Found[] = [];
   let place = 0;
-  let isBehindHyphen = false;
+  let hasHyphen = false;
   for (const [line, { baseline, texts }] of lines.entries()) {
     for (const text of texts) {
+      const isBehindHyphen = hasHyphen;
       let begin: number | undefined;
+      hasHyphen = false;
       for (const letter of text.text) {
         if (signs.test(letter)) continue;
         let mayBreak = false;
         for (; place < content.length && signs.test(content[place]!); place++)
           mayBreak ||= content[place] === '\u00ad';
         if (letter === '-' && mayBreak && content[place] !== '-') {
-          isBehindHyphen = true;
+          hasHyphen = true;
           continue;
         }
         if (!content.startsWith(letter, place)) return undefined;
@@ -54,7 +56,6 @@ function findTexts(content: string, lines: readonly TypedLine[]): Found[] | unde
       // Blanks in front are its own.
       for (let blanks = /^ */.exec(text.text)![0].length; blanks > 0 && content[begin - 1] === ' '; blanks--) begin--;
       found.push({ ...text, place: begin, line, baseline, isBehindHyphen });
-      isBehindHyphen = false;
     }
   }
   return found;
