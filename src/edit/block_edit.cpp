@@ -163,8 +163,8 @@ BlockChange BlockEditor::write() {
     }
     add_rewritten_ids(result);
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;
-    if (std::ranges::any_of(lines_, [](const NewLine& line) { return !line.pieces.empty(); })) {
-        result.new_last_line = lines_.back().baseline;
+    for (const NewLine& line : lines_) {
+        if (!line.pieces.empty()) result.new_last_line = line.baseline;
     }
     result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;

@@ -10,9 +10,12 @@ struct BlockChange {
     Fidelity fidelity = Fidelity::Exact;
     std::vector<std::uint64_t> created_ids;  // ascending
     BlockText old_block;
-    // The lowest line of text, before and after. The same when nothing is left.
+    // The lowest line of text, before and after. The same when nothing is left: then people see an
+    // empty line that they can write into.
     double old_last_line = 0;
     double new_last_line = 0;
+    // Its words have gone to the column before, and no empty line stays behind.
+    bool is_gone = false;
     int dots_added = 0;  // that lead to a page number, though nobody asked for them
     BlockMarks marks{};  // what went with the block's words
 };

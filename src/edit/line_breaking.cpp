@@ -74,10 +74,35 @@ void mend_word(NewLine& line, NewPiece& next) {
     if (last.text.empty()) line.pieces.pop_back();
 }
 
+// Where signs are set apart from their words, as in French, they stay on one line all the same:
+// "demande : « Les comptes ? » 39,90 €".
+bool keeps_sign(std::u32string_view text, std::size_t end) {
+    const auto type = [](char32_t c) { return u_charType(static_cast<UChar32>(c)); };
+    const std::u32string_view before = text.substr(0, text.find_last_not_of(U' ', end - 1) + 1);
+    const std::u32string_view rest = text.substr(end);
+    if (before.empty()) return false;
+    const bool stands_alone = before.size() == 1 || before[before.size() - 2] == ' ';
+    if (stands_alone && type(before.back()) == U_INITIAL_PUNCTUATION) return true;
+    if (rest.size() > 1 && u_isalnum(static_cast<UChar32>(rest[1]))) return false;
+    if (type(rest[0]) == U_FINAL_PUNCTUATION) return true;
+    const bool is_unit = type(rest[0]) == U_CURRENCY_SYMBOL || rest[0] == '%';
+    return is_unit ? u_isdigit(static_cast<UChar32>(before.back())) != 0
+                   : std::u32string_view(U":;!?").find(rest[0]) != rest.npos;
+}
+
 }  // namespace
 
 std::vector<LineEnd> possible_ends(const NewLine& line) {
-    return find_ends(line, may_end_between);
+    std::vector<LineEnd> ends = find_ends(line, may_end_between);
+    std::u32string text;
+    std::vector<std::size_t> begins;
+    for (const NewPiece& piece : line.pieces) {
+        begins.push_back(text.size());
+        text += piece.text;
+    }
+    std::erase_if(
+        ends, [&](const LineEnd& end) { return keeps_sign(text, begins[end.piece] + end.letter); });
+    return ends;
 }
 
 std::vector<LineEnd> ends_in_words(const NewLine& line) {

@@ -46,6 +46,12 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
     return found;
 }
 
+// Those in front of French signs keep their width.
+bool is_narrow(const pdfobj::TextElement& blank, const pdfobj::FontCodes& font) {
+    const char32_t c = font.text(blank.code)[0];
+    return c == 0x202F || (c >= 0x2000 && c <= 0x200A);
+}
+
 // One with the blanks behind it. False when there is none to take, or none to do the same as.
 bool change_dots(NewLine& leader, bool adds) {
     std::u32string& text = leader.pieces.front().text;
@@ -191,7 +197,9 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
             const std::size_t place =
                 block_.right_to_left ? piece.letters.size() - 1 - letter : letter;
             const pdfobj::TextElement& element = piece.letters[place];
-            if (!element.is_letter || is_blank(element, *piece.state.font)) {
+            const bool is_letter = element.is_letter && (!is_blank(element, *piece.state.font) ||
+                                                         is_narrow(element, *piece.state.font));
+            if (!is_letter) {
                 width += advance_of(element, piece.state) * old.unit;
                 is_open |= is_blank(element, *piece.state.font);
                 count += element.is_letter;

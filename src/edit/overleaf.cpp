@@ -74,34 +74,18 @@ void cut_off(std::vector<EditRun>& runs, std::size_t letters) {
     }
 }
 
-}  // namespace
-
-const pdf::TextBlock* rest_in_column(const pdf::PageTextLayout& page, const pdf::TextBlock& block) {
-    const auto next = std::find_if(page.begin() + (&block - page.data()) + 1, page.end(), is_text);
-    if (next == page.end()) return nullptr;
-    const bool is_higher = next->place.lines.front().baseline > block.place.lines.back().baseline;
-    return is_higher && goes_on(block, *next) ? &*next : nullptr;
+bool looks_like(const BlockText& block, const NewPiece& piece, const pdf::TextRun& other) {
+    const pdf::TextRun* run = block.pieces[piece.piece].run;
+    return run && run->font_flags == other.font_flags && run->color == other.color;
 }
 
-const pdf::TextBlock* rest_on_next_page(const pdf::PageTextLayout& next,
-                                        const pdf::TextBlock& block) {
-    const auto first = std::ranges::find_if(next, is_text);
-    return first != next.end() && goes_on(block, *first) ? &*first : nullptr;
-}
-
-std::string take_overflow(EditedPage& page, EditFonts& fonts, TextEdit& edit,
-                          const pdf::TextBlock& rest) {
-    const SetBlock set = set_block(page, fonts, edit);
-    const std::size_t count = set.old_block.lines.size();
-    if (set.lines.size() <= count) return {};
-    const std::span overflow = std::span(set.lines).subspan(count);
-    const auto can_go = [&](const NewPiece& piece) {
-        const pdf::TextRun* run = set.old_block.pieces[piece.piece].run;
-        return run && run->font_flags == rest.runs.front().font_flags &&
-               run->color == rest.runs.front().color;
-    };
+// Takes the words out of the edit that stand on more lines than the block had.
+std::string take_overflow(const SetBlock& set, TextEdit& edit, const pdf::TextBlock& rest) {
+    const std::span overflow = std::span(set.lines).subspan(set.old_block.lines.size());
     const bool may_go = std::ranges::all_of(overflow, [&](const NewLine& line) {
-        return line.goes_on && std::ranges::all_of(line.pieces, can_go);
+        return line.goes_on && std::ranges::all_of(line.pieces, [&](const NewPiece& piece) {
+                   return looks_like(set.old_block, piece, rest.runs.front());
+               });
     });
     if (!may_go) return {};
     std::string words = words_of(overflow);
@@ -121,13 +105,6 @@ std::string take_overflow(EditedPage& page, EditFonts& fonts, TextEdit& edit,
     return words;
 }
 
-TextEdit unchanged(const pdf::TextBlock& block) {
-    EditRun all;
-    for (const pdf::TextRun& run : block.runs)
-        all.text += run.text;
-    return {block.id, block.object_ids, {std::move(all)}, std::nullopt, {}};
-}
-
 void put_in_front(TextEdit& edit, const std::string& words) {
     const std::string added = words + ' ';
     const std::size_t length = composed(code_points(added)).size();
@@ -137,6 +114,81 @@ void put_in_front(TextEdit& edit, const std::string& words) {
         part.end += length;
     }
     edit.replaced.insert(edit.replaced.begin(), {0, 0, 0, length});
+}
+
+bool ends_early(const SetBlock& set) {
+    constexpr double most_room = 4;  // of the type's size
+    const BlockText& block = set.old_block;
+    return set.lines.size() < block.lines.size() ||
+           block.column().right - set.lines.back().right() > most_room * block.pieces[0].size;
+}
+
+// Whole words at the beginning of a block, of its first line and look.
+std::string first_words(const pdf::TextBlock& block) {
+    std::string words;
+    for (const pdf::TextRun& run : block.runs) {
+        if (run.font_flags != block.runs[0].font_flags || run.color != block.runs[0].color) break;
+        const std::size_t end = run.text.find('\n');
+        words += run.text.substr(0, end);
+        if (end != run.text.npos) break;
+    }
+    // A word may be broken at the line's end.
+    if (words == unchanged(block).new_runs.front().text) return words;
+    const std::size_t end = words.find_last_of(' ');
+    return end == words.npos ? std::string() : words.substr(0, end);
+}
+
+}  // namespace
+
+const pdf::TextBlock* rest_in_column(const pdf::PageTextLayout& page, const pdf::TextBlock& block) {
+    const auto next = std::find_if(page.begin() + (&block - page.data()) + 1, page.end(), is_text);
+    if (next == page.end()) return nullptr;
+    const bool is_higher = next->place.lines.front().baseline > block.place.lines.back().baseline;
+    return is_higher && goes_on(block, *next) ? &*next : nullptr;
+}
+
+const pdf::TextBlock* rest_on_next_page(const pdf::PageTextLayout& next,
+                                        const pdf::TextBlock& block) {
+    const auto first = std::ranges::find_if(next, is_text);
+    return first != next.end() && goes_on(block, *first) ? &*first : nullptr;
+}
+
+bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf::TextBlock& rest,
+                   TextEdit& rest_edit) {
+    const SetBlock set = set_block(page, fonts, edit);
+    const std::size_t count = set.old_block.lines.size();
+    if (set.lines.size() > count) {
+        const std::string overflow = take_overflow(set, edit, rest);
+        if (!overflow.empty()) put_in_front(rest_edit, overflow);
+        return !overflow.empty();
+    }
+    const std::string words = first_words(rest);
+    if (!ends_early(set) || words.empty() || !rest_edit.replaced.empty()) return false;
+    TextEdit longer = edit;
+    const std::size_t end = length_of(edit.new_runs);
+    longer.new_runs.back().text += ' ' + words;
+    if (!edit.replaced.empty()) {
+        const std::size_t old_end = length_of_block(set.old_block);
+        longer.replaced.push_back({old_end, old_end, end, length_of(longer.new_runs)});
+    }
+    const SetBlock filled = set_block(page, fonts, longer);
+    const std::string left_over =
+        filled.lines.size() > count ? take_overflow(filled, longer, rest) : std::string();
+    const bool is_cut = filled.lines.size() <= count || !left_over.empty();
+    if (!is_cut || !words.ends_with(left_over) || left_over.size() == words.size()) return false;
+    std::string& text = rest_edit.new_runs.front().text;
+    const std::size_t begin = text.find_first_not_of(' ', words.size() - left_over.size());
+    rest_edit.replaced = {{0, composed(code_points(text.substr(0, begin))).size(), 0, 0}};
+    text.erase(0, begin);
+    edit = std::move(longer);
+    return true;
+}
+
+TextEdit unchanged(const pdf::TextBlock& block) {
+    EditRun all;
+    for (const pdf::TextRun& run : block.runs)
+        all.text += run.text;
+    return {block.id, block.object_ids, {std::move(all)}, std::nullopt, {}};
 }
 
 }  // namespace orvan::edit

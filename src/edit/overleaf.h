@@ -15,12 +15,13 @@ const pdf::TextBlock* rest_in_column(const pdf::PageTextLayout& page, const pdf:
 const pdf::TextBlock* rest_on_next_page(const pdf::PageTextLayout& next,
                                         const pdf::TextBlock& block);
 
-// Takes the words out of the edit that have no room in the lines that its block had. Empty when all
-// have some, or when they would look otherwise in `rest`.
-std::string take_overflow(EditedPage& page, EditFonts& fonts, TextEdit& edit,
-                          const pdf::TextBlock& rest);
+// Lets a block keep as many lines as it had. Words that have no room there any more go from its edit
+// to that of the rest, and back when the last line would end early. False when nothing has to move,
+// or cannot: words keep their looks.
+bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf::TextBlock& rest,
+                   TextEdit& rest_edit);
 
+// One that leaves the text as it is.
 TextEdit unchanged(const pdf::TextBlock& block);
-void put_in_front(TextEdit& edit, const std::string& words);
 
 }  // namespace orvan::edit

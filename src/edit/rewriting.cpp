@@ -206,18 +206,29 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
     if (shown.empty()) return {};
     std::vector<DrawnCharacter> characters(text.text.size());
     std::vector<std::size_t> owners(text.letters.size(), is_new);
+    std::vector<std::size_t> ends(text.letters.size());  // behind all that one letter shows
     for (std::size_t i = 0; i < shown.size(); ++i) {
         std::size_t& owner = owners[shown[i].place];
         if (owner == is_new) owner = read[i].place;
+        ends[shown[i].place] = read[i].place + 1;
         characters[read[i].place].is_in_ligature = owner != read[i].place;
     }
     std::size_t next = 0;  // behind the present character
     for (std::size_t i = 0; i < owners.size(); ++i) {
         if (owners[i] != is_new) {
-            next = owners[i] + 1;
-        } else if (next < text.text.size() && is_blank(text.text[next]) &&
-                   is_blank(text.letters[i], font)) {
+            characters[owners[i]].elements.push_back(text.letters[i]);
+            next = ends[i];
+            continue;
+        }
+        const bool is_before_blank = next < text.text.size() && is_blank(text.text[next]);
+        const std::size_t other = i + 1;
+        if (is_before_blank && is_blank(text.letters[i], font)) {
             ++next;
+        } else if (is_before_blank && other < owners.size() && text.letters[other].is_letter &&
+                   is_blank(text.letters[other], font)) {
+            // What stretches the blank goes with it.
+            characters[next].elements.push_back(text.letters[i]);
+            continue;
         }
         characters[next == 0 ? 0 : next - 1].elements.push_back(text.letters[i]);
     }

@@ -41,7 +41,7 @@ class Column {
         const double growth = change.new_last_line - change.old_last_line;
         std::vector<double> shifts =
             is_footer() ? std::vector<double>(column_.rows.size())
-                        : column_.shifts(change.old_last_line, change.new_last_line);
+                        : column_.shifts(change.old_last_line, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
         if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
         for (std::size_t row = 0; row < column_.rows.size(); ++row)
@@ -94,6 +94,13 @@ class Column {
         double shift = 0;
         Edges reach{};  // as far as drawings belong to it
     };
+
+    double new_end() const {
+        const std::vector<pdf::ColumnRow>& rows = column_.rows;
+        const std::size_t own = column_.own;
+        if (!change_.is_gone || own + 1 == rows.size()) return change_.new_last_line;
+        return change_.old_last_line + rows[own].top - rows[own + 1].top;
+    }
 
     bool is_footer() const { return own_->place.kind == pdf::TextKind::Footer; }
     const Step& own_step() const { return steps_[column_.own]; }

@@ -107,7 +107,6 @@ class EditedDocument {
 
     void refuse(std::size_t page, std::size_t edit, const std::string& reason);
     void hand_over(EditedPage& page, EditFonts& fonts, Place place);
-    Place edit_of(const pdf::TextBlock& block, std::size_t page);
     void forget_handed_words();
     pdf::NewContents write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
@@ -122,8 +121,8 @@ class EditedDocument {
     std::deque<PageEdits> pages_;
     std::deque<std::vector<EditOutcome>> outcomes_;
     std::vector<std::vector<TextEdit>> asked_;
-    std::map<Place, Place> givers_;  // by the edit that has taken their last words
-    std::set<Place> keepers_;        // whose last words nobody could take
+    std::map<Place, Place> givers_;  // by the edit of what they go on in
+    std::set<Place> keepers_;        // that cannot pass words on
     std::vector<HeldDrawing>& drawings_;
     std::vector<HeldDrawing> moved_drawings_{};
     std::vector<PageMark> marks_;  // of all pages
@@ -150,21 +149,11 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::strin
     }
 }
 
-// The edit of a block that has none yet is one that leaves its text as it is.
-EditedDocument::Place EditedDocument::edit_of(const pdf::TextBlock& block, std::size_t page) {
-    std::vector<TextEdit>& edits = pages_[page].edits;
-    const auto own = std::ranges::find(edits, block.id, &TextEdit::block_id);
-    if (own != edits.end()) return {page, own - edits.begin()};
-    edits.push_back(unchanged(block));
-    outcomes_[page].emplace_back();
-    return {page, edits.size() - 1};
-}
-
-// To the next column or page, where the paragraph goes on there.
+// Where a paragraph goes on in the next column or page, words pass from one part to the other.
 void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) {
     const pdf::PageTextLayout& blocks = pages_[place.first].reading.blocks;
-    const std::uint64_t id = pages_[place.first].edits[place.second].block_id;
-    const auto block = std::ranges::find(blocks, id, &pdf::TextBlock::id);
+    TextEdit edit = pages_[place.first].edits[place.second];
+    const auto block = std::ranges::find(blocks, edit.block_id, &pdf::TextBlock::id);
     if (block == blocks.end() || !block->place.lines.back().flows_on || keepers_.contains(place))
         return;
     std::size_t next = place.first;
@@ -180,13 +169,19 @@ void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) 
         rest = rest_on_next_page(pages_[next].reading.blocks, *block);
     }
     if (!rest) return;
-    TextEdit edit = pages_[place.first].edits[place.second];
-    const std::string words = take_overflow(page, fonts, edit, *rest);
-    if (words.empty()) return;
-    const Place taker = edit_of(*rest, next);
-    if (taker <= place || !outcomes_[taker.first][taker.second].refusal.empty()) return;
-    put_in_front(pages_[taker.first].edits[taker.second], words);
+    std::vector<TextEdit>& edits = pages_[next].edits;
+    const Place taker{next, std::ranges::find(edits, rest->id, &TextEdit::block_id) - edits.begin()};
+    const bool is_new = taker.second == edits.size();
+    if (taker <= place || (!is_new && !outcomes_[next][taker.second].refusal.empty())) return;
+    TextEdit rest_edit = is_new ? unchanged(*rest) : edits[taker.second];
+    if (!even_out_ends(page, fonts, edit, *rest, rest_edit)) return;
     pages_[place.first].edits[place.second] = std::move(edit);
+    if (is_new) {
+        edits.push_back(std::move(rest_edit));
+        outcomes_[next].emplace_back();
+    } else {
+        edits[taker.second] = std::move(rest_edit);
+    }
     givers_.emplace(taker, place);
 }
 
@@ -238,7 +233,9 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             if (is_refused(outcomes[i])) continue;
             try {
                 hand_over(page, edit_fonts, {index, i});
-                const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
+                BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
+                change.is_gone = givers_.contains({index, i}) &&
+                                 edits.edits[i].new_runs.front().text.empty();
                 make_way(page, change, taken);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};

@@ -25,6 +25,9 @@ std::u32string ends_of(const std::u32string& text) {
 
 TEST(LineBreaking, WordsStayWhole) {
     EXPECT_EQ(ends_of(U"one  well-known 1,180.00"), U"one  |well-known |1,180.00");
+    // Some languages set signs apart from their words.
+    EXPECT_EQ(ends_of(U"dit : \u00AB Oui ! \u00BB pour 39,90 \u20AC ; $ 5"),
+              U"dit : |\u00AB Oui ! \u00BB |pour |39,90 \u20AC ; |$ |5");
     // No blanks part the words, and no line begins with a full stop or ends with a bracket.
     EXPECT_EQ(ends_of(U"\u65E5\u672C\u3002\u300C\u8A9E"), U"\u65E5|\u672C\u3002|\u300C\u8A9E");
 }

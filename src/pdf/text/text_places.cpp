@@ -288,9 +288,11 @@ class Places {
         const auto is_full = [&](double end) {
             return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
         };
-        if (own.ends.size() > 1 && own.are_justified()) return true;
-        return std::ranges::all_of(own.ends, is_full) &&
-               (own.are_justified() || (column && column->lines.are_justified()));
+        const bool is_stretched = own.are_justified();
+        if (own.ends.size() > 1 && is_stretched) return true;
+        if (!std::ranges::all_of(own.ends, is_full)) return false;
+        if (!own.ends.empty() && own.gaps.size() > 1) return is_stretched;
+        return column && is_full(column->right) && column->lines.are_justified();
     }
 
     // A line alone tells nothing: those above and below it do.
