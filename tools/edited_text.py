@@ -163,8 +163,8 @@ def covered_word(before, after):
 
 def needless_move(before, after, block):
     """Whether words above or beside the edited block moved, or those below it although it has as
-    many lines as before. The gaps between paragraphs may give way a little. `block` is (left, top,
-    right, bottom)."""
+    many lines as before. On a full page the gaps between paragraphs give way a little, so that
+    those above go up by no more than a line. `block` is (left, top, right, bottom)."""
     places = defaultdict(list)
     for word in after:
         places[word.text].append(word)
@@ -183,7 +183,9 @@ def needless_move(before, after, block):
     for word, others in images:
         stays = [other for other in others if abs(other.bottom - word.bottom) < 1]
         if not stays and word.bottom < block[1] + 1:
-            return f"{word.text!r} above moved"
+            line = 1.5 * (word.bottom - word.top)
+            if not any(0 < word.bottom - other.bottom < line for other in others):
+                return f"{word.text!r} above moved"
         moved += not stays
         followed = [other for other in others if abs(other.bottom - word.bottom - usual) < 1]
         explained.add(id((followed or stays or others)[0]))

@@ -237,6 +237,17 @@ bool for_each_operation(std::string_view content,
     return !scanner.broken_off() && operation.operands.empty() && operation.name.empty();
 }
 
+bool builds_path(std::string_view name) {
+    static constexpr std::array<std::string_view, 7> names{"m", "l", "c", "v", "y", "h", "re"};
+    return std::ranges::find(names, name) != names.end();
+}
+
+bool ends_path(std::string_view name) {
+    static constexpr std::array<std::string_view, 10> names{"S", "s",  "f", "F",  "f*",
+                                                            "B", "B*", "b", "b*", "n"};
+    return std::ranges::find(names, name) != names.end();
+}
+
 std::vector<std::string_view> array_elements(std::string_view array) {
     std::vector<std::string_view> elements;
     if (!array.starts_with('[')) return elements;

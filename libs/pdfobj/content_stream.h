@@ -27,6 +27,10 @@ struct Operation {
 bool for_each_operation(std::string_view content,
                         const std::function<bool(const Operation&)>& visit);
 
+// Whether an operation of this name adds to the current path, or ends it, painted or not.
+bool builds_path(std::string_view name);
+bool ends_path(std::string_view name);
+
 // The elements of an operand that is an array.
 std::vector<std::string_view> array_elements(std::string_view array);
 

@@ -267,10 +267,8 @@ bool Painter::build_path(const Operation& operation) {
         path_clips_ = true;
         return true;
     } else if (name != "l" && name != "c" && name != "v" && name != "y") {
-        static constexpr std::array painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
-        const bool ends = std::ranges::find(painting, name) != painting.end();
-        if (ends) finish_path(operation);
-        return ends || name == "h";
+        if (ends_path(name)) finish_path(operation);
+        return ends_path(name) || name == "h";
     }
     std::vector<double> numbers;
     for (const std::string_view operand : operation.operands)

@@ -2,17 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <tuple>
 
 #include "base/numbers.h"
 #include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
+#include "text_string.h"
 
 namespace orvan::pdfobj {
 
 namespace {
+
+// What a sequence reads as, whatever its letters say.
+constexpr const char* said_key = "/ActualText";
 
 std::string numbers(std::initializer_list<double> values) {
     std::string out;
@@ -55,11 +58,6 @@ std::string font_text(std::string_view name, double size) {
     return std::string(name) + ' ' + numbers({size}) + "Tf\n";
 }
 
-bool builds_path(const Operation& operation) {
-    static const std::set<std::string_view> names{"m", "l", "c", "v", "y", "h", "re"};
-    return names.contains(operation.name);
-}
-
 // One that builds a path, in another place and size.
 std::string placed(const Operation& operation, const Matrix& place) {
     std::string out;
@@ -79,8 +77,8 @@ std::string placed(const Operation& operation, const Matrix& place) {
 std::string with_path_placed(std::string_view drawing, const Matrix& place) {
     std::string out;
     for_each_operation(drawing, [&](const Operation& operation) {
-        out += builds_path(operation) ? placed(operation, place)
-                                      : std::string(operation.written_in(drawing)) + '\n';
+        out += builds_path(operation.name) ? placed(operation, place)
+                                           : std::string(operation.written_in(drawing)) + '\n';
         return true;
     });
     return out;
@@ -95,13 +93,18 @@ struct Settings {
 Settings settings_of(const GraphicsState& state, const TextChange& change) {
     Settings settings;
     if (change.font || change.font_size) {
-        // A font that came with other settings has no name to go back to.
-        if (state.font_name.empty()) {
+        // One that came with other settings has no name, and comes back with them.
+        if (state.font_name.empty() && !change.font) {
             throw PdfError(PdfError::Kind::Unsupported, "the font has no name");
         }
         settings.set += font_text(change.font ? change.font_name : state.font_name,
                                   change.font_size.value_or(state.font_size));
-        settings.restore += font_text(state.font_name, state.font_size);
+        if (!state.font_name.empty()) {
+            settings.restore += font_text(state.font_name, state.font_size);
+        } else {
+            for (const std::string_view setting : state.settings)
+                settings.restore += std::string(setting) + '\n';
+        }
     }
     if (!change.fill.empty()) {
         settings.set += change.fill + '\n';
@@ -174,6 +177,17 @@ std::string shown_elsewhere(const PaintedText& text, const TextChange& change, c
            (only_moves ? numbers({0 - x, 0 - y}) + "Td\n" : matrix_text(text.line) + "Tm\n");
 }
 
+// Of a sequence that holds this text alone. Empty when nobody knows.
+std::string said_now(const std::string& former, const TextChange& change,
+                     const std::vector<NewText>& new_texts) {
+    std::string before, behind;
+    for (const NewText& added : new_texts) {
+        if (added.change.reads_as.empty()) return {};
+        (added.is_before ? before : behind) += added.change.reads_as;
+    }
+    return before + (change.elements ? change.reads_as : former) + behind;
+}
+
 }  // namespace
 
 // All that one operation shows.
@@ -236,7 +250,7 @@ void PaintingChanges::change_texts(const std::vector<ChangedText>& texts) {
                                  state);
     }
     replace(first.begin, first.end, std::move(out));
-    if (has_new_letters) drop_replacement_texts(first.mark);
+    if (has_new_letters) renew_said_texts(texts);
 }
 
 QPDFObjectHandle PaintingChanges::properties_of(const Mark& mark) const {
@@ -246,21 +260,44 @@ QPDFObjectHandle PaintingChanges::properties_of(const Mark& mark) const {
                : QPDFObjectHandle::parse(std::string(mark.properties));
 }
 
-// A text that is given for what the letters look like would go on saying what they said before.
-void PaintingChanges::drop_replacement_texts(int index) {
-    constexpr const char* key = "/ActualText";
-    for (; index >= 0; index = painting_.marks[static_cast<std::size_t>(index)].parent) {
+// Whether the sequence has no other text.
+bool PaintingChanges::holds_only(int mark, const PaintedText& text) const {
+    const auto holds = [&](std::size_t other) {
+        int around = other < painting_.texts.size() ? painting_.texts[other].mark : -1;
+        while (around > mark)
+            around = painting_.marks[static_cast<std::size_t>(around)].parent;
+        return around == mark;
+    };
+    const auto index = static_cast<std::size_t>(&text - painting_.texts.data());
+    return !holds(index - 1) && !holds(index + 1);
+}
+
+// What is said in place of the letters would go on telling what they said before.
+void PaintingChanges::renew_said_texts(const std::vector<ChangedText>& texts) {
+    const auto& [text, change, beside] = texts.front();
+    for (int index = text.mark; index >= 0;
+         index = painting_.marks[static_cast<std::size_t>(index)].parent) {
         const Mark& mark = painting_.marks[static_cast<std::size_t>(index)];
         QPDFObjectHandle properties = properties_of(mark);
         if (!properties.isDictionary() || replacements_.contains(mark.begin)) continue;
         QPDFObjectHandle number = properties.getKey("/MCID");
         if (number.isInteger()) structure_.drop_replacement_text(number.getIntValueAsInt());
-        if (!properties.hasKey(key)) continue;
+        QPDFObjectHandle former = properties.getKey(said_key);
+        if (former.isNull()) continue;
         properties = properties.shallowCopy();
-        properties.removeKey(key);
-        replace(mark.begin, mark.end,
-                std::string(mark.tag) + ' ' + add_resource(page_, "/Properties", properties) +
-                    " BDC\n");
+        properties.removeKey(said_key);
+        const std::string said = former.isString() && holds_only(index, text)
+                                     ? said_now(former.getUTF8Value(), change, beside)
+                                     : std::string();
+        if (!said.empty())
+            properties.replaceKey(said_key, QPDFObjectHandle::newString(encode_text(said)));
+        // Some readers look for it only where it stood.
+        replace(
+            mark.begin, mark.end,
+            std::string(mark.tag) + ' ' +
+                (mark.properties.starts_with('/') ? add_resource(page_, "/Properties", properties)
+                                                  : properties.unparse()) +
+                " BDC\n");
     }
 }
 
@@ -317,7 +354,7 @@ void PaintingChanges::change_path(const PaintedShape& shape,
                                   const std::function<std::string(const Operation&)>& changed) {
     for_each_operation(content_.substr(shape.begin, shape.paint - shape.begin),
                        [&](const Operation& operation) {
-                           if (builds_path(operation))
+                           if (builds_path(operation.name))
                                replace(shape.begin + operation.begin, shape.begin + operation.end,
                                        changed(operation));
                            return true;
@@ -329,7 +366,7 @@ std::string PaintingChanges::settings_in(const PaintedShape& shape) const {
     const std::string_view text = content_.substr(shape.begin, shape.paint - shape.begin);
     std::string settings;
     for_each_operation(text, [&](const Operation& operation) {
-        if (builds_path(operation)) return true;
+        if (builds_path(operation.name)) return true;
         settings += std::string(operation.written_in(text)) + '\n';
         return true;
     });
@@ -355,8 +392,12 @@ bool PaintingChanges::are_painted_alike(std::size_t one, std::size_t other) cons
     const PaintedText &a = painting_.texts[one], &b = painting_.texts[other];
     const auto mark_of = [&](const PaintedText& text) {
         int mark = text.mark;
-        while (mark >= 0 && painting_.marks[static_cast<std::size_t>(mark)].tag == "/Span")
-            mark = painting_.marks[static_cast<std::size_t>(mark)].parent;
+        for (; mark >= 0; mark = painting_.marks[static_cast<std::size_t>(mark)].parent) {
+            const Mark& around = painting_.marks[static_cast<std::size_t>(mark)];
+            if (around.tag != "/Span") break;
+            QPDFObjectHandle properties = properties_of(around);
+            if (properties.isDictionary() && properties.hasKey(said_key)) break;
+        }
         return mark;
     };
     const auto look_of = [](const PaintedText& text) {

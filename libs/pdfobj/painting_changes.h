@@ -16,6 +16,7 @@ namespace orvan::pdfobj {
 // How a text is to be painted from now on. What is absent stays as it is.
 struct TextChange {
     std::optional<std::vector<TextElement>> elements;
+    std::string reads_as;  // what these say, UTF-8
     std::shared_ptr<const FontCodes> font;
     std::string font_name;  // with the font: "/F7"
     std::optional<double> font_size;
@@ -103,7 +104,8 @@ class PaintingChanges {
     };
     std::vector<NewText> new_texts_beside(std::size_t index) const;
     void change_texts(const std::vector<ChangedText>& texts);
-    void drop_replacement_texts(int mark);
+    bool holds_only(int mark, const PaintedText& text) const;
+    void renew_said_texts(const std::vector<ChangedText>& texts);
     QPDFObjectHandle properties_of(const Mark& mark) const;
     void replace(std::size_t begin, std::size_t end, std::string text) {
         replacements_[begin] = {end, std::move(text)};

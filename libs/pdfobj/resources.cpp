@@ -1,5 +1,9 @@
 #include "resources.h"
 
+#include <algorithm>
+#include <array>
+#include <map>
+
 #include "operand.h"
 #include "page_tree.h"
 
@@ -28,6 +32,38 @@ std::string add_resource(QPDFObjectHandle page, const char* group, QPDFObjectHan
         name = "/Orvan" + std::to_string(number++);
     entries.replaceKey(name, object);
     return name;
+}
+
+std::optional<AskedResource> asked_resource(const Operation& operation) {
+    static const std::map<std::string_view, const char*> groups{
+        {"Do", "/XObject"},    {"Tf", "/Font"},        {"gs", "/ExtGState"}, {"cs", "/ColorSpace"},
+        {"CS", "/ColorSpace"}, {"BI", "/ColorSpace"},  {"scn", "/Pattern"},  {"SCN", "/Pattern"},
+        {"sh", "/Shading"},    {"BDC", "/Properties"}, {"DP", "/Properties"}};
+    const auto group = groups.find(operation.name);
+    const std::vector<std::string_view>& operands = operation.operands;
+    if (group == groups.end()) return std::nullopt;
+    std::size_t place = operands.size() - 1;
+    if (operation.name == "Tf") --place;
+    if (operation.name == "BI") {
+        const auto space = std::ranges::find_if(operands, [](std::string_view operand) {
+            return operand == "/CS" || operand == "/ColorSpace";
+        });
+        place = static_cast<std::size_t>(space - operands.begin()) + 1;
+    }
+    if (place >= operands.size() || !operands[place].starts_with('/')) return std::nullopt;
+    return AskedResource{group->second, operands[place]};
+}
+
+void own_resources(QPDFObjectHandle holder) {
+    QPDFObjectHandle resources = inherited(holder, "/Resources");
+    resources =
+        resources.isDictionary() ? resources.shallowCopy() : QPDFObjectHandle::newDictionary();
+    for (const char* group : {"/XObject", "/Font", "/Properties", "/Pattern", "/ExtGState",
+                              "/Shading", "/ColorSpace"}) {
+        QPDFObjectHandle entries = resources.getKey(group);
+        if (entries.isDictionary()) resources.replaceKey(group, entries.shallowCopy());
+    }
+    holder.replaceKey("/Resources", resources);
 }
 
 Matrix matrix_of(QPDFObjectHandle array) {

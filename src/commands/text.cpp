@@ -119,7 +119,7 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block) {
     json.key("bbox");
     write_norm_rect(json, block.bbox);
     json.key("runs").list(block.runs, write_run);
-    json.key("editable").value(block.editable);
+    json.key("editable").value(true);  // as far as anybody knows before trying
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
 }

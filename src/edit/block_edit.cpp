@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/app_error.h"
+#include "base/unicode.h"
 #include "typesetting.h"
 
 namespace orvan::edit {
@@ -101,7 +102,10 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     if (piece.start < seen.left - slack || end > seen.right + slack) throw AppError(no_room);
 
     pdfobj::TextChange change = piece.look.change;
-    if (!in_place || !is_same) change.elements = piece.letters;
+    if (!in_place || !is_same) {
+        change.elements = piece.letters;
+        change.reads_as = utf8_of(piece.text);
+    }
     if (piece.look.slant != 0) change.placement = slanted(old, piece.look.slant);
     if (moves) {
         const Point shift = block_.page_shift(x, y);

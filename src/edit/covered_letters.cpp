@@ -7,6 +7,7 @@
 
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/paragraphs.h"
 
 namespace orvan::edit {
 
@@ -19,23 +20,18 @@ class TextsAmongShapes {
     TextsAmongShapes(const ReadPage& read, const TextIds& ids)
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
-        std::vector<pdf::FPDF_PAGEOBJECT> others;
-        const std::vector<std::uint64_t> objects = pdf::page_object_ids(page_);
-        std::unordered_set<std::size_t> places;
-        for (const std::uint64_t id : ids) {
-            if (const auto place = pdf::place_of_text(objects, id)) places.insert(*place);
-        }
-        for (std::size_t i = 0; i < objects.size(); ++i) {
-            const pdf::FPDF_PAGEOBJECT object =
-                pdf::FPDFPage_GetObject(page_.get(), static_cast<int>(i));
-            (places.contains(i) ? texts_ : others).push_back(object);
-        }
-        const std::optional<Rect> place = place_of_texts();
-        for (const pdf::FPDF_PAGEOBJECT object : others) {
-            if (may_cover(object, place)) {
-                shapes_.push_back(object);
+        const pdf::PageObjects all = pdf::read_page_objects(page_);
+        std::unordered_set<const pdf::DrawnObject*> texts;
+        for (const std::uint64_t id : ids)
+            texts.insert(all.text_with_id(id));
+        const std::optional<Rect> place = place_of_texts(all, texts);
+        for (const pdf::DrawnObject& object : all.objects) {
+            if (texts.contains(&object)) {
+                texts_.push_back(object.handle);
+            } else if (may_cover(all, object, place)) {
+                shapes_.push_back(object.handle);
             } else {
-                pdf::FPDFPageObj_SetIsActive(object, false);
+                pdf::FPDFPageObj_SetIsActive(object.handle, false);
             }
         }
         if (shapes_.empty()) return;
@@ -76,25 +72,27 @@ class TextsAmongShapes {
 
     // Around all of them, with some room for what is drawn beyond a letter's own box. None when it
     // cannot be told.
-    std::optional<Rect> place_of_texts() const {
+    static std::optional<Rect> place_of_texts(
+        const pdf::PageObjects& all, const std::unordered_set<const pdf::DrawnObject*>& drawn) {
         constexpr double room = 5;
-        std::optional<Rect> all;
-        for (const pdf::FPDF_PAGEOBJECT text : texts_) {
-            const std::optional<Rect> place = pdf::page_object_quad_bounds(text);
+        std::optional<Rect> texts;
+        for (const pdf::DrawnObject* text : drawn) {
+            if (!text) continue;
+            const std::optional<Rect> place = all.place_of(*text);
             if (!place) return std::nullopt;
-            if (!all) all = place;
-            all = {std::min(all->left, place->left), std::min(all->bottom, place->bottom),
-                   std::max(all->right, place->right), std::max(all->top, place->top)};
+            texts = texts ? pdf::united(*texts, *place) : *place;
         }
-        if (!all) return std::nullopt;
-        return Rect{all->left - room, all->bottom - room, all->right + room, all->top + room};
+        if (!texts) return std::nullopt;
+        return Rect{texts->left - room, texts->bottom - room, texts->right + room,
+                    texts->top + room};
     }
 
     // Rules of tables and underlines are too thin, and most pages have nothing else. A plan has a
     // million lines, of which few are near a text.
-    static bool may_cover(pdf::FPDF_PAGEOBJECT object, const std::optional<Rect>& texts) {
-        if (pdf::FPDFPageObj_GetType(object) != pdf::FPDF_PAGEOBJ_PATH) return false;
-        const std::optional<Rect> place = pdf::page_object_quad_bounds(object);
+    static bool may_cover(const pdf::PageObjects& all, const pdf::DrawnObject& object,
+                          const std::optional<Rect>& texts) {
+        if (pdf::FPDFPageObj_GetType(object.handle) != pdf::FPDF_PAGEOBJ_PATH) return false;
+        const std::optional<Rect> place = all.place_of(object);
         if (!place) return true;
         if (std::min(place->width(), place->height()) <= 2) return false;
         return !texts || !place->intersected(*texts).empty();

@@ -16,31 +16,30 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/unfolded_forms.h"
 
 namespace orvan::edit {
 
 namespace {
 
+constexpr const char* part_of_drawing =
+    "This text is part of a drawing, such as a watermark, and cannot be changed.";
 constexpr const char* writing_failure = "Could not redraw the page after editing.";
-
-std::string whole_content(QPDFObjectHandle page) {
-    pdfobj::PageContent content = pdfobj::page_content(page);
-    if (!content.whole) throw DamagedPage();
-    return std::move(content.text);
-}
 
 // All but the text.
 PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PageReading reading{.words = pdf::NearbyWords(document, index)};
-    int place = 0;
-    for (const std::uint64_t id : pdf::page_object_ids(page)) {
-        const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page.get(), place++);
-        if (pdf::FPDFPageObj_GetType(object) == pdf::FPDF_PAGEOBJ_TEXT) {
-            reading.text_ids.push_back(id);
+    const pdf::PageObjects all = pdf::read_page_objects(page);
+    for (const pdf::DrawnForm& form : all.forms)
+        reading.forms.push_back(form.parent);
+    for (const pdf::DrawnObject& object : all.objects) {
+        if (pdf::FPDFPageObj_GetType(object.handle) == pdf::FPDF_PAGEOBJ_TEXT) {
+            reading.text_ids.push_back(object.id);
+            reading.text_forms.push_back(object.form);
         }
-        reading.next_id = std::max(reading.next_id, id % pdf::next_cell_id + 1);
+        reading.next_id = std::max(reading.next_id, object.id % pdf::next_cell_id + 1);
     }
     return reading;
 }
@@ -76,6 +75,8 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
             const PageReading reading = read_objects(document.pdfium(), pages[index]);
             Bytes answer;
             pack(answer, reading.text_ids);
+            pack(answer, reading.text_forms);
+            pack(answer, reading.forms);
             pack(answer, reading.next_id);
             if (!texts[index]) {
                 pack(answer,
@@ -89,6 +90,8 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
         PageReading& reading = readings.emplace_back(
             PageReading{.words = pdf::NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
+        reading.text_forms = values.take<std::vector<int>>();
+        reading.forms = values.take<std::vector<int>>();
         reading.next_id = values.take<std::uint64_t>();
         reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());
     }
@@ -103,30 +106,66 @@ std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
     return {text.substr(0, has_joint), text.substr(has_joint)};
 }
 
+EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
+                                             QPDFObjectHandle page, const PageReading& reading,
+                                             const std::vector<std::uint64_t>& edited) {
+    pdfobj::PageContent whole = pdfobj::page_content(page);
+    if (!whole.whole) throw DamagedPage();
+    Content content{std::move(whole.text)};
+    const auto is_edited = [&](std::uint64_t text) {
+        return std::ranges::any_of(
+            edited, [&](std::uint64_t id) { return id == text || id % pdf::next_cell_id == text; });
+    };
+    bool unfolds = false;
+    for (std::size_t i = 0; i < reading.text_ids.size() && !unfolds; ++i)
+        unfolds = reading.text_forms[i] >= 0 && is_edited(reading.text_ids[i]);
+    std::vector<bool> is_kept;  // of the forms that the page draws, or would draw unfolded
+    if (unfolds) {
+        pdfobj::UnfoldedContent unfolded = pdfobj::unfold_forms(document, page, content.text);
+        content.text = std::move(unfolded.text);
+        content.former_forms = std::move(unfolded.former_names);
+        is_kept = std::move(unfolded.is_kept);
+    }
+    auto next = is_kept.begin();
+    std::vector<bool> is_form;  // still, or lies within one
+    for (const int parent : reading.forms) {
+        const bool is_within = parent >= 0 && is_form[static_cast<std::size_t>(parent)];
+        is_form.push_back(is_within || next == is_kept.end() || *next++);
+    }
+    for (std::size_t i = 0; i < reading.text_ids.size(); ++i) {
+        const int form = reading.text_forms[i];
+        if (form < 0 || !is_form[static_cast<std::size_t>(form)])
+            content.text_ids.push_back(reading.text_ids[i]);
+        else if (is_edited(reading.text_ids[i]))
+            throw DamagedPage(part_of_drawing);
+    }
+    return content;
+}
+
 EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
-                       PageReading& reading, pdfobj::FontTable& fonts)
+                       PageReading& reading, pdfobj::FontTable& fonts,
+                       const std::vector<std::uint64_t>& edited)
     : document_(document),
       page_(page),
       reading_(reading),
-      content_(whole_content(page)),
-      text_ids_(reading.text_ids),
-      painting_(pdfobj::read_painting(page, content_, fonts)),
-      changes_(document, page, content_, painting_) {
+      content_(read_content(document, page, reading, edited)),
+      painting_(pdfobj::read_painting(page, content_.text, fonts)),
+      changes_(document, page, content_.text, painting_) {
     // PDFium and the content have to agree on which text is which.
-    if (!painting_.is_whole || painting_.texts.size() != text_ids_.size()) throw DamagedPage();
-    part_rows(reading_.blocks, painting_, text_ids_);
-    for (std::size_t text = 0; text < text_ids_.size(); ++text)
-        texts_[text_ids_[text]] = text;
+    std::vector<std::uint64_t>& ids = content_.text_ids;
+    if (!painting_.is_whole || painting_.texts.size() != ids.size()) throw DamagedPage();
+    part_rows(reading_.blocks, painting_, ids);
+    for (std::size_t text = 0; text < ids.size(); ++text)
+        texts_[ids[text]] = text;
     for (const pdf::TextBlock& block : reading_.blocks) {
-        std::size_t read = 0;
+        std::optional<std::size_t> read;
         for (std::size_t i = 0; i < block.object_ids.size(); ++i) {
-            const auto copy = texts_.find(block.object_ids[i]);
-            const auto text = texts_.find(block.object_ids[read]);
-            const bool is_copy = block.runs[i].text.empty() && copy != texts_.end() &&
-                                 text != texts_.end() && add_copy(text->second, copy->second);
-            if (is_copy) continue;
-            reads_[block.object_ids[i]] = {&block, &block.runs[i]};
-            if (!block.runs[i].text.empty()) read = i;
+            const auto text = texts_.find(block.object_ids[i]);
+            if (text == texts_.end()) continue;  // in a form
+            const bool is_silent = block.runs[i].text.empty();
+            if (is_silent && read && add_copy(*read, text->second)) continue;
+            reads_[text->first] = {&block, &block.runs[i]};
+            if (!is_silent) read = text->second;
         }
     }
     find_copies();
@@ -136,7 +175,7 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
 // What stays and what is written anew is told by what the letters stand for.
 void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
-        const Read read = this->read(text_ids_[i]);
+        const Read read = this->read(text_id(i));
         if (!read.run) continue;
         const pdfobj::PaintedText& text = painting_.texts[i];
         const pdfobj::FontCodes& font = *text.state->font;
@@ -165,7 +204,7 @@ bool EditedPage::add_copy(std::size_t text, std::size_t copy) {
 // PDFium passes over some of them.
 void EditedPage::find_copies() {
     std::unordered_multimap<std::string_view, std::size_t> read_texts;
-    const auto is_read = [&](std::size_t text) { return reads_.contains(text_ids_[text]); };
+    const auto is_read = [&](std::size_t text) { return reads_.contains(text_id(text)); };
     for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
         if (is_read(i)) read_texts.emplace(painting_.texts[i].operand, i);
     }
@@ -201,15 +240,14 @@ std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
 }
 
 void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
-    if (!block.editable) return;
     Point& way = ways_[&block];
     way = {way.x + by.x, way.y + by.y};
     std::unordered_set<std::size_t> texts;
     for (const std::uint64_t id : block.object_ids) {
-        const auto own = texts_.find(id);
-        if (own == texts_.end()) continue;
-        texts.insert(own->second);
-        const auto [begin, end] = copies_.equal_range(own->second);
+        const auto text = texts_.find(id);
+        if (text == texts_.end()) continue;  // it moves with its form
+        texts.insert(text->second);
+        const auto [begin, end] = copies_.equal_range(text->second);
         for (auto copy = begin; copy != end; ++copy)
             texts.insert(copy->second);
     }
@@ -238,6 +276,8 @@ EditedPage::Read EditedPage::read(std::uint64_t id) const {
 void EditedPage::write_content() {
     try {
         pdfobj::set_page_content(document_, page_, {changes_.content()});
+        for (const std::string& name : content_.former_forms)
+            page_.getKey("/Resources").getKey("/XObject").removeKey(name);
     } catch (const pdfobj::PdfError&) {
         throw AppError(writing_failure);
     }

@@ -14,11 +14,13 @@
 
 namespace orvan::edit {
 
-// What PDFium tells about a page: the numbers of its objects, by which edits name texts, and how
+// What PDFium tells about a page: its text objects in the order in which they are painted, and how
 // people read them.
 struct PageReading {
     pdf::PageTextLayout blocks{};
-    std::vector<std::uint64_t> text_ids{};  // of the page's own text objects, as they are painted
+    std::vector<std::uint64_t> text_ids{};  // by which edits name them
+    std::vector<int> text_forms{};          // the innermost form around each, or -1
+    std::vector<int> forms{};               // for each the one around it, or -1
     std::uint64_t next_id = 0;              // above those of all objects
     pdf::NearbyWords words;
 };
@@ -41,28 +43,30 @@ struct TextSide {
 // What people see of a page isn't what its objects say.
 struct DamagedPage : AppError {
     DamagedPage();
+    explicit DamagedPage(const char* reason) : AppError(reason) {}
 };
 
 // A page whose texts are being edited: what it paints, what each text reads as, and the changes
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
 class EditedPage {
   public:
-    // The reading must outlive this. Throws AppError when the page cannot be changed without harm
-    // to the rest of it.
+    // The reading must outlive this. When one of the texts that are to be edited lies in a form,
+    // the page draws from now on by itself what it drew through forms. Throws AppError when it
+    // cannot be changed without harm to the rest of it.
     EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading& reading,
-               pdfobj::FontTable& fonts);
+               pdfobj::FontTable& fonts, const std::vector<std::uint64_t>& edited);
     EditedPage(const EditedPage&) = delete;
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
     // Of the painting's texts. Cells that one text of the page draws have ids of their own.
-    std::uint64_t text_id(std::size_t text) const { return text_ids_[text]; }
     pdf::NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
 
     // Throws AppError when there is no such text.
     std::size_t text_with_id(std::uint64_t id) const;
+    std::uint64_t text_id(std::size_t text) const { return content_.text_ids[text]; }
 
     struct Read {
         const pdf::TextBlock* block = nullptr;
@@ -91,6 +95,14 @@ class EditedPage {
     void write_content();
 
   private:
+    struct Content {
+        std::string text;
+        std::vector<std::uint64_t> text_ids{};    // of the texts in it
+        std::vector<std::string> former_forms{};  // see pdfobj::UnfoldedContent
+    };
+    static Content read_content(const pdfobj::Document& document, QPDFObjectHandle page,
+                                const PageReading& reading,
+                                const std::vector<std::uint64_t>& edited);
     bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
     void learn_letters(pdfobj::FontTable& fonts);
@@ -98,8 +110,7 @@ class EditedPage {
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     PageReading& reading_;
-    std::string content_;
-    std::vector<std::uint64_t> text_ids_;
+    Content content_;
     pdfobj::PagePainting painting_;
     pdfobj::PaintingChanges changes_;
     std::unordered_map<std::uint64_t, std::size_t> texts_;

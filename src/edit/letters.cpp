@@ -22,10 +22,10 @@ struct Written {
 };
 
 Written next_letter(const pdfobj::FontCodes& font, std::u32string_view text) {
-    if (is_blank(text[0])) return {font.code_of(U" ")};
     for (std::size_t length = std::min(text.size(), font.longest_text); length > 0; --length) {
         if (const auto code = font.code_of(text.substr(0, length))) return {code, length};
     }
+    if (is_blank(text[0])) return {font.code_of(U" ")};
     return {};
 }
 

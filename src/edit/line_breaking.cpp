@@ -4,15 +4,18 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
+
+#include "pdf/text/folding.h"
 
 namespace orvan::edit {
 
 namespace {
 
-// Chinese and Japanese have no blanks between words, and lines end anywhere.
-bool is_wide(char32_t c) {
-    const int width = u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_EAST_ASIAN_WIDTH);
-    return width == U_EA_WIDE || width == U_EA_FULLWIDTH;
+using pdf::is_without_blanks;
+
+bool is_hyphen(char32_t c) {
+    return c == '-' || c == 0xAD || c == 0x2010;
 }
 
 int breaking_class(char32_t c) {
@@ -34,44 +37,75 @@ bool may_begin_line(char32_t c) {
     }
 }
 
-bool may_end_between(char32_t before, char32_t next) {
+bool is_letter(char32_t c) {
+    return u_isalpha(static_cast<UChar32>(c)) != 0;
+}
+
+// `earlier` stands in front of `before`.
+bool may_end_between(char32_t earlier, char32_t before, char32_t next) {
     if (next <= ' ') return false;
+    if (is_hyphen(before)) return is_letter(earlier) && is_letter(next);
     if (before <= ' ') return true;
-    return (is_wide(before) || is_wide(next)) && may_begin_line(next) &&
+    // Chinese and Japanese lines end anywhere.
+    return (is_without_blanks(before) || is_without_blanks(next)) && may_begin_line(next) &&
            breaking_class(before) != U_LB_OPEN_PUNCTUATION;
 }
 
 template <typename MayEnd>
 std::vector<LineEnd> find_ends(const NewLine& line, const MayEnd& may_end) {
     std::vector<LineEnd> ends;
-    char32_t before = 0;
+    char32_t earlier = 0, before = 0;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         const NewPiece& piece = line.pieces[i];
         for (std::size_t letter = 0; letter < piece.text.size(); ++letter) {
             const char32_t c = piece.text[letter];
             const bool begins_word = letter == 0 && piece.begins_word && c > ' ';
-            if (before != 0 && (begins_word || may_end(before, c))) ends.push_back({i, letter});
-            before = c;
+            if (before != 0 && (begins_word || may_end(earlier, before, c)))
+                ends.push_back({i, letter});
+            earlier = std::exchange(before, c);
         }
     }
     return ends;
 }
 
-// Whether the line ends with the first part of a word, unlike one with a dash.
-bool ends_in_word(std::u32string_view text) {
-    return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
-           text[text.size() - 2] != '-';
+// The word that a line ends with, or begins with: some programs draw every syllable alone.
+std::u32string last_word(const NewLine& line) {
+    std::u32string word;
+    for (std::size_t i = line.pieces.size(); i-- > 0;) {
+        const NewPiece& piece = line.pieces[i];
+        const std::size_t blank = piece.text.find_last_of(U' ');
+        word.insert(0, piece.text, blank + 1);
+        if (blank != piece.text.npos || piece.begins_word) break;
+    }
+    return word;
 }
 
-// The broken word becomes whole in the piece that it goes on in, so that it moves as one.
-void mend_word(NewLine& line, NewPiece& next) {
-    NewPiece& last = line.pieces.back();
-    const std::size_t start = last.text.find_last_of(U' ') + 1;
-    next.text.insert(0, last.text, start, last.text.size() - start - 1);
-    next.begins_word = start > 0 || last.begins_word;
-    next.gap = start > 0 ? 0 : last.gap;
-    last.text.erase(start);
-    if (last.text.empty()) line.pieces.pop_back();
+std::u32string first_word(const NewLine& line) {
+    std::u32string word;
+    for (const NewPiece& piece : line.pieces) {
+        if (!word.empty() && piece.begins_word) break;
+        const std::size_t blank = piece.text.find(U' ');
+        word.append(piece.text, 0, blank);
+        if (blank != piece.text.npos) break;
+    }
+    return word;
+}
+
+// Whether a blank went with the line's end. Where others have none, even numbers are broken.
+bool are_apart(const NewLine& line, char32_t next) {
+    const char32_t last = line.pieces.back().text.back();
+    if (is_without_blanks(last) || is_without_blanks(next)) return false;
+    const auto has_no_blanks = [](const NewPiece& piece) {
+        return std::ranges::any_of(piece.text, is_without_blanks);
+    };
+    const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
+    const bool is_number = is_digit(next) && (is_digit(last) || last == '.' || last == ',');
+    return !is_number || std::ranges::none_of(line.pieces, has_no_blanks);
+}
+
+// Unlike one with a dash.
+bool is_hyphenated(std::u32string_view word) {
+    return word.size() > 1 && is_hyphen(word.back()) && !is_hyphen(word[word.size() - 2]);
 }
 
 // Where signs are set apart from their words, as in French, they stay on one line all the same:
@@ -106,7 +140,7 @@ std::vector<LineEnd> possible_ends(const NewLine& line) {
 }
 
 std::vector<LineEnd> ends_in_words(const NewLine& line) {
-    return find_ends(line, [](char32_t, char32_t) { return true; });
+    return find_ends(line, [](char32_t, char32_t, char32_t) { return true; });
 }
 
 NewLine cut_line(NewLine& line, const LineEnd& end) {
@@ -119,25 +153,31 @@ NewLine cut_line(NewLine& line, const LineEnd& end) {
         line.pieces.push_back(next);
         line.pieces.back().text.resize(end.letter);
         next.text.erase(0, end.letter);
+        next.gap = 0;
     }
-    next.gap = 0;
+    next.cut_gap = std::exchange(next.gap, 0);
     next.begins_word = true;
     return rest;
 }
 
 void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
     if (!line.pieces.empty() && !next.pieces.empty()) {
-        std::u32string& end = line.pieces.back().text;
         NewPiece& first = next.pieces.front();
+        std::u32string& end = line.pieces.back().text;
+        const std::u32string word = last_word(line);
         first.gap = 0;
-        if (!words.broken_word(end, first.text).empty()) {
-            mend_word(line, first);
-        } else {
-            const bool has_blank = end.back() <= ' ' || first.text.front() <= ' ' ||
-                                   ends_in_word(end) ||
-                                   (is_wide(end.back()) && is_wide(first.text.front()));
-            first.begins_word = !ends_in_word(end);
-            if (!has_blank) end += U' ';
+        first.begins_word = !is_hyphenated(word);
+        if (words.is_broken(word, first_word(next))) {
+            end.pop_back();
+            if (end.empty()) line.pieces.pop_back();
+        } else if (first.begins_word) {
+            const char32_t behind = first.text.front();
+            const bool has_blank = end.back() <= U' ' || behind <= U' ';
+            if (!has_blank && are_apart(line, behind)) {
+                end += U' ';
+            } else if (!has_blank) {
+                first.gap = first.cut_gap;
+            }
         }
     }
     std::ranges::move(next.pieces, std::back_inserter(line.pieces));

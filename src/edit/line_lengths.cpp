@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "base/app_error.h"
+#include "pdf/text/folding.h"
 #include "typesetting.h"
 
 // How the lines that Typesetter sets get their lengths: by their blanks, or by dots that lead to a
@@ -44,12 +45,6 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
         }
     }
     return found;
-}
-
-// Those in front of French signs keep their width.
-bool is_narrow(const pdfobj::TextElement& blank, const pdfobj::FontCodes& font) {
-    const char32_t c = font.text(blank.code)[0];
-    return c == 0x202F || (c >= 0x2000 && c <= 0x200A);
 }
 
 // One with the blanks behind it. False when there is none to take, or none to do the same as.
@@ -178,6 +173,12 @@ void Typesetter::fill_up(NewLine& line) {
     line = std::move(longer);
 }
 
+// Narrow blanks stay as they are.
+static bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font) {
+    return is_blank(element, font) &&
+           (!element.is_letter || font.text(element.code)[0] <= U'\u00A0');
+}
+
 // The number of an item keeps its distance from the text.
 std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
     std::vector<Blank> blanks;
@@ -185,9 +186,11 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
     int count = 0;
     bool is_open = false;
     bool is_behind_word = false;
+    char32_t last = 0;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         const NewPiece& piece = line.pieces[i];
-        if (!piece.state.font->is_known()) return {};
+        const pdfobj::FontCodes& font = *piece.state.font;
+        if (!font.is_known()) return {};
         const BlockPiece& old = block_.pieces[piece.piece];
         const bool is_mark = line.old_line == 0 && old.end < block_.place.text_left + unseen;
         if (is_mark) continue;
@@ -197,15 +200,18 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
             const std::size_t place =
                 block_.right_to_left ? piece.letters.size() - 1 - letter : letter;
             const pdfobj::TextElement& element = piece.letters[place];
-            const bool is_letter = element.is_letter && (!is_blank(element, *piece.state.font) ||
-                                                         is_narrow(element, *piece.state.font));
-            if (!is_letter) {
+            if (!element.is_letter || gives_way(element, font)) {
                 width += advance_of(element, piece.state) * old.unit;
-                is_open |= is_blank(element, *piece.state.font);
+                is_open |= gives_way(element, font);
                 count += element.is_letter;
                 continue;
             }
-            if (is_open && is_behind_word) blanks.push_back({i, letter, width, std::max(count, 1)});
+            const std::u32string& text = font.text(element.code);
+            const bool has_none =
+                pdf::is_without_blanks(last) || (!text.empty() && pdf::is_without_blanks(text[0]));
+            if (is_behind_word && (is_open || has_none))
+                blanks.push_back({i, letter, width, count, !is_open});
+            last = text.empty() ? 0 : text.back();
             width = 0;
             count = 0;
             is_open = false;
@@ -226,7 +232,7 @@ void Typesetter::widen(NewLine& line, const Blank& blank, double by) const {
     const std::size_t place =
         block_.right_to_left ? piece.letters.size() - blank.letter : blank.letter;
     piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(place),
-                         {.gap = -by / em * 1000});
+                         {.gap = -std::round(by / em * 1e5) / 100});
     piece.width += by;
 }
 
@@ -237,10 +243,10 @@ void Typesetter::even_out(NewLine& line) const {
     for (; !blanks.empty(); blanks.pop_back()) {
         const NewPiece& piece = line.pieces[blanks.back().piece];
         const double size = block_.pieces[piece.piece].size;
-        if (blanks.back().width < widest * size)
-            widen(line, blanks.back(),
-                  blanks.back().count * natural_blank(*piece.state.font) * size -
-                      blanks.back().width);
+        const Blank& blank = blanks.back();
+        if (!blank.is_joint && (blank.count > 0 || blank.width < widest * size))
+            widen(line, blank,
+                  std::max(blank.count, 1) * natural_blank(*piece.state.font) * size - blank.width);
     }
     place_pieces(line);
 }
@@ -248,10 +254,15 @@ void Typesetter::even_out(NewLine& line) const {
 // Makes the line longer or shorter by changing its blanks, unless anybody would notice.
 void Typesetter::fit_blanks(NewLine& line, double right) const {
     constexpr double most_closer = 0.06;  // in ems
+    constexpr double most_closer_joint = 0.01;
     std::vector<Blank> blanks = blanks_in(line);
     if (blanks.empty()) return;
-    const double by = (right - line.right()) / static_cast<double>(blanks.size());
-    if (by < -most_closer * size_of(line)) return;
+    double most = 0;
+    for (const Blank& blank : blanks)
+        most += (blank.is_joint ? most_closer_joint : most_closer) * size_of(line);
+    const double missing = right - line.right();
+    if (missing < -most) return;
+    const double by = missing / static_cast<double>(blanks.size());
     for (; !blanks.empty(); blanks.pop_back())
         widen(line, blanks.back(), by);
     place_pieces(line);

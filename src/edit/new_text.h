@@ -18,6 +18,7 @@ struct NewPiece {
     const EditRun* run = nullptr;  // what is asked for
     std::u32string text{};
     double gap = 0;            // from the text before it in its line
+    double cut_gap = 0;        // the same before a line was cut there
     bool begins_word = false;  // a line may end before it
 
     // What Typesetter finds out.

@@ -24,7 +24,7 @@ bool is_text(const pdf::TextBlock& block) {
 bool goes_on(const pdf::TextBlock& block, const pdf::TextBlock& rest) {
     const std::u32string text = code_points(rest.runs.front().text);
     const float size = block.place.lines.back().size;
-    return rest.editable && rest.place.direction == block.place.direction &&
+    return rest.place.direction == block.place.direction &&
            std::abs(rest.place.lines.front().size - size) < 0.02F * size && !text.empty() &&
            u_islower(static_cast<UChar32>(text.front()));
 }
@@ -116,11 +116,9 @@ void put_in_front(TextEdit& edit, const std::string& words) {
     edit.replaced.insert(edit.replaced.begin(), {0, 0, 0, length});
 }
 
-bool ends_early(const SetBlock& set) {
-    constexpr double most_room = 4;  // of the type's size
-    const BlockText& block = set.old_block;
-    return set.lines.size() < block.lines.size() ||
-           block.column().right - set.lines.back().right() > most_room * block.pieces[0].size;
+bool ends_earlier(const SetBlock& set) {
+    const std::vector<BlockLine>& old = set.old_block.lines;
+    return set.lines.size() < old.size() || set.lines.back().right() < old.back().right - 0.5;
 }
 
 // Whole words at the beginning of a block, of its first line and look.
@@ -163,7 +161,7 @@ bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf
         return !overflow.empty();
     }
     const std::string words = first_words(rest);
-    if (!ends_early(set) || words.empty() || !rest_edit.replaced.empty()) return false;
+    if (!ends_earlier(set) || words.empty() || !rest_edit.replaced.empty()) return false;
     TextEdit longer = edit;
     const std::size_t end = length_of(edit.new_runs);
     longer.new_runs.back().text += ' ' + words;

@@ -15,9 +15,9 @@ const pdf::TextBlock* rest_in_column(const pdf::PageTextLayout& page, const pdf:
 const pdf::TextBlock* rest_on_next_page(const pdf::PageTextLayout& next,
                                         const pdf::TextBlock& block);
 
-// Lets a block keep as many lines as it had. Words that have no room there any more go from its edit
-// to that of the rest, and back when the last line would end early. False when nothing has to move,
-// or cannot: words keep their looks.
+// Lets a block keep as many lines as it had. Words that have no room there any more go from its
+// edit to that of the rest, and back when the last line would end early. False when nothing has to
+// move, or cannot: words keep their looks.
 bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf::TextBlock& rest,
                    TextEdit& rest_edit);
 

@@ -91,7 +91,6 @@ void part_rows(const pdf::PageTextLayout& read, pdfobj::PagePainting& painting,
     const std::unordered_set<std::uint64_t> drawn(ids.begin(), ids.end());
     std::unordered_map<std::uint64_t, std::size_t> counts;  // of cells, by the text's id
     for (const pdf::TextBlock& block : read) {
-        if (!block.editable) continue;
         for (const std::uint64_t id : block.object_ids) {
             if (drawn.contains(id)) continue;
             std::size_t& count = counts[id % pdf::next_cell_id];

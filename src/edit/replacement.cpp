@@ -27,7 +27,6 @@ std::u32string text_of(const pdf::TextBlock& block) {
 
 // Whether the block can show other words, and if not, why.
 const char* reason_to_leave(const pdf::TextBlock& block) {
-    if (!block.editable) return "That text block can no longer be edited.";
     if (block.over_image)
         return "These words stand in a picture, such as a scanned page, which would go on showing "
                "them, so they were not replaced.";

@@ -136,10 +136,11 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
 std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
                                       const pdfobj::FontCodes& font, std::u32string_view text,
                                       const std::vector<DrawnLetter>& read) {
+    // Text that runs to the left is read in another order than it is drawn.
+    if (visual_order(text) != text) return {};
     std::vector<DrawnLetter> shown = letters_of(elements, font);
     if (shown == read) return shown;
-    // Text that runs to the left is read in another order than it is drawn.
-    if (visual_order(text) != text || have_same_letters(read, shown)) return {};
+    if (have_same_letters(read, shown)) return {};
     return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
 }
 
@@ -213,24 +214,24 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
         ends[shown[i].place] = read[i].place + 1;
         characters[read[i].place].is_in_ligature = owner != read[i].place;
     }
-    std::size_t next = 0;  // behind the present character
+    std::size_t own = 0;   // the present character
+    std::size_t next = 0;  // behind it, and behind those of its ligature
     for (std::size_t i = 0; i < owners.size(); ++i) {
         if (owners[i] != is_new) {
-            characters[owners[i]].elements.push_back(text.letters[i]);
+            own = owners[i];
             next = ends[i];
-            continue;
+        } else if (next < text.text.size() && is_blank(text.text[next])) {
+            // What a blank was made wider by may stand in front of it.
+            const auto letter =
+                std::ranges::find_if(text.letters.begin() + static_cast<std::ptrdiff_t>(i),
+                                     text.letters.end(), &TextElement::is_letter);
+            if (is_blank(text.letters[i], font)) {
+                own = next++;
+            } else if (letter != text.letters.end() && is_blank(*letter, font)) {
+                own = next;
+            }
         }
-        const bool is_before_blank = next < text.text.size() && is_blank(text.text[next]);
-        const std::size_t other = i + 1;
-        if (is_before_blank && is_blank(text.letters[i], font)) {
-            ++next;
-        } else if (is_before_blank && other < owners.size() && text.letters[other].is_letter &&
-                   is_blank(text.letters[other], font)) {
-            // What stretches the blank goes with it.
-            characters[next].elements.push_back(text.letters[i]);
-            continue;
-        }
-        characters[next == 0 ? 0 : next - 1].elements.push_back(text.letters[i]);
+        characters[own].elements.push_back(text.letters[i]);
     }
     return characters;
 }
@@ -261,10 +262,42 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
     return true;
 }
 
+namespace {
+
+template <class Letter>
+std::size_t blanks_before(Letter first, Letter end) {
+    return static_cast<std::size_t>(
+        std::find_if(first, end, [](char32_t c) { return !is_blank(c); }) - first);
+}
+
+// In text that is read to the left: a number runs to the right, and what is blank behind it stands
+// at its left all the same.
+std::vector<TextElement> rewrite_number(const ShownText& old, std::u32string_view text,
+                                        const pdfobj::GraphicsState& state, std::size_t before,
+                                        std::size_t behind) {
+    const auto blanks = [&](std::size_t count) {
+        return write_letters(std::u32string(count, U' '), state,
+                             blank_among(old.letters, *state.font), true);
+    };
+    std::vector<TextElement> letters = blanks(behind);
+    const std::u32string_view number = text.substr(before, text.size() - before - behind);
+    for (const auto& part : {rewrite_letters(old, number, state, true), blanks(before)})
+        letters.insert(letters.end(), part.begin(), part.end());
+    return letters;
+}
+
+}  // namespace
+
 std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     if (new_text == old.text) return old.letters;
+    if (right_to_left && visual_order(new_text) == new_text) {
+        const std::size_t begin = blanks_before(new_text.begin(), new_text.end());
+        const std::size_t behind = blanks_before(new_text.rbegin(), new_text.rend());
+        if (begin + behind > 0 && begin < new_text.size())
+            return rewrite_number(old, new_text, state, begin, behind);
+    }
     if (show_numbers_from_right(old.letters, font, old.text)) {
         return rewrite_letters({old.letters, words_turned_round(old.text)},
                                words_turned_round(new_text), state, false);

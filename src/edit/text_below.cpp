@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <numeric>
 #include <unordered_set>
 
@@ -39,13 +40,16 @@ class Column {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
         const double growth = change.new_last_line - change.old_last_line;
-        std::vector<double> shifts =
-            is_footer() ? std::vector<double>(column_.rows.size())
-                        : column_.shifts(change.old_last_line, new_end());
+        std::vector<double> shifts = is_footer() ? std::vector<double>(column_.rows.size())
+                                                 : column_.shifts(change.old_last_line, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
         if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
-        for (std::size_t row = 0; row < column_.rows.size(); ++row)
-            steps_.push_back({end_above(row), shifts[row], reach_of(column_.rows[row].depth)});
+        std::map<int, Edges> reaches;  // by depth
+        for (std::size_t row = 0; row < column_.rows.size(); ++row) {
+            const auto [reach, is_new] = reaches.try_emplace(column_.rows[row].depth);
+            if (is_new) reach->second = reach_of(reach->first);
+            steps_.push_back({end_above(row), shifts[row], reach->second});
+        }
         end_of_drawings_ = end_of_drawings();
         // What is drawn around the last text grows as well.
         if (column_.own + 1 == column_.rows.size())

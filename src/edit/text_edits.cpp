@@ -170,7 +170,8 @@ void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) 
     }
     if (!rest) return;
     std::vector<TextEdit>& edits = pages_[next].edits;
-    const Place taker{next, std::ranges::find(edits, rest->id, &TextEdit::block_id) - edits.begin()};
+    const Place taker{next,
+                      std::ranges::find(edits, rest->id, &TextEdit::block_id) - edits.begin()};
     const bool is_new = taker.second == edits.size();
     if (taker <= place || (!is_new && !outcomes_[next][taker.second].refusal.empty())) return;
     TextEdit rest_edit = is_new ? unchanged(*rest) : edits[taker.second];
@@ -226,7 +227,10 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     const auto is_refused = [](const EditOutcome& outcome) { return !outcome.refusal.empty(); };
     if (std::ranges::all_of(outcomes, is_refused)) return;
     try {
-        EditedPage page(objects, object, edits.reading, fonts);
+        std::vector<std::uint64_t> edited;
+        for (const TextEdit& edit : edits.edits)
+            std::ranges::copy(block_object_ids(edit), std::back_inserter(edited));
+        EditedPage page(objects, object, edits.reading, fonts, edited);
         std::unordered_set<std::size_t> own_shapes;
         TakenRoom taken;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
@@ -234,8 +238,8 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             try {
                 hand_over(page, edit_fonts, {index, i});
                 BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
-                change.is_gone = givers_.contains({index, i}) &&
-                                 edits.edits[i].new_runs.front().text.empty();
+                change.is_gone =
+                    givers_.contains({index, i}) && edits.edits[i].new_runs.front().text.empty();
                 make_way(page, change, taken);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};

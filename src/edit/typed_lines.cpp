@@ -83,7 +83,8 @@ std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table);
+            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table,
+                              block_object_ids(edit));
             std::u32string letters;
             for (const EditRun& run : edit.new_runs)
                 letters += code_points(run.text);

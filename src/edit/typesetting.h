@@ -43,12 +43,13 @@ class Typesetter {
     double decimals_added(const NewLine& line) const;
     void move_into(Edges room, NewLine& line) const;
 
-    // Between two words, in points.
+    // Between two words, in points; or between two letters of a script without blanks.
     struct Blank {
         std::size_t piece = 0;
         std::size_t letter = 0;  // that it ends at, in the order in which they are read
         double width = 0;
-        int count = 1;  // some writers put two behind a full stop
+        int count = 0;  // of the letters that draw it: some writers put two behind a full stop
+        bool is_joint = false;
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
     void widen(NewLine& line, const Blank& blank, double by) const;

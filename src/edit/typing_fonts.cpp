@@ -77,13 +77,13 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
         for (char32_t character = first; character <= last; ++character)
             candidates.insert(character);
     }
-    const std::vector<std::uint64_t> ids = pdf::page_object_ids(page);
+    const pdf::PageObjects drawn = pdf::read_page_objects(page);
     std::map<const pdfobj::FontCodes*, FontUse> uses;
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        const auto index = static_cast<int>(pdf::place_of_text(ids, id).value_or(ids.size()));
-        use.handle = pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), index));
+        const pdf::DrawnObject* object = drawn.text_with_id(id);
+        use.handle = object ? pdf::FPDFTextObj_GetFont(object->handle) : nullptr;
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
             use.flags = run->font_flags;
@@ -120,14 +120,23 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
 // The texts that end with the first half of a word.
 void describe_broken_words(JsonWriter& json, EditedPage& page,
                            const std::vector<std::uint64_t>& object_ids) {
+    std::vector<std::u32string> lines(1);
+    std::vector<std::uint64_t> last_texts(1);
+    for (const std::uint64_t id : object_ids) {
+        const pdf::TextRun* run = page.read(id).run;
+        if (!run) continue;
+        std::u32string text = code_points(run->text);
+        if (text.starts_with(U'\n')) {
+            text.erase(0, 1);
+            lines.emplace_back();
+            last_texts.emplace_back();
+        }
+        lines.back() += text;
+        last_texts.back() = id;
+    }
     json.begin_array();
-    for (std::size_t i = 1; i < object_ids.size(); ++i) {
-        const pdf::TextRun* run = page.read(object_ids[i - 1]).run;
-        const pdf::TextRun* next = page.read(object_ids[i]).run;
-        if (!run || !next || !next->text.starts_with('\n')) continue;
-        const std::u32string text = code_points(run->text);
-        const std::u32string rest = code_points(next->text).substr(1);
-        if (!page.words().broken_word(text, rest).empty()) json.value(object_ids[i - 1]);
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (page.words().is_broken(lines[i - 1], lines[i])) json.value(last_texts[i - 1]);
     }
     json.end_array();
 }
@@ -176,7 +185,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table);
+            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table, ids);
             JsonWriter json;
             json.begin_object().key("fonts");
             describe_fonts(json, document.pdfium().load_page(index), edited, ids);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "pdfobj/painting_changes.h"
 #include "text/page_text_layout.h"
@@ -29,6 +29,58 @@ std::optional<std::uint64_t> written_id(FPDF_PAGEOBJECT object) {
     return std::nullopt;
 }
 
+// Forms may lie in forms; hostile files nest them without end.
+constexpr int deepest_form = 16;
+
+bool is_see_through(FPDF_PAGEOBJECT object) {
+    unsigned red = 0, green = 0, blue = 0, opacity = 255;
+    return FPDFPageObj_GetFillColor(object, &red, &green, &blue, &opacity) && opacity < 255;
+}
+
+class ObjectWalk {
+  public:
+    void add(FPDF_PAGEOBJECT object, int form, int depth) {
+        if (FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_FORM) {
+            found_.objects.push_back({.handle = object, .form = form});
+            return;
+        }
+        const DrawnForm around = form < 0 ? DrawnForm() : found_.forms[std::size_t(form)];
+        const auto index = static_cast<int>(found_.forms.size());
+        found_.forms.push_back(
+            {.handle = object,
+             .parent = form,
+             .to_page = page_object_matrix(object).value_or(Matrix()).then(around.to_page),
+             .is_see_through = around.is_see_through || is_see_through(object)});
+        const int count = depth < deepest_form ? FPDFFormObj_CountObjects(object) : 0;
+        for (int i = 0; i < count; ++i)
+            add(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), index, depth + 1);
+    }
+
+    PageObjects take_numbered() {
+        std::unordered_map<std::uint64_t, FPDF_PAGEOBJECT> taken;
+        for (const DrawnObject& object : found_.objects) {
+            if (const auto id = written_id(object.handle)) taken.emplace(*id, object.handle);
+        }
+        std::unordered_map<FPDF_PAGEOBJECT, std::uint64_t> written;
+        for (const auto& [id, object] : taken)
+            written.emplace(object, id);
+        std::uint64_t next = 0;
+        for (DrawnObject& object : found_.objects) {
+            if (const auto known = written.find(object.handle); known != written.end()) {
+                object.id = known->second;
+                continue;
+            }
+            while (taken.contains(next))
+                ++next;
+            object.id = next++;
+        }
+        return std::move(found_);
+    }
+
+  private:
+    PageObjects found_;
+};
+
 }  // namespace
 
 std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object) {
@@ -51,32 +103,24 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {
     return Matrix{m.a, m.b, m.c, m.d, m.e, m.f};
 }
 
-std::vector<std::uint64_t> page_object_ids(const Page& page) {
-    std::vector<std::optional<std::uint64_t>> written;
-    std::unordered_set<std::uint64_t> taken;
-    const int count = FPDFPage_CountObjects(page.get());  // it takes long to say
-    written.reserve(static_cast<std::size_t>(count));
-    for (int i = 0; i < count; ++i) {
-        written.push_back(written_id(FPDFPage_GetObject(page.get(), i)));
-        if (written.back() && !taken.insert(*written.back()).second) written.back().reset();
-    }
-    std::vector<std::uint64_t> ids;
-    ids.reserve(written.size());
-    std::uint64_t next = 0;
-    for (const std::optional<std::uint64_t>& id : written) {
-        while (!id && taken.contains(next))
-            ++next;
-        ids.push_back(id ? *id : next++);
-    }
-    return ids;
+std::optional<Rect> PageObjects::place_of(const DrawnObject& object) const {
+    const std::optional<Rect> place = page_object_quad_bounds(object.handle);
+    return place ? std::optional(to_page(object).bounds(*place)) : std::nullopt;
 }
 
-std::optional<std::size_t> place_of_text(const std::vector<std::uint64_t>& ids,
-                                         std::uint64_t text) {
-    auto place = std::ranges::find(ids, text);
-    if (place == ids.end()) place = std::ranges::find(ids, text % next_cell_id);
-    if (place == ids.end()) return std::nullopt;
-    return static_cast<std::size_t>(place - ids.begin());
+const DrawnObject* PageObjects::text_with_id(std::uint64_t id) const {
+    auto object = std::ranges::find(objects, id, &DrawnObject::id);
+    if (object == objects.end())
+        object = std::ranges::find(objects, id % next_cell_id, &DrawnObject::id);
+    return object == objects.end() ? nullptr : &*object;
+}
+
+PageObjects read_page_objects(const Page& page) {
+    ObjectWalk walk;
+    const int count = FPDFPage_CountObjects(page.get());  // it takes long to say
+    for (int i = 0; i < count; ++i)
+        walk.add(FPDFPage_GetObject(page.get(), i), -1, 0);
+    return walk.take_numbered();
 }
 
 }  // namespace orvan::pdf

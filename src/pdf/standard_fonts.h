@@ -1,9 +1,11 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
 
 #include "pdfium_document.h"
+#include "pdfobj/fonts/font_face.h"
 
 namespace orvan::pdf {
 
@@ -17,7 +19,11 @@ class StandardFonts {
     double width(const std::string& font, char32_t character);
 
   private:
-    using Font = PdfiumOwner<FPDF_FONT, FPDFFont_Close>;
+    struct Font {
+        Bytes program;
+        std::unique_ptr<pdfobj::FontFace> face;
+    };
+    Font load(const std::string& name) const;
 
     const PdfiumDocument& document_;
     std::map<std::string, Font> fonts_;

@@ -3,6 +3,7 @@
 #include "base/app_error.h"
 #include "graphics_cut.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 
 namespace orvan::redact {
@@ -22,7 +23,7 @@ std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QP
     if (!entries.hasKey("/Resources")) {
         entries.replaceKey("/Resources", holder.getKey("/Resources"));
     }
-    own_resources(entries);
+    pdfobj::own_resources(entries);
     const std::string content(as_text(data));
     complete_resources(entries, holder.getKey("/Resources"), content);
     const std::optional<std::string> remaining = cut(entries, content, placement, depth + 1);
@@ -55,7 +56,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
 void ContentCut::run() {
     const pdfobj::PageContent content = pdfobj::page_content(page_);
     if (!content.whole) throw AppError(damaged_page);
-    own_resources(page_);
+    pdfobj::own_resources(page_);
     add_drawable(page_.getKey("/Resources"), listed_);
     if (const auto remaining = cut(page_, content.text, Matrix(), 0)) {
         // Something else may name the old content.

@@ -18,34 +18,15 @@ using pdfobj::Operation;
 
 }  // namespace
 
-void own_resources(QPDFObjectHandle holder) {
-    QPDFObjectHandle resources = pdfobj::inherited(holder, "/Resources");
-    resources =
-        resources.isDictionary() ? resources.shallowCopy() : QPDFObjectHandle::newDictionary();
-    for (const char* group : {"/XObject", "/Font", "/Properties", "/Pattern", "/ExtGState",
-                              "/Shading", "/ColorSpace"}) {
-        QPDFObjectHandle entries = resources.getKey(group);
-        if (entries.isDictionary()) resources.replaceKey(group, entries.shallowCopy());
-    }
-    holder.replaceKey("/Resources", resources);
-}
-
 void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content) {
-    static const std::map<std::string_view, const char*> groups{
-        {"Do", "/XObject"},    {"Tf", "/Font"},       {"gs", "/ExtGState"},
-        {"sh", "/Shading"},    {"scn", "/Pattern"},   {"SCN", "/Pattern"},
-        {"cs", "/ColorSpace"}, {"CS", "/ColorSpace"}, {"BDC", "/Properties"}};
     QPDFObjectHandle resources = form.getKey("/Resources");
     pdfobj::for_each_operation(content, [&](const Operation& operation) {
-        const auto group = groups.find(operation.name);
-        const std::size_t from_end = operation.name == "Tf" ? 2 : 1;
-        if (group == groups.end() || operation.operands.size() < from_end) return true;
-        const std::string_view name = operation.operands[operation.operands.size() - from_end];
-        if (!pdfobj::resource(resources, group->second, name).isNull()) return true;
-        QPDFObjectHandle found = pdfobj::resource(outer, group->second, name);
+        const auto asked = pdfobj::asked_resource(operation);
+        if (!asked || !pdfobj::resource(resources, asked->group, asked->name).isNull()) return true;
+        QPDFObjectHandle found = pdfobj::resource(outer, asked->group, asked->name);
         if (found.isNull()) return true;
-        QPDFObjectHandle entries = pdfobj::dictionary_in(resources, group->second);
-        entries.replaceKey(pdfobj::name_operand(name), found);
+        QPDFObjectHandle entries = pdfobj::dictionary_in(resources, asked->group);
+        entries.replaceKey(pdfobj::name_operand(asked->name), found);
         return true;
     });
 }

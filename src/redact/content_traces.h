@@ -14,9 +14,6 @@ namespace orvan::redact {
 // Sequences of marked content that lost something, by the order in which they begin.
 using CutSequences = std::set<std::size_t>;
 
-// Gives it resources that nothing else uses, so that what is taken out of them is gone.
-void own_resources(QPDFObjectHandle holder);
-
 // Viewers look among the resources of whoever draws a form for what it does not have. Adds what its
 // content names there.
 void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content);

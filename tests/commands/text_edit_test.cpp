@@ -654,7 +654,7 @@ TEST_F(TextEdits, ShorterLinesTakeUpWordsOfTheNext) {
     open(
         "BT /F1 12 Tf 50 250 Td (the first of these lines is as long as ac-) Tj 0 -14 Td "
         "(tual lines -- and this one that goes on) Tj 0 -14 Td (to its end) Tj "
-        "0 -40 Td (below) Tj ET");
+        "0 -40 Td (below actual) Tj ET");
     apply({{{"text",
              "the first is as long as ac-\ntual lines -- and this one that goes on\n"
              "to its end"}}});
@@ -769,6 +769,47 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         EXPECT_EQ(places() == before, is_hidden) << content;
         EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
     }
+}
+
+// The font does not say how wide its letters are, and has one for "fi".
+TEST_F(TextEdits, WordsStandBehindLigatures) {
+    open("BT /F3 20 Tf 50 250 Td (We have 9 ) Tj (aims) Tj ET", "",
+         "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>");
+    apply({{{"text", "We have five aims"}}});
+    EXPECT_EQ(places(), "We@50,54 have@83,54 five@126,54 aims@161,54 ");
+}
+
+// Other pages go on drawing the form. The old words must not stay behind in the file.
+TEST_F(TextEdits, ChangeTextsThatThePageDrawsThroughAForm) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources 6 0 R>>";
+    const auto file = [&](const std::string& kids, const std::string& count) {
+        return build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>",
+             "<</Type/Pages/Kids[" + kids + "]/Count " + count + "/MediaBox[0 0 400 300]>>", page,
+             page, stream_object("BT /F1 14 Tf 50 100 Td (own) Tj ET q 2 0 0 2 0 0 cm /X Do Q"),
+             "<</Font<</F1 8 0 R>>/XObject<</X 7 0 R>>>>",
+             stream_object("0 0 9 9 re f BT /F1 7 Tf 25 125 Td (Dear Anna) Tj 0 -30 Td (Next) Tj "
+                           "ET",
+                           "/Type/XObject/Subtype/Form/BBox[0 0 200 150]/Resources 6 0 R"),
+             "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/Helvetica>>"});
+    };
+    write_file(folder / "a.pdf", file("3 0 R 4 0 R", "2"));
+    id = program.open(folder / "a.pdf");
+    const json before = blocks();
+    EXPECT_EQ(apply({{{"text", "Dear Anna"}}}), R"({"fidelity":"exact","createdBlockIds":[]})");
+    EXPECT_EQ(apply({{{"text", "Dear Otto"}}}), R"({"fidelity":"exact","createdBlockIds":[]})");
+    EXPECT_EQ(apply({{{"text", "Dear Hannah"}}}), R"({"fidelity":"exact","createdBlockIds":[]})");
+    const json after = blocks();
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_EQ(after[i]["id"], before[i]["id"]);
+    EXPECT_EQ(places(),
+              "Dear@50,53 Hannah@84,53 Next@50,113 own@50,203 Dear@50,53 Anna@84,53 "
+              "Next@50,113 own@50,203 ");
+    write_file(folder / "a.pdf", file("3 0 R", "1"));
+    id = program.open(folder / "a.pdf");
+    apply({{{"text", "Dear Otto"}}});
+    output_of("qpdf", {"--qdf", saved(), folder / "c.pdf"});
+    EXPECT_EQ(as_text(read_file(folder / "c.pdf")).find("Anna"), std::string_view::npos);
 }
 
 TEST_F(TextEdits, RefuseWhatIsNoText) {
@@ -939,6 +980,78 @@ TEST_F(Replacing, ANewLineStandsCloseToItsSentence) {
     }
 }
 
+// People would see at once which clause was changed if those below it alone moved closer.
+TEST_F(Replacing, AFullPageGivesRoomFromAllItsGaps) {
+    std::string content = "BT /F1 8 Tf 200 20 Td (7) Tj ET BT /F1 10 Tf 50 280 Td";
+    for (int clause = 1; clause <= 8; ++clause) {
+        content += " (" + std::to_string(clause) +
+                   ". The parties agree on everything that is written down in this clause) Tj "
+                   "0 -12 Td (and in those that follow it.) Tj 0 -20 Td";
+    }
+    open(content + " ET");
+    const json clause = find("follow it.")[4];
+    replace(clause, "follow it, and on whatever else may be said about it by anybody in all the "
+                    "years that are to come.");
+    const std::string words = places();
+    const auto heights = [&](const std::string& word) {
+        std::vector<int> found;
+        for (std::size_t at = 0; (at = words.find(word, at)) != std::string::npos; ++at)
+            found.push_back(std::stoi(words.substr(words.find(',', at) + 1)));
+        return found;
+    };
+    std::vector<int> ends = heights(" those@");
+    const std::vector<int> begins = heights(" The@");
+    ASSERT_EQ(begins.size(), 8u) << words;
+    ends[4] += 12;
+    for (std::size_t i = 1; i < begins.size(); ++i)
+        EXPECT_NEAR(begins[i] - ends[i - 1], 19, 1) << words;
+    EXPECT_NE(words.find("7@200,282 "), std::string::npos) << words;
+}
+
+TEST_F(Replacing, NotesAtTheFootGrowUpwards) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (The roof of the house was inspected in March by Mr Harrow, who) Tj "
+        "0 -12 Td (found that about forty of its tiles are cracked and that the lead has) Tj "
+        "0 -12 Td (come loose. The owners are asked to say by the end of the month) Tj "
+        "0 -12 Td (whether they agree.) Tj ET 50 52 80 .5 re f "
+        "BT /F1 7 Tf 50 40 Td (1 Member of the guild of roofers.) Tj "
+        "0 -9 Td (2 Policy number 77, Harbour Mutual; the own share is 250 pounds.) Tj ET");
+    const std::string before = places();
+    replace(find("250 pounds")[0],
+            "250 pounds for each of the claims that are made in one and the same year of it");
+    const std::string after = places();
+    EXPECT_NE(before.find("2@50,270 "), std::string::npos) << before;
+    EXPECT_NE(after.find("1@50,253 Member"), std::string::npos) << after;
+    EXPECT_NE(after.find("2@50,262 Policy"), std::string::npos) << after;
+    EXPECT_NE(after.find("it.@158,270 "), std::string::npos) << after;
+}
+
+// Its last words go where the sentence goes on, and come back when they have room.
+TEST_F(Replacing, AFullPageHandsWordsToTheNext) {
+    const auto page = [](const std::string& lines) {
+        return stream_object("BT /F3 10 Tf 12 TL 50 120 Td " + lines + " ET");
+    };
+    const std::string entries =
+        "<</Type/Page/Parent 2 0 R/Resources<</Font<</F3 7 0 R>>>>/Contents ";
+    write_file(folder / "a.pdf",
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                          "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 400 160]>>",
+                          entries + "5 0 R>>", entries + "6 0 R>>",
+                          page("(the people of the town came to look at the bridge) Tj T* "
+                               "(that was built over the river in the year of 1893) Tj T* "
+                               "(and they saw that it had cracks in two of its legs) Tj T* "
+                               "(and said that the council would have to mend these) Tj"),
+                          page("(before anybody could go over it again.) Tj 0 -30 Td "
+                               "(Nobody knows when that will be.) Tj"),
+                          even_font("Helvetica")}));
+    id = program.open(folder / "a.pdf");
+    replace(find("the council")[0], "the town council");
+    EXPECT_EQ(output_of("pdftotext", {"-layout", "-f", "2", saved(), "-"}).substr(0, 47),
+              "these before anybody could go over it again.\n\n\n") << places();
+    replace(find("the town council")[0], "the council");
+    EXPECT_NE(places().find("mend@290,78 these@320,78 before@50,"), std::string::npos) << places();
+}
+
 // What has no room any more goes on in the next line; the last one is where it was.
 TEST_F(Replacing, AWordOverTwoLines) {
     open(
@@ -960,10 +1073,10 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
         const char* word;
     } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
                  {"al-", "ternative", "all the alternatives", " alternative@"},
-                 {"well-", "known", "well-known things", " well-known@50,87"},
-                 {"well-", "known", "nothing", " well-known@50,87"},
-                 {"A-", "flat", "Aflat", " A-flat@50,87"},
-                 {"by-and-", "by", "nothing", " by-and-by@50,87"}};
+                 {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
+                 {"evidence-", "based", "nothing", " evidence-based@50,70"},
+                 {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
+                 {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
              test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");

@@ -301,15 +301,15 @@ TEST_F(TextCommands, MatchesTellTheirPlace) {
     EXPECT_EQ(find(""), json::array());
 }
 
-TEST_F(TextCommands, TextInFormsIsFoundButCannotBeEdited) {
-    open(lettered_page("BT /F1 12 Tf 72 700 Td (own) Tj ET q .5 0 0 .5 0 0 cm /X Do Q", "",
-                       "BT /F1 24 Tf 144 800 Td (stamp) Tj ET"));
+TEST_F(TextCommands, TextInFormsIsReadLikeAnyOther) {
+    open(lettered_page("q .5 0 0 .5 0 0 cm /X Do Q BT /F1 12 Tf 72 700 Td (own) Tj ET", "",
+                       "0 0 9 9 re f BT /F1 24 Tf 144 800 Td (stamp) Tj ET"));
     const json blocks = layout()["blocks"];
     ASSERT_EQ(blocks.size(), 2u);
-    EXPECT_TRUE(blocks[0]["editable"]);
+    EXPECT_EQ(text_of(blocks[0]), "own");
+    EXPECT_EQ(blocks[0]["id"], 2);
     EXPECT_EQ(text_of(blocks[1]), "stamp");
-    EXPECT_FALSE(blocks[1]["editable"]);
-    EXPECT_GE(blocks[1]["id"], std::uint64_t{1} << 32);
+    EXPECT_EQ(blocks[1]["id"], 1);
     EXPECT_EQ(blocks[1]["runs"][0]["size"], 12.0);
     EXPECT_NEAR(blocks[1]["bbox"]["x"].get<double>(), 72.0 / 600, 0.01);
     EXPECT_NEAR(blocks[1]["bbox"]["y"].get<double>(), 392.0 / 800, 0.01);

@@ -24,7 +24,7 @@ std::u32string ends_of(const std::u32string& text) {
 }
 
 TEST(LineBreaking, WordsStayWhole) {
-    EXPECT_EQ(ends_of(U"one  well-known 1,180.00"), U"one  |well-known |1,180.00");
+    EXPECT_EQ(ends_of(U"one  well-known 1,180.00"), U"one  |well-|known |1,180.00");
     // Some languages set signs apart from their words.
     EXPECT_EQ(ends_of(U"dit : \u00AB Oui ! \u00BB pour 39,90 \u20AC ; $ 5"),
               U"dit : |\u00AB Oui ! \u00BB |pour |39,90 \u20AC ; |$ |5");

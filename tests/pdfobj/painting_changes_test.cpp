@@ -82,6 +82,19 @@ TEST_F(PaintingChangesTest, ATextChangesInItsPlace) {
     EXPECT_EQ(QPDFObjectHandle(properties).getKey("/Orvan1").unparse(), "<< /MCID 3 >>");
 }
 
+TEST_F(PaintingChangesTest, WhatIsSaidOfLettersIsSaidOfTheNewOnes) {
+    paint(
+        "/Span <</ActualText(N)>> BDC BT /F1 10 Tf (n) Tj ET EMC "
+        "/Span <</ActualText(ab)>> BDC BT (x) Tj (y) Tj ET EMC");
+    for (const std::size_t text : {0, 1}) {
+        changes_->text(text).elements = letters("abc");
+        changes_->text(text).reads_as = "aBc";
+    }
+    EXPECT_EQ(result(),
+              "/Span << /ActualText (aBc) >> BDC BT /F1 10 Tf [<616263>] TJ ET EMC "
+              "/Span << >> BDC BT [<616263>] TJ [1000] TJ (y) Tj ET EMC ");
+}
+
 TEST_F(PaintingChangesTest, StylesAreSetBackForTheRest) {
     paint("0.5 g BT /F1 10 Tf (x) Tj (y) Tj ET");
     TextChange& change = changes_->text(0);

@@ -1,11 +1,10 @@
 #include "drawn_resources.h"
 
-#include <algorithm>
-#include <array>
 #include <tuple>
 
 #include "../content_stream.h"
 #include "../operand.h"
+#include "../resources.h"
 #include "../stream_data.h"
 #include "base/short_reading.h"
 #include "dictionary_parts.h"
@@ -14,28 +13,11 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::array<std::pair<std::string_view, const char*>, 11> asking_operators{
-    {{"Do", "/XObject"},
-     {"Tf", "/Font"},
-     {"gs", "/ExtGState"},
-     {"cs", "/ColorSpace"},
-     {"CS", "/ColorSpace"},
-     {"BI", "/ColorSpace"},
-     {"scn", "/Pattern"},
-     {"SCN", "/Pattern"},
-     {"sh", "/Shading"},
-     {"BDC", "/Properties"},
-     {"DP", "/Properties"}}};
-
 AskedNames asked_by(std::string_view content) {
     AskedNames asked;
     asked.is_whole = for_each_operation(content, [&](const Operation& operation) {
-        const auto entry = std::ranges::find(asking_operators, operation.name,
-                                             &std::pair<std::string_view, const char*>::first);
-        if (entry == asking_operators.end()) return true;
-        for (const std::string_view operand : operation.operands) {
-            if (operand.starts_with('/')) asked.names.emplace(entry->second, name_operand(operand));
-        }
+        if (const std::optional<AskedResource> resource = asked_resource(operation))
+            asked.names.emplace(resource->group, name_operand(resource->name));
         return true;
     });
     return asked;

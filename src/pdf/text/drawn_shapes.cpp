@@ -10,9 +10,6 @@ namespace orvan::pdf {
 
 namespace {
 
-// Forms may lie in forms; hostile files nest them without end.
-constexpr int deepest_form = 16;
-
 // Beyond this a path is a drawing, and no table.
 constexpr int most_segments = 2000;
 
@@ -23,27 +20,12 @@ bool is_rule(const Rect& place) {
 
 class ShapeReader {
   public:
-    void read(FPDF_PAGEOBJECT object, const Matrix& to_page, int depth) {
-        switch (FPDFPageObj_GetType(object)) {
-            case FPDF_PAGEOBJ_IMAGE:
-                if (const auto place = page_object_quad_bounds(object))
-                    add(is_rule(*place) ? shapes_.rules : shapes_.pictures, to_page.bounds(*place));
-                break;
-            case FPDF_PAGEOBJ_PATH:
-                read_path(object, to_page);
-                break;
-            case FPDF_PAGEOBJ_FORM: {
-                if (depth == deepest_form) break;
-                const Matrix matrix = page_object_matrix(object).value_or(Matrix()).then(to_page);
-                const int count = FPDFFormObj_CountObjects(object);
-                for (int i = 0; i < count; ++i)
-                    read(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), matrix,
-                         depth + 1);
-                break;
-            }
-            default:
-                break;
-        }
+    void read(FPDF_PAGEOBJECT object, const Matrix& to_page) {
+        const int type = FPDFPageObj_GetType(object);
+        if (type == FPDF_PAGEOBJ_PATH) return read_path(object, to_page);
+        if (type != FPDF_PAGEOBJ_IMAGE) return;
+        if (const auto place = page_object_quad_bounds(object))
+            add(is_rule(*place) ? shapes_.rules : shapes_.pictures, to_page.bounds(*place));
     }
 
     DrawnShapes take() { return std::move(shapes_); }
@@ -132,9 +114,9 @@ DrawnShapes DrawnShapes::turned(const Matrix& turn) const {
 
 DrawnShapes read_drawn_shapes(const Page& page) {
     ShapeReader reader;
-    const int count = FPDFPage_CountObjects(page.get());
-    for (int i = 0; i < count; ++i)
-        reader.read(FPDFPage_GetObject(page.get(), i), {}, 0);
+    const PageObjects all = read_page_objects(page);
+    for (const DrawnObject& object : all.objects)
+        reader.read(object.handle, all.to_page(object));
     return reader.take();
 }
 

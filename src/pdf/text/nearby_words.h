@@ -3,6 +3,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "page_text_layout.h"
 #include "pdf/pdfium_document.h"
@@ -18,19 +19,24 @@ class NearbyWords {
     NearbyWords(const PdfiumDocument& document, std::size_t page)
         : document_(&document), page_(page) {}
 
-    // The word that a line's end broke, whole and in small letters: `text` ends with the hyphen,
-    // and `next` is what the next line begins with. Empty when the hyphen has to stay: where
-    // both parts are words, or the whole stands elsewhere with it.
-    std::u32string broken_word(std::u32string_view text, std::u32string_view next);
+    // Whether a line's end broke a word: `text` is the line's last one, with the hyphen, and `next`
+    // what the next line begins with. Not where both parts are words of their own, where the whole
+    // stands elsewhere with the hyphen, or where the writer never lets words be broken.
+    bool is_broken(std::u32string_view text, std::u32string_view next);
 
   private:
+    struct Halves {
+        std::u32string first, second;
+    };
     void read();
-    void add(const PageTextLayout& blocks);
+    void add(const TextBlock& block, std::vector<Halves>& broken);
     bool has(const std::u32string& word) const { return words_.contains(word); }
+    bool is_word(const Halves& halves) const;
 
     const PdfiumDocument* document_;
     std::size_t page_;
     std::set<std::u32string> words_;  // in small letters; those with hyphens as well
+    bool breaks_words_ = false;
 };
 
 }  // namespace orvan::pdf

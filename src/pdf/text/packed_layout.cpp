@@ -34,9 +34,11 @@ inline constexpr auto packed_members<TextPlace> = std::tuple(
     &TextPlace::lines, &TextPlace::column_left, &TextPlace::column_right, &TextPlace::text_left,
     &TextPlace::foot, &TextPlace::cell, &TextPlace::row);
 template <>
-inline constexpr auto packed_members<TextBlock> = std::tuple(
-    &TextBlock::id, &TextBlock::object_ids, &TextBlock::cell, &TextBlock::runs,
-    &TextBlock::editable, &TextBlock::over_image, &TextBlock::right_to_left, &TextBlock::place);
+inline constexpr auto packed_members<TextBlock> = std::tuple(&TextBlock::id, &TextBlock::object_ids,
+                                                             &TextBlock::cell, &TextBlock::runs,
+                                                             &TextBlock::over_image,
+                                                             &TextBlock::right_to_left,
+                                                             &TextBlock::place);
 
 }  // namespace orvan
 

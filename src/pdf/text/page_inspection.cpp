@@ -87,7 +87,7 @@ class PageInspection {
         if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
-        (is_in_form(text.id) ? texts.in_forms : texts.own).push_back(std::move(text));
+        (object.is_in_watermark ? texts.watermarks : texts.own).push_back(std::move(text));
     }
 
     TextRun read_run(const TextObject& object) {
@@ -122,7 +122,7 @@ class PageInspection {
 
     struct Texts {
         std::vector<PlacedText> own;
-        std::vector<PlacedText> in_forms;
+        std::vector<PlacedText> watermarks;
     };
 
     void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
@@ -135,8 +135,7 @@ class PageInspection {
         }
         std::vector<PlacedText> numbers = take_line_numbers(texts.own);
         std::vector<Passage> passages = group(around, std::move(texts.own));
-        // Kept apart, as the one can be edited and the other not.
-        std::ranges::move(group(around, std::move(texts.in_forms)), std::back_inserter(passages));
+        std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
         sort_by_reading_order(passages);
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
@@ -160,7 +159,6 @@ class PageInspection {
         const PlacedText& first = texts.front();
         TextBlock block;
         block.id = first.id;
-        block.editable = !is_in_form(first.id);
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
         block.right_to_left = read_right_to_left(texts);
         block.place = std::move(place);

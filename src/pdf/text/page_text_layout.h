@@ -51,27 +51,18 @@ struct TextRun {
     std::vector<NormRect> char_boxes;
 };
 
-// Ids are indexes of page objects, as long as the page stays as it is. Text inside of form objects
-// can be found and copied, not edited; its ids begin here, where no page object's can be.
-inline constexpr std::uint64_t first_form_text_id = std::uint64_t{1} << 32;
-
 // Some programs draw the whole row of a table as one text object. What stands apart in it is read
 // as texts of their own: the first has the object's id, and each other this much more than the
 // last.
 inline constexpr std::uint64_t next_cell_id = std::uint64_t{1} << 40;
 
-inline bool is_in_form(std::uint64_t text_id) {
-    return text_id % next_cell_id >= first_form_text_id;
-}
-
-// A paragraph.
+// A paragraph. Ids are those of DrawnObject.
 struct TextBlock {
     std::uint64_t id = 0;                   // of its first text object
     std::vector<std::uint64_t> object_ids;  // one for each run
     NormRect bbox;
     std::optional<NormRect> cell;  // `place.cell`, as displayed
     std::vector<TextRun> runs;
-    bool editable = true;
     bool over_image = false;  // invisible text, as recognition lays it over a scan
     bool right_to_left = false;
     TextPlace place;

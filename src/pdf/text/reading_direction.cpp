@@ -12,7 +12,10 @@ bool is_right_to_left(char32_t character) {
     } scripts[] = {
         {0x590, 0x8FF}, {0xFB1D, 0xFDFF}, {0xFE70, 0xFEFF}, {0x10800, 0x10FFF}, {0x1E800, 0x1E95F},
     };
-    return std::ranges::any_of(scripts, [character](const auto& script) {
+    // Numbers run to the right, with their signs.
+    const bool is_of_number =
+        (character >= 0x660 && character <= 0x66C) || (character >= 0x6F0 && character <= 0x6F9);
+    return !is_of_number && std::ranges::any_of(scripts, [character](const auto& script) {
         return character >= script.first && character <= script.last;
     });
 }

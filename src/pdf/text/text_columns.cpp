@@ -21,14 +21,18 @@ TextColumn extent_of(const Paragraph& paragraph) {
 
 void StretchedLines::add(const LineShape& line, bool flows_on) {
     size = line.size;
+    ++line_count;
     if (flows_on) ends.push_back(line.right);
     if (line.word_gap > 0) gaps.push_back(line.word_gap / line.size);
 }
 
 bool StretchedLines::are_justified() const {
     constexpr double least = 0.02;  // more than places are rounded by
-    if (ends.empty() || gaps.empty()) return false;
-    const auto [closest, widest] = std::ranges::minmax(gaps);
+    if (ends.empty()) return false;
+    // Japanese is stretched between its letters.
+    const bool has_blanks = 2 * gaps.size() > line_count;
+    const auto [closest, widest] =
+        has_blanks ? std::ranges::minmax(gaps) : std::ranges::minmax({0.0, 1.0});
     std::vector<double> sorted = ends;
     std::ranges::sort(sorted);
     const double edge = sorted[sorted.size() / 2];
@@ -64,6 +68,7 @@ void TextColumns::add(TextColumn column, double size) {
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
         other.top = std::max(other.top, column.top);
+        other.lines.line_count += column.lines.line_count;
         for (const auto list : {&StretchedLines::ends, &StretchedLines::gaps})
             std::ranges::copy(column.lines.*list, std::back_inserter(other.lines.*list));
         return;

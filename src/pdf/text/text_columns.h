@@ -10,6 +10,7 @@ namespace orvan::pdf {
 // Lines of running text that may be stretched to a common edge.
 struct StretchedLines {
     double size = 0;
+    std::size_t line_count = 0;
     std::vector<double> ends{};  // of those that went on
     std::vector<double> gaps{};  // between the words of all, in ems
 

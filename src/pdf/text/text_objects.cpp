@@ -20,16 +20,29 @@ namespace orvan::pdf {
 
 namespace {
 
-// Forms may lie in forms; hostile files nest them without end.
-constexpr int deepest_form = 16;
-
 // All text objects of a page, in the order in which they are painted.
 class ObjectList {
   public:
     explicit ObjectList(const Page& page) {
-        int index = 0;
-        for (const std::uint64_t id : page_object_ids(page))
-            add(FPDFPage_GetObject(page.get(), index++), id, {}, {}, 0);
+        const PageObjects all = read_page_objects(page);
+        std::vector<std::optional<std::size_t>> said_of_forms;
+        const auto said_around = [&](int form) {
+            return form < 0 ? std::nullopt : said_of_forms[static_cast<std::size_t>(form)];
+        };
+        for (const DrawnForm& form : all.forms)
+            said_of_forms.push_back(said_.said_of(form.handle, said_around(form.parent)));
+        for (const DrawnObject& object : all.objects) {
+            if (FPDFPageObj_GetType(object.handle) != FPDF_PAGEOBJ_TEXT) continue;
+            const auto said = said_.said_of(object.handle, said_around(object.form));
+            if (said) by_saying_[*said].push_back(objects_.size());
+            is_said_.push_back(said.has_value());
+            places_.emplace(object.handle, objects_.size());
+            TextObject& text = objects_.emplace_back();
+            text.handle = object.handle;
+            text.id = object.id;
+            text.to_page = all.to_page(object);
+            text.is_in_watermark = all.is_in_watermark(object);
+        }
     }
 
     // Before PDFium reads the page.
@@ -59,29 +72,6 @@ class ObjectList {
     const std::vector<TextObject>& objects() const { return objects_; }
 
   private:
-    void add(FPDF_PAGEOBJECT handle, std::uint64_t id, const Matrix& to_page,
-             std::optional<std::size_t> outer, int depth) {
-        const int type = FPDFPageObj_GetType(handle);
-        if (type != FPDF_PAGEOBJ_TEXT && type != FPDF_PAGEOBJ_FORM) return;
-        const std::optional<std::size_t> said = said_.said_of(handle, outer);
-        if (type == FPDF_PAGEOBJ_TEXT) {
-            if (said) by_saying_[*said].push_back(objects_.size());
-            is_said_.push_back(said.has_value());
-            places_.emplace(handle, objects_.size());
-            TextObject& object = objects_.emplace_back();
-            object.handle = handle;
-            object.id = id;
-            object.to_page = to_page;
-        } else if (type == FPDF_PAGEOBJ_FORM && depth < deepest_form) {
-            const Matrix matrix = page_object_matrix(handle).value_or(Matrix()).then(to_page);
-            const int count = FPDFFormObj_CountObjects(handle);
-            for (int i = 0; i < count; ++i) {
-                add(FPDFFormObj_GetObject(handle, static_cast<unsigned long>(i)),
-                    next_form_text_id_++, matrix, said, depth + 1);
-            }
-        }
-    }
-
     // Some programs draw Japanese from top to bottom letter by letter, and say in one what it reads
     // as.
     void join_columns(const std::vector<std::size_t>& texts,
@@ -113,7 +103,6 @@ class ObjectList {
 
     std::vector<TextObject> objects_;
     std::unordered_map<FPDF_PAGEOBJECT, std::size_t> places_;
-    std::uint64_t next_form_text_id_ = first_form_text_id;
     SaidTexts said_;
     std::vector<bool> is_said_;
     std::map<std::size_t, std::vector<std::size_t>> by_saying_;  // places of texts

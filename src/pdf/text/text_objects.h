@@ -21,8 +21,9 @@ enum class TextReading : std::uint8_t { AsSaid, AsDrawn };
 // of a table row is told as one for each.
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
-    std::uint64_t id = 0;              // see TextBlock
+    std::uint64_t id = 0;              // see DrawnObject and next_cell_id
     Matrix to_page;                    // of the forms around it
+    bool is_in_watermark = false;
     std::u32string text;
     // One for each character of the text, in the page's space: around what is drawn, and around the
     // room that it has on its line, which is as high for any letter.

@@ -446,7 +446,7 @@ class Places {
                 (place.kind == TextKind::Running || place.kind == TextKind::Item) &&
                 !shape.ends_sentence && shape.content == LineContent::Words;
             // One word more would have had no room.
-            const float room = (place.is_justified ? 0.12F : 4) * last.size;
+            const float room = (place.is_justified ? 0.12F : 6) * last.size;
             last.flows_on = is_sentence && place.column_right - last.right < room;
         }
     }

@@ -2,6 +2,7 @@
 
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "redact/traces.h"
@@ -9,7 +10,7 @@
 namespace orvan::redact {
 
 void RemovedContent::prepare(QPDFObjectHandle holder) {
-    own_resources(holder);
+    pdfobj::own_resources(holder);
     fonts_.merge(fonts_in(holder));
     // Both can hold a picture of the page as it was.
     holder.removeKey("/Thumb");

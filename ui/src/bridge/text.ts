@@ -59,7 +59,6 @@ export interface TextBlock {
   objectIds: number[];
   bbox: Rect;
   runs: TextRun[];
-  editable: boolean;
   /** Invisible text, as recognition lays it over a scan. */
   overImage: boolean;
   direction: 'ltr' | 'rtl';

@@ -23,9 +23,8 @@ export default [
     'That place is no longer on the page.',
   ],
   [
-    'That text block can no longer be edited.',
-    'Ovaj tekst je deo crteža i ne može da se menja.',
-    'This text is part of a drawing and cannot be changed.',
+    'This text is part of a drawing, such as a watermark, and cannot be changed.',
+    'Ovaj tekst je deo crteža, na primer vodenog žiga, i ne može da se menja.',
   ],
   [
     'The font of this text does not allow it to be changed.',

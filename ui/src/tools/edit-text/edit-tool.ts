@@ -8,7 +8,7 @@ import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
 import { type Rect, around } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
-import { FileFailure, attempt, notifyFailure, refuse, withdrawFailure } from '../../widgets/notices';
+import { FileFailure, attempt, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { showTool } from '../../workspace/use-tool';
 import { correctWordAt } from '../recognize-text/word-correction';
@@ -175,8 +175,6 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   const paragraph = pageText && find(pageText);
   if (wanted !== asked) return;
   if (!paragraph) return view.viewer.focus();
-  const reason = whyFixed(paragraph);
-  if (reason) return refuse(reason);
   if (paragraph.block.overImage) return correct(view, at);
   const editor = await ParagraphEditor.open(view, pageText, paragraph);
   if (!editor) return;
@@ -192,9 +190,8 @@ function paragraphBeside({ paragraphs }: PageText, { block }: Paragraph, step: 1
     objectIds.some((id) => block.objectIds.includes(id));
   let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
   if (index < 0) return undefined;
-  const isPassedOver = (one: Paragraph) => whyFixed(one) !== undefined || one.block.overImage;
   do index += step;
-  while (paragraphs[index] && isPassedOver(paragraphs[index]!));
+  while (paragraphs[index]?.block.overImage);
   return paragraphs[index];
 }
 
@@ -225,11 +222,6 @@ function ownCell({ block }: Paragraph, paragraphs: readonly Paragraph[]): Rect |
   return isShared ? undefined : around([block.bbox, cell]);
 }
 
-/** Why the words cannot be changed, if so. */
-function whyFixed({ block }: Paragraph) {
-  return block.editable || block.overImage ? undefined : text().isFixed;
-}
-
 /** What people see of a scan is a picture: only what was read there can be changed. */
 async function correct(view: PageView, at?: PressedPlace) {
   const point = at && view.viewer.pointAt(at.x, at.y);
@@ -237,14 +229,12 @@ async function correct(view: PageView, at?: PressedPlace) {
 }
 
 function frameOf(view: PageView, paragraph: Paragraph, cell: Rect | undefined, words: string) {
-  const reason = whyFixed(paragraph);
   const frame = document.createElement('div');
   frame.className = cell ? 'paragraph-frame cell' : 'paragraph-frame';
   frame.dataset.testid = 'paragraph';
   frame.role = 'button';
   frame.ariaLabel = words;
-  frame.ariaDisabled = String(reason !== undefined);
-  if (!reason && !paragraph.block.overImage) frame.tabIndex = 0;
+  if (!paragraph.block.overImage) frame.tabIndex = 0;
   putAt(frame, cell ?? paragraph.block.bbox);
   frame.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;

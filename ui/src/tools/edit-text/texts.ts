@@ -4,7 +4,6 @@ export const text = texts(
   {
     title: 'Edit text',
     explanation: 'Click into a paragraph and type. Only this text changes, in the font that it has.',
-    isFixed: 'This text is part of a drawing and cannot be changed.',
     bold: 'Bold',
     italic: 'Italic',
     left: 'To the left',
@@ -29,7 +28,6 @@ export const text = texts(
   {
     title: 'Izmeni tekst',
     explanation: 'Kliknite u pasus i kucajte. Menja se samo taj tekst, u fontu koji ima.',
-    isFixed: 'Ovaj tekst je deo crteža i ne može da se menja.',
     bold: 'Podebljano',
     italic: 'Kurziv',
     left: 'Ulevo',
