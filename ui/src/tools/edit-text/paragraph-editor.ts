@@ -299,8 +299,9 @@ export class ParagraphEditor {
     // It has not been told of the last letter yet.
     this.#selected();
     const { start, end } = this.#selection;
-    this.#render(pieces);
-    if (document.activeElement === this.#field) this.#select(start, end);
+    // An empty text keeps its place, and what new letters will look like.
+    if (pieces.length > 0) this.#render(pieces);
+    if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
     const pixels = this.view.element.offsetWidth / this.view.page.peek().width;
     this.#below?.moveBy(growth * pixels);
   }

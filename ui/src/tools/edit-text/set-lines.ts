@@ -96,8 +96,10 @@ export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[
     const letters = [...core.replace(/[\u200b\u00ad]/g, '')].length;
     const blanks = core.split(/[ \u00a0]/).length - 1;
     const stretch = text.width - natural - text.letterSpacing * letters;
-    const wordSpacing = blanks > 0 ? stretch / blanks : 0;
-    const letterSpacing = text.letterSpacing + (blanks > 0 ? 0 : stretch / letters);
+    // Blanks may be wide, but never vanish: what takes less room than here does so letter by letter.
+    const isInBlanks = blanks > 0 && stretch > 0;
+    const wordSpacing = isInBlanks ? stretch / blanks : 0;
+    const letterSpacing = text.letterSpacing + (isInBlanks ? 0 : stretch / letters);
 
     const shift = text.start - end;
     const outer = part(own, core.length, Infinity);
