@@ -22,8 +22,9 @@ import subprocess
 import tempfile
 from pathlib import Path
 
-from edited_text import (changed_words, covered_word, draw, ink_outside, is_within, moved_words,
-                         needless_move, parted_line, read_words, reads_alike, run_of_words)
+from edited_text import (changed_words, covered_word, draw, ink_outside, is_within,
+                         keeps_its_middle_or_end, moved_words, needless_move, parted_line,
+                         read_words, reads_alike, run_of_words)
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
@@ -203,8 +204,10 @@ def misplaced(edit, size, before, after):
         if not own:
             return None
         run = own if edit.keeps_width else run_of_words(before, own[0])
-        if not edit.keeps_width and is_text(edit.block):
-            run = run + [word for word in before if is_within(word, in_points(box_of(edit.block), size))]
+        block = in_points(box_of(edit.block), size)
+        if not edit.keeps_width and (is_text(edit.block) or
+                                     keeps_its_middle_or_end(before, after, own[0], block)):
+            run = run + [word for word in before if is_within(word, block)]
         areas = [(word.left, word.top, word.right, word.bottom) for word in run]
         moved = moved_words(before, after, areas)
     else:

@@ -99,7 +99,7 @@ def changed_words(before, after, old_text, new_text):
         return f"lost {lost[:40]!r}"
     known = flat("".join(word.text for word in before)) + "\n" + flat(new_text)
     for word in after:
-        if flat(word.text) not in known:
+        if flat(word.text).rstrip(".") not in known:  # dots that lead on may touch a word
             return f"new word {word.text!r}"
     return None
 
@@ -125,6 +125,18 @@ def run_of_words(words, word):
             run.append(far)
             place += step
     return run
+
+
+def keeps_its_middle_or_end(before, after, word, block):
+    """Whether the word's line in its block, (left, top, right, bottom), still ends where it did, or
+    stands around the same middle: what is set so moves as a whole."""
+    def ends(words):
+        line = [other for other in words if abs(other.bottom - word.bottom) < 1 and
+                block[0] - 20 < (other.left + other.right) / 2 < block[2] + 20]
+        return min((other.left for other in line), default=0), max((other.right for other in line),
+                                                                    default=0)
+    old, new = ends(before), ends(after)
+    return abs(new[1] - old[1]) < 1 or abs(sum(new) - sum(old)) < 2
 
 
 def moved_words(before, after, areas):
