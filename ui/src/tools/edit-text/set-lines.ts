@@ -58,7 +58,8 @@ function findTexts(content: string, lines: readonly TypedLine[]): Found[] | unde
       found.push({ ...text, place: begin, line, baseline, isBehindHyphen });
     }
   }
-  return found;
+  // More may have been typed since.
+  return [...content.slice(place)].every((letter) => signs.test(letter)) ? found : undefined;
 }
 
 const measuring = document.createElement('canvas').getContext('2d')!;
