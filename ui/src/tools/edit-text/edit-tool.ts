@@ -168,8 +168,7 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   const refusedOne = current.peek();
   if (refusedOne && refused.has(refusedOne)) {
     // What is typed now is meant for another paragraph, and must not go into this one.
-    refusedOne.freeze();
-    return view.viewer.focus();
+    return refusedOne.freeze();
   }
   if (refusedOne || wanted !== asked) return;
   const pageText = await textOf(view.document, view.page.peek());
@@ -319,7 +318,7 @@ export function startEditing(document: OpenDocument, ended: () => void) {
       event.preventDefault();
       return event.stopPropagation();
     }
-    const isHere = (event.target as Element).closest(`${ownPlaces}, .viewer`);
+    const isHere = editor.isFrozen || (event.target as Element).closest(`${ownPlaces}, .viewer`);
     if (event.key === 'Escape' && isHere && refused.get(editor) === editor.content) {
       event.preventDefault();
       event.stopPropagation();
