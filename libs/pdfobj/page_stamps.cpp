@@ -60,7 +60,20 @@ OpenEnds read_open_ends(std::string_view content) {
     return ends;
 }
 
+// What viewers pass over would end our own state, or swallow what follows.
+std::string closed(const std::string& content, const OpenEnds& ends) {
+    std::string text = content.substr(0, ends.last_operation);
+    for (const std::size_t restore : ends.stray_restores)
+        text[restore] = ' ';
+    return "q\n" + text + ends.closing();
+}
+
 }  // namespace
+
+std::string with_state_restored(std::string content) {
+    const OpenEnds ends = read_open_ends(content);
+    return ends.is_clean() ? std::move(content) : closed(content, ends);
+}
 
 QPDFObjectHandle own_content_array(QPDFObjectHandle page) {
     QPDFObjectHandle contents = page.getKey("/Contents");
@@ -82,14 +95,8 @@ void PageStamps::restore_state_behind(QPDFObjectHandle page) {
     const PageContent content = page_content(page);
     const OpenEnds ends = read_open_ends(content.text);
     if (ends.is_clean()) return;
-    // What viewers pass over would end our own state, or swallow the stamp.
-    if (content.whole && (ends.breaks_off || !ends.stray_restores.empty())) {
-        std::string text = content.text.substr(0, ends.last_operation);
-        for (const std::size_t restore : ends.stray_restores)
-            text[restore] = ' ';
-        set_page_content(document_, page, {"q\n" + text + ends.closing()});
-        return;
-    }
+    if (content.whole && (ends.breaks_off || !ends.stray_restores.empty()))
+        return set_page_content(document_, page, {closed(content.text, ends)});
     QPDFObjectHandle streams = own_content_array(page);
     streams.insertItem(0, shared_stream("q\n"));
     streams.appendItem(shared_stream(ends.closing()));

@@ -24,6 +24,9 @@ class PageStamps {
     std::map<std::string, QPDFObjectHandle> shared_streams_;  // by content
 };
 
+// The same content, but what follows it finds the state that the page began with.
+std::string with_state_restored(std::string content);
+
 // The page's content streams, in an array that belongs to nothing else.
 QPDFObjectHandle own_content_array(QPDFObjectHandle page);
 

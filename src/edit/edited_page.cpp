@@ -7,6 +7,7 @@
 #include "base/packed_values.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "cell_text.h"
 #include "letters.h"
 #include "parted_rows.h"
 #include "pdf/page_objects.h"
@@ -16,6 +17,7 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/unfolded_forms.h"
 
 namespace orvan::edit {
@@ -25,6 +27,24 @@ namespace {
 constexpr const char* part_of_drawing =
     "This text is part of a drawing, such as a watermark, and cannot be changed.";
 constexpr const char* writing_failure = "Could not redraw the page after editing.";
+
+// Some contents end with operands that no operation takes: they show nothing.
+void drop_loose_operands(std::string& content) {
+    const std::size_t last = content.find_last_not_of(" \t\r\n");
+    const bool ends_with_operand =
+        last != content.npos &&
+        std::string_view(")]>0123456789").find(content[last]) != std::string_view::npos;
+    if (!ends_with_operand) return;
+    std::size_t end = 0;
+    pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
+        end = operation.end;
+        return true;
+    });
+    // Taken by an operation, they leave nothing open.
+    const bool are_whole =
+        pdfobj::for_each_operation(content.substr(end) + " n", [](const auto&) { return true; });
+    if (are_whole) content.resize(end);
+}
 
 // All but the text.
 PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
@@ -108,13 +128,19 @@ std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
 
 EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
                                              QPDFObjectHandle page, const PageReading& reading,
+                                             pdfobj::FontTable& fonts,
                                              const std::vector<std::uint64_t>& edited) {
     pdfobj::PageContent whole = pdfobj::page_content(page);
     if (!whole.whole) throw DamagedPage();
     Content content{std::move(whole.text)};
+    drop_loose_operands(content.text);
+    const auto is_drawn_by = [](std::uint64_t id, std::uint64_t text) {
+        return id == text || id % pdf::next_cell_id == text;
+    };
+    const std::optional<NewCell>& cell = reading.new_cell;
     const auto is_edited = [&](std::uint64_t text) {
-        return std::ranges::any_of(
-            edited, [&](std::uint64_t id) { return id == text || id % pdf::next_cell_id == text; });
+        return (cell && is_drawn_by(cell->like, text)) ||
+               std::ranges::any_of(edited, [&](auto id) { return is_drawn_by(id, text); });
     };
     bool unfolds = false;
     for (std::size_t i = 0; i < reading.text_ids.size() && !unfolds; ++i)
@@ -139,6 +165,15 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
         else if (is_edited(reading.text_ids[i]))
             throw DamagedPage(part_of_drawing);
     }
+    if (!cell) return content;
+    const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, fonts);
+    const auto like = std::ranges::find_if(
+        content.text_ids, [&](std::uint64_t text) { return is_drawn_by(cell->like, text); });
+    const auto index = static_cast<std::size_t>(like - content.text_ids.begin());
+    if (index >= painting.texts.size()) throw DamagedPage();
+    const std::string text = text_in_cell(painting.texts[index], *cell);
+    content.text = pdfobj::with_state_restored(std::move(content.text)) + text;
+    content.text_ids.push_back(cell->id);
     return content;
 }
 
@@ -148,7 +183,7 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
     : document_(document),
       page_(page),
       reading_(reading),
-      content_(read_content(document, page, reading, edited)),
+      content_(read_content(document, page, reading, fonts, edited)),
       painting_(pdfobj::read_painting(page, content_.text, fonts)),
       changes_(document, page, content_.text, painting_) {
     // PDFium and the content have to agree on which text is which.

@@ -14,6 +14,13 @@
 
 namespace orvan::edit {
 
+// A text that an edit begins in an empty cell.
+struct NewCell {
+    std::uint64_t id = 0;
+    std::uint64_t like = 0;  // whose looks it has
+    Point place;             // where it begins on the page
+};
+
 // What PDFium tells about a page: its text objects in the order in which they are painted, and how
 // people read them.
 struct PageReading {
@@ -23,6 +30,7 @@ struct PageReading {
     std::vector<int> forms{};               // for each the one around it, or -1
     std::uint64_t next_id = 0;              // above those of all objects
     pdf::NearbyWords words;
+    std::optional<NewCell> new_cell{};
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 
@@ -101,7 +109,7 @@ class EditedPage {
         std::vector<std::string> former_forms{};  // see pdfobj::UnfoldedContent
     };
     static Content read_content(const pdfobj::Document& document, QPDFObjectHandle page,
-                                const PageReading& reading,
+                                const PageReading& reading, pdfobj::FontTable& fonts,
                                 const std::vector<std::uint64_t>& edited);
     bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();

@@ -51,7 +51,8 @@ const char* fidelity_name(Fidelity fidelity) {
 
 TextEdit read_text_edit(const nlohmann::json& value) {
     return read_record(
-        value, "struct TextEdit", {"blockId", "objectIds", "newRuns", "alignment", "replaced"},
+        value, "struct TextEdit",
+        {"blockId", "objectIds", "newRuns", "alignment", "replaced", "cell"},
         [](const Record& record) {
             TextEdit edit;
             edit.block_id = read_u64(record.required("blockId"));
@@ -63,6 +64,7 @@ TextEdit read_text_edit(const nlohmann::json& value) {
             if (record.has("replaced")) {
                 edit.replaced = read_list(record.required("replaced"), read_replaced_text);
             }
+            edit.cell = read_unless_null(record.with_default("cell"), read_norm_rect);
             return edit;
         });
 }

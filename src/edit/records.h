@@ -38,6 +38,8 @@ struct TextEdit {
     // In order, when somebody knows; all else is as it was. New words look like those that they
     // replace.
     std::vector<ReplacedText> replaced{};
+    // The text is new, for this empty cell of the displayed page, and is to be like the block.
+    std::optional<NormRect> cell{};
 };
 
 // How true the new text is to the document, from best to worst.

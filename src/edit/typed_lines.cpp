@@ -7,7 +7,9 @@
 #include "base/json_writer.h"
 #include "base/unicode.h"
 #include "block_edit.h"
+#include "cell_text.h"
 #include "pdf/object_edit.h"
+#include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -76,13 +78,16 @@ std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std
     const Bytes answer = engine.request_apart(
         pdf::RequestKind::ExtractTextLayout, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::string text) {
-            const TextEdit edit = read_text_edit(nlohmann::json::parse(text));
+            TextEdit edit = read_text_edit(nlohmann::json::parse(text));
             const pdfobj::Document objects = pdf::read_objects(document, failure);
             pdf::StandardFonts standard_fonts(document.pdfium());
             pdfobj::FontTable table([&](const std::string& font, char32_t character) {
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
+            if (edit.cell) {
+                begin_cell(reading, pdf::displayed_frame(document.pdfium().load_page(index)), edit);
+            }
             EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table,
                               block_object_ids(edit));
             std::u32string letters;

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "base/app_error.h"
 #include "pdfobj/painting_changes.h"
 #include "text/page_text_layout.h"
 
@@ -101,6 +102,14 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {
     FS_MATRIX m;
     if (!FPDFPageObj_GetMatrix(object, &m)) return std::nullopt;
     return Matrix{m.a, m.b, m.c, m.d, m.e, m.f};
+}
+
+pdfobj::PageFrame displayed_frame(const Page& page) {
+    FS_RECTF box{0, 792, 612, 0};
+    FPDF_GetPageBoundingBox(page.get(), &box);
+    const int turns = FPDFPage_GetRotation(page.get());
+    if (turns < 0 || turns > 3) throw AppError("Could not read the page rotation.");
+    return {Rect{box.left, box.bottom, box.right, box.top}.normalised(), turns};
 }
 
 std::optional<Rect> PageObjects::place_of(const DrawnObject& object) const {

@@ -6,6 +6,7 @@
 
 #include "base/geometry.h"
 #include "pdfium_owners.h"
+#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::pdf {
 
@@ -15,6 +16,9 @@ namespace orvan::pdf {
 std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object);
 
 std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object);
+
+// The visible box with what the page inherits, which the getters of single boxes overlook.
+pdfobj::PageFrame displayed_frame(const Page& page);
 
 // A form holds objects of its own, and may lie in another one.
 struct DrawnForm {

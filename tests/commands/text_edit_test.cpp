@@ -990,8 +990,9 @@ TEST_F(Replacing, AFullPageGivesRoomFromAllItsGaps) {
     }
     open(content + " ET");
     const json clause = find("follow it.")[4];
-    replace(clause, "follow it, and on whatever else may be said about it by anybody in all the "
-                    "years that are to come.");
+    replace(clause,
+            "follow it, and on whatever else may be said about it by anybody in all the "
+            "years that are to come.");
     const std::string words = places();
     const auto heights = [&](const std::string& word) {
         std::vector<int> found;
@@ -1010,7 +1011,8 @@ TEST_F(Replacing, AFullPageGivesRoomFromAllItsGaps) {
 
 TEST_F(Replacing, NotesAtTheFootGrowUpwards) {
     open(
-        "BT /F1 10 Tf 50 280 Td (The roof of the house was inspected in March by Mr Harrow, who) Tj "
+        "BT /F1 10 Tf 50 280 Td (The roof of the house was inspected in March by Mr Harrow, who) "
+        "Tj "
         "0 -12 Td (found that about forty of its tiles are cracked and that the lead has) Tj "
         "0 -12 Td (come loose. The owners are asked to say by the end of the month) Tj "
         "0 -12 Td (whether they agree.) Tj ET 50 52 80 .5 re f "
@@ -1047,7 +1049,8 @@ TEST_F(Replacing, AFullPageHandsWordsToTheNext) {
     id = program.open(folder / "a.pdf");
     replace(find("the council")[0], "the town council");
     EXPECT_EQ(output_of("pdftotext", {"-layout", "-f", "2", saved(), "-"}).substr(0, 47),
-              "these before anybody could go over it again.\n\n\n") << places();
+              "these before anybody could go over it again.\n\n\n")
+        << places();
     replace(find("the town council")[0], "the council");
     EXPECT_NE(places().find("mend@290,78 these@320,78 before@50,"), std::string::npos) << places();
 }
@@ -1071,12 +1074,17 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
         const char* next;
         const char* elsewhere;  // what tells
         const char* word;
-    } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
-                 {"al-", "ternative", "all the alternatives", " alternative@"},
-                 {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
-                 {"evidence-", "based", "nothing", " evidence-based@50,70"},
-                 {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
-                 {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
+    } cases[] = {
+        {"al-", "ternative", "Alternative ways", " alternative@"},
+        {"al-", "ternative", "all the alternatives", " alternative@"},
+        {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
+        {"evidence-", "based", "nothing", " evidence-based@50,70"},
+        // Also where other words are broken.
+        {"evidence-", "based", "based on a plea-) Tj 0 -17 Td (sant thing",
+         " evidence-based@50,70"},
+        {"gar-", "dening", "words of a plea-) Tj 0 -17 Td (sant thing", " gardening@50,87"},
+        {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
+        {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
              test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");
@@ -1237,6 +1245,40 @@ TEST_F(Replacing, ALabelBesideOthersStaysInItsLine) {
                   std::string::npos)
             << places();
         EXPECT_EQ(places(), before);
+    }
+}
+
+// What is typed there stands like the other cells of its column, and the row grows with it.
+TEST_F(TextEdits, EmptyCellsCanBeFilled) {
+    const std::string table =
+        "50 200 100 30 re S 150 200 60 30 re S 50 170 100 30 re S 150 170 60 30 re S "
+        "BT /F1 12 Tf 55 210 Td (Lamp) Tj 0 -30 Td (Chair) Tj ET "
+        // Some programs draw each cell through a clip of its own.
+        "q 150 200 60 30 re W n 1 0 0 rg BT /F2 12 Tf 178.31 210 Td (4.50) Tj ET";
+    const struct {
+        const char* typed;
+        const char* places;
+    } cases[] = {
+        {"12.00", "Lamp@55,92 4.50@178,92 Chair@55,122 12.00@172,122 "},
+        {"Ask for the price",
+         "Lamp@55,92 4.50@178,92 Chair@55,122 Ask@160,122 for@186,122 the@184,137 price@173,151 "},
+    };
+    for (const auto& test : cases) {
+        open(table);
+        const json cells = program.json("empty_cells", {{"documentId", id}, {"page", 0}});
+        ASSERT_EQ(cells.size(), 1u);
+        const json edit = {{"blockId", cells[0]["like"]},
+                           {"objectIds", json::array()},
+                           {"newRuns", {{{"text", test.typed}}}},
+                           {"cell", cells[0]["cell"]}};
+        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+        EXPECT_EQ(places(), test.places);
+        for (const json& block : blocks()) {
+            if (block["runs"][0]["text"] == test.typed) {
+                EXPECT_EQ(block["runs"][0]["color"]["r"], 255);
+                EXPECT_TRUE(block["runs"][0]["fontFlags"]["bold"]);
+            }
+        }
     }
 }
 

@@ -20,15 +20,6 @@ namespace orvan::pdf {
 
 namespace {
 
-// The visible box with what the page inherits, which the getters of single boxes overlook.
-pdfobj::PageFrame read_page_frame(const Page& page) {
-    FS_RECTF box{0, 792, 612, 0};
-    FPDF_GetPageBoundingBox(page.get(), &box);
-    const int turns = FPDFPage_GetRotation(page.get());
-    if (turns < 0 || turns > 3) throw AppError("Could not read the page rotation.");
-    return {Rect{box.left, box.bottom, box.right, box.top}.normalised(), turns};
-}
-
 NormRect place_on_page(const pdfobj::PageFrame& frame, const Rect& rect) {
     return rounded_place(pdf_rect_to_norm(frame, rect));
 }
@@ -48,7 +39,7 @@ class PageInspection {
           fonts_(fonts),
           reading_(reading),
           boxes_(boxes),
-          frame_(read_page_frame(page)) {}
+          frame_(displayed_frame(page)) {}
 
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
