@@ -260,8 +260,10 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on &&
                                    present.right() - present.left > 0.75 * width;
     bool is_full = goes_on_elsewhere || flows_on(lines, index);
-    const bool may_break = block_.lines[own.value_or(0)].may_break &&
-                           (block_.is_running() || has_letters(lines[index]));
+    // Words of several lines may take as many again.
+    const bool has_lines =
+        block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
+    const bool may_break = has_lines && (block_.is_running() || has_letters(lines[index]));
     if (may_break && !can_hold(lines[index])) {
         const std::size_t count = lines.size();
         hand_on_words(lines, index);
