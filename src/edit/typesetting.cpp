@@ -93,12 +93,12 @@ void Typesetter::compose(NewLine& line) {
     place_pieces(line);
 }
 
-void Typesetter::place_pieces(NewLine& line) const {
+void Typesetter::place_pieces(NewLine& line, bool keeps_places) const {
     double x = line.left;
     for (NewPiece& piece : line.pieces) {
         piece.start = x + (&piece == &line.pieces.front() ? 0 : piece.gap);
         const double old_start = block_.pieces[piece.piece].start;
-        if (std::abs(piece.start - old_start) < unseen) piece.start = old_start;
+        if (keeps_places && std::abs(piece.start - old_start) < unseen) piece.start = old_start;
         x = piece.start + piece.width;
     }
 }
@@ -243,7 +243,7 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     const std::optional<std::size_t> own = lines[index].old_line;
     if (!alignment_.edges) {
         const bool has_old_length =
-            own && std::abs(lines[index].right() - block_.lines[*own].right) < unseen;
+            own && std::abs(lines[index].right() - block_.lines[*own].right) < rounded;
         if (has_old_length || set_leader(lines[index])) return;
     }
 
