@@ -259,16 +259,35 @@ class LineTexts {
     std::unordered_map<long, std::vector<Edges>> lines_;
 };
 
-// Between gaps that are too wide to be between words, or that others fill, in the order in which
-// they stand. Blanks at their ends belong to none.
+// What stands between two cells that one text draws: a rule of the table, another text, or more
+// room than words need.
+enum class Parting { Rule, Text, Room };
+
+constexpr double narrowest_blank = 0.15;  // in type sizes
+
+// In the order in which they stand. Blanks at their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
                                                   int direction, double size,
+                                                  const std::optional<TableGrid>& table,
                                                   const LineTexts& lines) {
     if (direction % 90 != 0) return {characters};
+    const bool is_upright = direction % 180 == 0;
     const auto extent_of = [&](const DrawnCharacter& character) {
         const Rect& place = character.advance;
-        return direction % 180 == 0 ? std::pair(place.left, place.right)
-                                    : std::pair(place.bottom, place.top);
+        return is_upright ? std::pair(place.left, place.right) : std::pair(place.bottom, place.top);
+    };
+    const auto find_parting = [&](const DrawnCharacter& next, double from,
+                                  double to) -> std::optional<Parting> {
+        const Rect& place = next.advance;
+        const double across =
+            (is_upright ? place.bottom + place.top : place.left + place.right) / 2;
+        if (table && to - from > narrowest_blank * size &&
+            TableGrid::part(is_upright ? table->column_rules : table->row_rules, from, to, across))
+            return Parting::Rule;
+        if (direction == 0 && to > from && lines.fill(next.origin.y, from, to, size))
+            return Parting::Text;
+        if (to - from > widest_gap * size) return Parting::Room;
+        return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
     std::vector<DrawnCharacter> in_order;
@@ -277,33 +296,39 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         return end > begin || !draws_nothing(character);
     });
     std::ranges::stable_sort(in_order, {}, extent_of);
-    std::vector<double> begins;  // of all cells but the first
-    std::vector<double> filled;
+    std::vector<std::pair<double, Parting>> partings;  // with where the next cell begins
     double reach = INFINITY, narrowest = INFINITY, widest = 0;
     bool has_blank = false, is_stretched = true;
+    std::ptrdiff_t letters = 0;
     for (const DrawnCharacter& character : in_order) {
         if (draws_nothing(character)) {
             has_blank = true;
             continue;
         }
         const auto [begin, end] = extent_of(character);
-        const double gap = begin - reach;
-        if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, gap);
-        if (direction == 0 && gap > 0 && lines.fill(character.origin.y, reach, begin, size)) {
-            filled.push_back(begin);
-        } else if (gap > widest_gap * size) {
-            begins.push_back(begin);
-            widest = std::max(widest, gap);
-            is_stretched &= has_blank;
+        if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, begin - reach);
+        if (const auto parting = find_parting(character, reach, begin)) {
+            partings.emplace_back(begin, *parting);
+            if (parting == Parting::Room) {
+                widest = std::max(widest, begin - reach);
+                is_stretched &= has_blank;
+            }
         }
         reach = reach == INFINITY ? end : std::max(reach, end);
         has_blank = false;
+        ++letters;
     }
     // Where a line is stretched to the edges of its column, all of its blanks are alike.
     is_stretched &= widest < 1.5 * narrowest;
-    if (is_stretched) begins.clear();
-    begins.insert(begins.end(), filled.begin(), filled.end());
-    std::ranges::sort(begins);
+    // Forms have a box for each letter of a word or number.
+    const bool is_spelled = std::ranges::count(partings, Parting::Rule,
+                                               &std::pair<double, Parting>::second) == letters - 1;
+    std::vector<double> begins;  // of all cells but the first
+    for (const auto& [begin, parting] : partings) {
+        const bool is_none =
+            (parting == Parting::Room && is_stretched) || (parting == Parting::Rule && is_spelled);
+        if (!is_none) begins.push_back(begin);
+    }
     if (begins.empty()) return {characters};
 
     std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
@@ -323,8 +348,20 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     return cells;
 }
 
+// Justified Arabic has longer strokes between its letters, which some programs call slashes.
+void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
+    constexpr char32_t stroke = 0x640;
+    for (DrawnCharacter& character : characters) {
+        const Rect& ink = character.box;
+        if (character.code == U'/' && ink.width() > 0 && ink.height() > 0 &&
+            std::min(ink.width(), ink.height()) < 0.15 * size)
+            character.code = stroke;
+    }
+}
+
 void put_in_order(const TextObject& object, std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
+    name_long_strokes(characters, std::abs(type_size(object.handle, object.to_page)));
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (matrix) put_in_order(characters, *matrix);
 }
@@ -354,7 +391,8 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
 }
 
 void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
-            const LineTexts& lines, std::vector<TextObject>& found) {
+            const std::optional<TableGrid>& table, const LineTexts& lines,
+            std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -363,7 +401,7 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
-    const auto cells = cells_of(characters, object.direction, std::abs(object.size), lines);
+    const auto cells = cells_of(characters, object.direction, std::abs(object.size), table, lines);
     for (const std::vector<DrawnCharacter>& cell : cells) {
         read_characters(found.emplace_back(object), cell);
         found.back().is_before_blank |= &cell != &cells.back();
@@ -392,9 +430,10 @@ void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
 }
 
 // Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font
-// has.
+// has. Where most gaps are wider than that, they are those between columns.
 void find_blanks(std::vector<TextObject>& objects) {
     std::vector<double> blanks, gaps;  // in ems
+    std::size_t wide_gaps = 0;
     for (std::size_t i = 0; i < objects.size(); ++i) {
         const TextObject& object = objects[i];
         const double size = std::abs(object.size);
@@ -403,7 +442,9 @@ void find_blanks(std::vector<TextObject>& objects) {
         if (!object.is_before_blank || i + 1 == objects.size()) continue;
         const double gap = objects[i + 1].room.left - object.room.right;
         if (gap > 0 && gap < size) gaps.push_back(gap / size);
+        wide_gaps += gap >= size;
     }
+    if (gaps.size() < wide_gaps) gaps.clear();
     std::vector<double>& widths = blanks.empty() ? gaps : blanks;
     double usual = 0.28;
     if (!widths.empty()) {
@@ -418,7 +459,8 @@ void find_blanks(std::vector<TextObject>& objects) {
 
 }  // namespace
 
-std::vector<TextObject> read_text_objects(const Page& page, TextReading reading) {
+std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
+                                          const std::optional<TableGrid>& table) {
     ObjectList list(page);
     list.silence();
     const TextPage text(FPDFText_LoadPage(page.get()));
@@ -456,7 +498,7 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading)
     std::vector<TextObject> found;
     for (std::size_t i = 0; i < objects.size(); ++i)
         finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
-               lines, found);
+               table, lines, found);
     mark_cells(found, lines);
     find_blanks(found);
     return found;
