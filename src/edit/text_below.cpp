@@ -345,7 +345,7 @@ class Column {
         const bool is_side = place.width() < 2 * edge;
         return (is_around || is_side || own_->place.cell) && place.top > change_.old_last_line &&
                place.bottom < end && place.bottom > std::min<double>(own_->place.foot, end) &&
-               place.height() < most_of_page * paper_.height();
+               (is_side || place.height() < most_of_page * paper_.height());
     }
 
     // `grows`: its lower edge moves with what stands there.
