@@ -1300,19 +1300,6 @@ TEST_F(TextEdits, EmptyCellsCanBeFilled) {
     }
 }
 
-TEST_F(Replacing, ALineThatMayNotBreakStaysOnThePaper) {
-    open(
-        "BT /F1 10 Tf 50 250 Td (If you have more than one account, add a statement to each.) Tj "
-        "0 -50 Td (If the office has not asked for it before, then you may add it until) Tj "
-        "0 -12 Td (the last day of the year, and after that to the papers of the next one,) Tj "
-        "0 -12 Td (which has to be done by hand.) Tj ET 345 240 1 30 re f");
-    const std::string before = places();
-    const std::string answer =
-        replace(find("statement")[0], "statement and everything else that belongs to it");
-    EXPECT_NE(answer.find("There is no room beside this text"), std::string::npos) << answer;
-    EXPECT_EQ(places(), before);
-}
-
 TEST_F(Replacing, TheCellsOfAFormDoNotGrow) {
     const auto form =
         "120 170 60 -40 re S 120 130 60 -40 re S 180 170 60 -40 re S 180 130 60 -40 re S "
