@@ -43,10 +43,10 @@ class PageInspection {
 
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
-        for (const TextObject& object : read_text_objects(page_, reading_))
+        const DrawnShapes shapes = read_drawn_shapes(page_);
+        for (const TextObject& object : read_text_objects(page_, reading_, find_table_grid(shapes)))
             add(object);
         PageTextLayout layout;
-        const DrawnShapes shapes = read_drawn_shapes(page_);
         for (auto& [direction, texts] : by_direction_)
             read_texts(direction, std::move(texts), shapes, layout);
         return layout;

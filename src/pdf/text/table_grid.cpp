@@ -91,6 +91,13 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
 
 }  // namespace
 
+bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
+    const auto first = std::ranges::lower_bound(rules, from, {}, &Rule::place);
+    const auto end = std::ranges::upper_bound(first, rules.end(), to, {}, &Rule::place);
+    return std::any_of(
+        first, end, [&](const Rule& rule) { return rule.begin <= across && across <= rule.end; });
+}
+
 std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
     std::optional<Span> across = rules_around(column_rules, point.x, {point.y, point.y});
     if (!across) return std::nullopt;

@@ -23,6 +23,9 @@ struct TableGrid {
     std::vector<Rule> column_rules;  // sorted
     std::vector<Rule> row_rules;
 
+    // Whether one of these stands between two places on a line at `across`.
+    static bool part(const std::vector<Rule>& rules, double from, double to, double across);
+
     struct Cell {
         double left = 0;
         double right = 0;

@@ -217,11 +217,21 @@ std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int di
     return gaps;
 }
 
-// Between gaps that are too wide to be between words, in the order in which they stand. Blanks at
-// their ends belong to none.
+constexpr double narrowest_blank = 0.15;  // in type sizes
+
+// Between rules of the table, and gaps that are too wide to be between words, in the order in which
+// they stand. Blanks at their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
-                                                  int direction, double size) {
+                                                  int direction, double size,
+                                                  const std::optional<TableGrid>& table) {
     if (direction % 90 != 0) return {characters};
+    const auto is_ruled = [&](const DrawnCharacter& next, double from, double to) {
+        const Rect& place = next.advance;
+        if (!table) return false;
+        return direction % 180 == 0
+                   ? TableGrid::part(table->column_rules, from, to, (place.bottom + place.top) / 2)
+                   : TableGrid::part(table->row_rules, from, to, (place.left + place.right) / 2);
+    };
     const auto extent_of = [&](const DrawnCharacter& character) {
         const Rect& place = character.advance;
         return direction % 180 == 0 ? std::pair(place.left, place.right)
@@ -236,7 +246,8 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     std::ranges::stable_sort(in_order, {}, extent_of);
     std::vector<double> begins;  // of all cells but the first
     double reach = INFINITY, narrowest = INFINITY, widest = 0;
-    bool has_blank = false, is_stretched = true;
+    bool has_blank = false, is_stretched = true, has_rules = false;
+    std::size_t letters = 0;
     for (const DrawnCharacter& character : in_order) {
         if (draws_nothing(character)) {
             has_blank = true;
@@ -245,6 +256,12 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         const auto [begin, end] = extent_of(character);
         const double gap = begin - reach;
         if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, gap);
+        if (gap > narrowest_blank * size && gap <= widest_gap * size &&
+            is_ruled(character, reach, begin)) {
+            begins.push_back(begin);
+            has_rules = true;
+        }
+        ++letters;
         if (gap > widest_gap * size) {
             begins.push_back(begin);
             widest = std::max(widest, gap);
@@ -254,8 +271,10 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         has_blank = false;
     }
     // Where a line is stretched to the edges of its column, all of its blanks are alike.
-    is_stretched &= widest < 1.5 * narrowest;
-    if (begins.empty() || is_stretched) return {characters};
+    is_stretched &= !has_rules && widest < 1.5 * narrowest;
+    // Forms have a box for each letter of a word or number.
+    const bool is_spelled = has_rules && begins.size() + 1 == letters;
+    if (begins.empty() || is_stretched || is_spelled) return {characters};
 
     std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
     std::vector<DrawnCharacter> blanks;
@@ -305,7 +324,7 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
 }
 
 void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
-            std::vector<TextObject>& found) {
+            const std::optional<TableGrid>& table, std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -314,7 +333,7 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
-    const auto cells = cells_of(characters, object.direction, std::abs(object.size));
+    const auto cells = cells_of(characters, object.direction, std::abs(object.size), table);
     for (const std::vector<DrawnCharacter>& cell : cells) {
         read_characters(found.emplace_back(object), cell);
         found.back().is_before_blank |= &cell != &cells.back();
@@ -336,9 +355,10 @@ void mark_cells(std::vector<TextObject>& objects) {
 }
 
 // Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font
-// has.
+// has. Where most gaps are wider than that, they are those between columns.
 void find_blanks(std::vector<TextObject>& objects) {
     std::vector<double> blanks, gaps;  // in ems
+    std::size_t wide_gaps = 0;
     for (std::size_t i = 0; i < objects.size(); ++i) {
         const TextObject& object = objects[i];
         const double size = std::abs(object.size);
@@ -347,7 +367,9 @@ void find_blanks(std::vector<TextObject>& objects) {
         if (!object.is_before_blank || i + 1 == objects.size()) continue;
         const double gap = objects[i + 1].room.left - object.room.right;
         if (gap > 0 && gap < size) gaps.push_back(gap / size);
+        wide_gaps += gap >= size;
     }
+    if (gaps.size() < wide_gaps) gaps.clear();
     std::vector<double>& widths = blanks.empty() ? gaps : blanks;
     double usual = 0.28;
     if (!widths.empty()) {
@@ -362,7 +384,8 @@ void find_blanks(std::vector<TextObject>& objects) {
 
 }  // namespace
 
-std::vector<TextObject> read_text_objects(const Page& page, TextReading reading) {
+std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
+                                          const std::optional<TableGrid>& table) {
     ObjectList list(page);
     list.silence();
     const TextPage text(FPDFText_LoadPage(page.get()));
@@ -399,7 +422,7 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading)
     std::vector<TextObject> found;
     for (std::size_t i = 0; i < objects.size(); ++i)
         finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
-               found);
+               table, found);
     mark_cells(found);
     find_blanks(found);
     return found;

@@ -7,6 +7,7 @@
 
 #include "base/geometry.h"
 #include "pdf/pdfium_owners.h"
+#include "table_grid.h"
 
 namespace orvan::pdf {
 
@@ -40,9 +41,11 @@ struct TextObject {
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.
-// The page forgets what it says of them. Throws AppError.
+// What stands on both sides of a rule of the table is in two cells. The page forgets what it says of
+// them. Throws AppError.
 std::vector<TextObject> read_text_objects(const Page& page,
-                                          TextReading reading = TextReading::AsSaid);
+                                          TextReading reading = TextReading::AsSaid,
+                                          const std::optional<TableGrid>& table = std::nullopt);
 
 // Whether the page says what some of its texts read as.
 bool has_said_texts(const Page& page);
