@@ -219,14 +219,33 @@ std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int di
 
 constexpr double narrowest_blank = 0.15;  // in type sizes
 
+// What parts the cells that one text draws, besides wide gaps.
+struct CellBorders {
+    const std::optional<TableGrid>& table;
+    // Where cells begin row after row, by the direction of the text and in steps of half a point:
+    // what begins there stands in this column, however near the cell before it comes.
+    using Column = std::pair<int, long>;
+    std::map<Column, int> columns{};
+
+    static Column column_at(int direction, double begin) {
+        return {direction, std::lround(2 * begin)};
+    }
+    bool begin_column(int direction, double begin) const {
+        constexpr int fewest_rows = 4;
+        const auto column = columns.find(column_at(direction, begin));
+        return column != columns.end() && column->second >= fewest_rows;
+    }
+};
+
 // Between rules of the table, and gaps that are too wide to be between words, in the order in which
 // they stand. Blanks at their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
                                                   int direction, double size,
-                                                  const std::optional<TableGrid>& table) {
+                                                  const CellBorders& borders) {
     if (direction % 90 != 0) return {characters};
     const auto is_ruled = [&](const DrawnCharacter& next, double from, double to) {
         const Rect& place = next.advance;
+        const std::optional<TableGrid>& table = borders.table;
         if (!table) return false;
         return direction % 180 == 0
                    ? TableGrid::part(table->column_rules, from, to, (place.bottom + place.top) / 2)
@@ -262,8 +281,9 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
             has_rules = true;
         }
         ++letters;
-        if (gap > widest_gap * size) {
-            begins.push_back(begin);
+        if (gap > widest_gap * size ||
+            (gap > 0.6 * size && borders.begin_column(direction, begin))) {
+            if (begins.empty() || begins.back() != begin) begins.push_back(begin);
             widest = std::max(widest, gap);
             is_stretched &= has_blank;
         }
@@ -324,7 +344,7 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
 }
 
 void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
-            const std::optional<TableGrid>& table, std::vector<TextObject>& found) {
+            const CellBorders& borders, std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -333,7 +353,7 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
-    const auto cells = cells_of(characters, object.direction, std::abs(object.size), table);
+    const auto cells = cells_of(characters, object.direction, std::abs(object.size), borders);
     for (const std::vector<DrawnCharacter>& cell : cells) {
         read_characters(found.emplace_back(object), cell);
         found.back().is_before_blank |= &cell != &cells.back();
@@ -419,10 +439,20 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
     for (const TextObject& object : objects) {
         if (object.id >= next_cell_id) parted.insert(object.id % next_cell_id);
     }
+    CellBorders borders{table};
     std::vector<TextObject> found;
-    for (std::size_t i = 0; i < objects.size(); ++i)
-        finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
-               table, found);
+    const auto finish_all = [&] {
+        found.clear();
+        for (std::size_t i = 0; i < objects.size(); ++i)
+            finish(objects[i], characters[i], !parted.contains(objects[i].id % next_cell_id),
+                   borders, found);
+    };
+    finish_all();
+    for (const TextObject& object : found) {
+        if (object.id >= next_cell_id)
+            ++borders.columns[CellBorders::column_at(object.direction, object.room.left)];
+    }
+    if (!borders.columns.empty()) finish_all();
     mark_cells(found);
     find_blanks(found);
     return found;
