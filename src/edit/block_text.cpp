@@ -98,20 +98,25 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
-constexpr Rect whole_page{
-    -std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(),
-    std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
-
-// Whether people fill in a form there.
-bool has_field_in(QPDFObjectHandle page, const Rect& cell, const Matrix& from_page) {
-    const auto is_field_inside = [&](pdfobj::PlacedAnnotation annotation) {
-        const Rect field = from_page.bounds(annotation.place);
+// The lines of a form stay where they are: what people fill in stands beside them, or below. Only
+// its paragraphs grow. A page is a form when it has more fields than paragraphs.
+bool is_line_of_form(const EditedPage& page, const BlockText& block) {
+    const auto flows = [](const auto& line) { return line.flows_on; };
+    if (std::ranges::any_of(block.lines, flows)) return false;
+    const std::optional<Rect>& cell = block.place.cell;
+    std::ptrdiff_t fields = 0;
+    for (pdfobj::PlacedAnnotation annotation : pdfobj::placed_annotations(page.page())) {
+        if (!annotation.object.getKey("/Subtype").isNameAndEquals("/Widget")) continue;
+        ++fields;
+        const Rect field = block.from_page.bounds(annotation.place);
         const Point middle{(field.left + field.right) / 2, (field.bottom + field.top) / 2};
-        return annotation.object.getKey("/Subtype").isNameAndEquals("/Widget") &&
-               middle.x > cell.left && middle.x < cell.right && middle.y > cell.bottom &&
-               middle.y < cell.top;
-    };
-    return std::ranges::any_of(pdfobj::placed_annotations(page), is_field_inside);
+        if (cell && middle.x > cell->left && middle.x < cell->right && middle.y > cell->bottom &&
+            middle.y < cell->top)
+            return true;
+    }
+    return fields > std::ranges::count_if(page.reading().blocks, [&](const pdf::TextBlock& other) {
+               return std::ranges::any_of(other.place.lines, flows);
+           });
 }
 
 // A text beside its line belongs to the type that the line is set in.
@@ -169,9 +174,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
     limit_to_clips(block);
     find_line_sizes(block);
-    // The rows of a form do not grow: what is filled in stands below their labels, or beside them.
-    if (block.place.kind == pdf::TextKind::Cell &&
-        has_field_in(page.page(), block.place.cell.value_or(whole_page), block.from_page)) {
+    if (is_line_of_form(page, block)) {
         for (BlockLine& line : block.lines)
             line.may_break = false;
     }

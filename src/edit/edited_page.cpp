@@ -28,6 +28,24 @@ constexpr const char* part_of_drawing =
     "This text is part of a drawing, such as a watermark, and cannot be changed.";
 constexpr const char* writing_failure = "Could not redraw the page after editing.";
 
+// Some contents end with operands that no operation takes: they show nothing.
+void drop_loose_operands(std::string& content) {
+    const std::size_t last = content.find_last_not_of(" \t\r\n");
+    const bool ends_with_operand =
+        last != content.npos &&
+        std::string_view(")]>0123456789").find(content[last]) != std::string_view::npos;
+    if (!ends_with_operand) return;
+    std::size_t end = 0;
+    pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
+        end = operation.end;
+        return true;
+    });
+    // Taken by an operation, they leave nothing open.
+    const bool are_whole =
+        pdfobj::for_each_operation(content.substr(end) + " n", [](const auto&) { return true; });
+    if (are_whole) content.resize(end);
+}
+
 // All but the text.
 PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
@@ -115,6 +133,7 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
     pdfobj::PageContent whole = pdfobj::page_content(page);
     if (!whole.whole) throw DamagedPage();
     Content content{std::move(whole.text)};
+    drop_loose_operands(content.text);
     const auto is_drawn_by = [](std::uint64_t id, std::uint64_t text) {
         return id == text || id % pdf::next_cell_id == text;
     };

@@ -173,10 +173,11 @@ void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
         } else if (first.begins_word) {
             const char32_t behind = first.text.front();
             const bool has_blank = end.back() <= U' ' || behind <= U' ';
-            if (!has_blank && are_apart(line, behind)) {
-                end += U' ';
-            } else if (!has_blank) {
+            first.begins_word = has_blank || are_apart(line, behind);
+            if (!first.begins_word) {
                 first.gap = first.cut_gap;
+            } else if (!has_blank) {
+                end += U' ';
             }
         }
     }

@@ -173,7 +173,7 @@ void Typesetter::fill_up(NewLine& line) {
     line = std::move(longer);
 }
 
-// Narrow blanks stay as they are.
+// Narrow blanks, as in front of French signs, stay as they are.
 static bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font) {
     return is_blank(element, font) &&
            (!element.is_letter || font.text(element.code)[0] <= U'\u00A0');

@@ -59,6 +59,11 @@ bool are_joined(char32_t a, char32_t b) {
     return a > ' ' && b > ' ' && is_of_number(a) == is_of_number(b);
 }
 
+bool joins_others(char32_t c) {
+    const int type = u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_JOINING_TYPE);
+    return type == U_JT_DUAL_JOINING || type == U_JT_RIGHT_JOINING;
+}
+
 class Distribution {
   public:
     Distribution(const BlockText& block, const TextEdit& edit)
@@ -138,8 +143,12 @@ class Distribution {
                 ++end;
             const std::span places = std::span(places_).subspan(begin, end - begin);
             if (std::ranges::find(places, is_new) == places.end()) continue;
+            // Arabic letters are drawn as the ones beside them ask for it.
+            const bool are_joined = std::any_of(text_.begin() + static_cast<std::ptrdiff_t>(begin),
+                                                text_.begin() + static_cast<std::ptrdiff_t>(end),
+                                                joins_others);
             for (std::size_t i = begin; i < end; ++i)
-                owners_[i] = home_of(owners_[i]);
+                owners_[i] = are_joined && i > begin ? owners_[begin] : home_of(owners_[i]);
         }
     }
 

@@ -20,13 +20,15 @@ bool is_text(const pdf::TextBlock& block) {
            block.place.kind != pdf::TextKind::Mark && block.place.kind != pdf::TextKind::Note;
 }
 
-// Whether it can only be the rest of a sentence.
+// Whether it can be the rest of a sentence that breaks off where its column ends.
 bool goes_on(const pdf::TextBlock& block, const pdf::TextBlock& rest) {
     const std::u32string text = code_points(rest.runs.front().text);
     const float size = block.place.lines.back().size;
-    return rest.place.direction == block.place.direction &&
+    const bool is_sentence = rest.place.kind == pdf::TextKind::Running ||
+                             rest.place.kind == pdf::TextKind::Label;
+    return is_sentence && rest.place.direction == block.place.direction &&
            std::abs(rest.place.lines.front().size - size) < 0.02F * size && !text.empty() &&
-           u_islower(static_cast<UChar32>(text.front()));
+           u_isalpha(static_cast<UChar32>(text.front()));
 }
 
 std::size_t letters_in(const std::string& text) {

@@ -53,7 +53,8 @@ class Column {
         end_of_drawings_ = end_of_drawings();
         // What is drawn around the last text grows as well.
         if (column_.own + 1 == column_.rows.size())
-            steps_.push_back({end_of_row(), is_footer() ? 0 : growth_of_row(), own_step().reach});
+            steps_.push_back({end_of_row(), is_footer() ? 0 : growth_of_row(),
+                              own_->place.cell ? reaches.begin()->second : own_step().reach});
     }
 
     void move(TakenRoom& taken) {
@@ -303,7 +304,10 @@ class Column {
 
     // Of what is drawn or lies on the page. A rule between two rows begins the lower one.
     double shift_of(const Rect& place) const {
-        const double y = std::max((place.bottom + place.top) / 2, place.top - edge);
+        return shift_at(std::max((place.bottom + place.top) / 2, place.top - edge), place);
+    }
+
+    double shift_at(double y, const Rect& place) const {
         if (y < end_of_drawings_) return 0;
         const auto step = std::find_if(steps_.rbegin(), steps_.rend(), [&](const Step& s) {
             return y <= s.top && is_in_reach(place, s);
@@ -325,13 +329,15 @@ class Column {
         return found.value_or(mark);
     }
 
-    // Frames and backgrounds grow with what they hold. Those of the whole page do not.
+    // Frames and backgrounds grow with what they hold, and so do the lines that make a frame. Those
+    // of the whole page do not.
     bool holds_text(const Rect& place) const {
         constexpr double most_of_page = 0.85;
         const double end = steps_[column_.own + 1].top;
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
-        return (is_around || (own_->place.cell && is_in_reach(place, own_step()))) &&
+        const bool is_side = place.width() < 2 * edge;
+        return (is_around || is_side || own_->place.cell) &&
                place.top > change_.old_last_line && place.bottom < end &&
                place.bottom > std::min<double>(own_->place.foot, end) &&
                place.height() < most_of_page * paper_.height();
@@ -340,8 +346,7 @@ class Column {
     std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
         const Rect place = block_.from_page.bounds(bounds);
         const double top = shift_of(place);
-        const double bottom =
-            can_stretch && holds_text(place) ? steps_[column_.own + 1].shift : top;
+        const double bottom = can_stretch && holds_text(place) ? shift_at(place.bottom, place) : top;
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

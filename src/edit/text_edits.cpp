@@ -20,6 +20,8 @@
 #include "pdf/standard_fonts.h"
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
+#include "pdfobj/structure/page_frame.h"
 #include "read_back.h"
 #include "text_below.h"
 
@@ -109,6 +111,7 @@ class EditedDocument {
 
     void refuse(std::size_t page, std::size_t edit, const std::string& reason);
     void hand_over(EditedPage& page, EditFonts& fonts, Place place);
+    bool has_marks(std::size_t page, const pdf::TextBlock& block, std::size_t line) const;
     void forget_handed_words();
     pdf::NewContents write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
@@ -127,7 +130,8 @@ class EditedDocument {
     std::set<Place> keepers_;        // that cannot pass words on
     std::vector<HeldDrawing>& drawings_;
     std::vector<HeldDrawing> moved_drawings_{};
-    std::vector<PageMark> marks_;  // of all pages
+    std::vector<QPDFObjectHandle> objects_;  // of all pages
+    std::vector<PageMark> marks_;            // the same
     bool knows_marks_ = false;
     std::vector<pdfobj::RedactionMark> new_marks_{};
     std::vector<std::string> cut_words_{};
@@ -151,6 +155,31 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::strin
     }
 }
 
+// Links, comments and marks to black something out could not follow words to another place.
+bool EditedDocument::has_marks(std::size_t page, const pdf::TextBlock& block,
+                               std::size_t line) const {
+    const std::vector<pdf::LinePlace>& lines = block.place.lines;
+    const std::size_t begin = lines[line].first_run;
+    const std::size_t end = line + 1 < lines.size() ? lines[line + 1].first_run : block.runs.size();
+    const auto is_on_line = [&](const NormRect& place) {
+        return std::any_of(
+            block.runs.begin() + begin, block.runs.begin() + end, [&](const pdf::TextRun& run) {
+                return std::ranges::any_of(run.char_boxes, [&](const NormRect& letter) {
+                    return letter.x < place.x + place.width && place.x < letter.x + letter.width &&
+                           letter.y < place.y + place.height && place.y < letter.y + letter.height;
+                });
+            });
+    };
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(objects_.at(page));
+    return std::ranges::any_of(marks_,
+                               [&](const PageMark& mark) {
+                                   return mark.mark.page == page && is_on_line(mark.mark.rect);
+                               }) ||
+           std::ranges::any_of(
+               pdfobj::placed_annotations(objects_.at(page)),
+               [&](const auto& other) { return is_on_line(pdf_rect_to_norm(frame, other.place)); });
+}
+
 // Where a paragraph goes on in the next column or page, words pass from one part to the other.
 void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) {
     const pdf::PageTextLayout& blocks = pages_[place.first].reading.blocks;
@@ -170,7 +199,9 @@ void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) 
         }
         rest = rest_on_next_page(pages_[next].reading.blocks, *block);
     }
-    if (!rest) return;
+    if (!rest || has_marks(pages_[place.first].page, *block, block->place.lines.size() - 1) ||
+        has_marks(pages_[next].page, *rest, 0))
+        return;
     std::vector<TextEdit>& edits = pages_[next].edits;
     const Place taker{next,
                       std::ranges::find(edits, rest->id, &TextEdit::block_id) - edits.begin()};
@@ -207,15 +238,15 @@ pdf::NewContents EditedDocument::write() {
             return standard_fonts.width(font, character);
         });
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
-        const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        objects_ = pdfobj::read_pages(objects);
         if (!pdf::known_redaction_marks(document_)) pdf::note_redaction_marks(document_, before);
         knows_marks_ = pdf::known_redaction_marks(document_).has_value();
         marks_ = known_marks(document_);
         new_marks_.clear();
         cut_words_.clear();
-        LaidDrawings laid(pages, drawings_);
+        LaidDrawings laid(objects_, drawings_);
         for (std::size_t i = 0; i < pages_.size(); ++i)
-            edit_page(objects, pages.at(pages_[i].page), i, fonts, edit_fonts);
+            edit_page(objects, objects_.at(pages_[i].page), i, fonts, edit_fonts);
         moved_drawings_ = laid.take_back();
         note_moved_marks(objects, marks_);
     };

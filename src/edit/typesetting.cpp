@@ -254,7 +254,11 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         const double left = std::max(room.left, block_.column().left);
         move_into({std::min(left, lines[index].left), room.right}, lines[index]);
     }
-    const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on;
+    // The next column or page may have kept the words that would fill the last line.
+    const NewLine& present = lines[index];
+    const double width = block_.full_right() - present.left;
+    const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on &&
+                                   present.right() - present.left > 0.75 * width;
     bool is_full = goes_on_elsewhere || flows_on(lines, index);
     const bool may_break = block_.lines[own.value_or(0)].may_break &&
                            (block_.is_running() || has_letters(lines[index]));

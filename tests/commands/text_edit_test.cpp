@@ -1074,12 +1074,17 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
         const char* next;
         const char* elsewhere;  // what tells
         const char* word;
-    } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
-                 {"al-", "ternative", "all the alternatives", " alternative@"},
-                 {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
-                 {"evidence-", "based", "nothing", " evidence-based@50,70"},
-                 {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
-                 {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
+    } cases[] = {
+        {"al-", "ternative", "Alternative ways", " alternative@"},
+        {"al-", "ternative", "all the alternatives", " alternative@"},
+        {"well-", "known", "well-known things", " well-@107,70 known@50,87"},
+        {"evidence-", "based", "nothing", " evidence-based@50,70"},
+        // Also where other words are broken.
+        {"evidence-", "based", "based on a plea-) Tj 0 -17 Td (sant thing",
+         " evidence-based@50,70"},
+        {"gar-", "dening", "words of a plea-) Tj 0 -17 Td (sant thing", " gardening@50,87"},
+        {"A-", "flat", "Aflat", " A-@107,70 flat@50,87"},
+        {"by-and-", "by", "nothing", " by-and-@107,70 by@50,87"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
              test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");

@@ -103,6 +103,9 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
         {"a list",
          "BT /F1 12 Tf 72 700 Td (\\225 one) Tj 0 -14 Td (\\225 two) Tj ET",
          {"\u2022 one", "\u2022 two"}},
+        {"a sign from another font, in a gap of the line",
+         "BT /F1 12 Tf 72 700 Td [(it costs 12)-1500(only today)] TJ /F2 12 Tf 58 0 Td (X) Tj ET",
+         {"it costs 12 X only today"}},
         {"text that is turned",
          "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going) Tj 0 1 -1 0 314 300 Tm (up) Tj ET",
          {"going\nup"}},
@@ -269,6 +272,10 @@ TEST_F(TextCommands, FindsWordsHoweverTheyStandOnThePage) {
         {"\u4E2D\u4E2D", "BT /F2 12 Tf 72 500 Td (G) Tj 18 0 Td (G) Tj ET", 1},
         {"\u05D0\u05D1\u05D2", visual, 1},
         {"\u05D0\u05D1\u05D2 \u05D3", logical, 1},
+        // Figures stand a little apart from such characters.
+        {"3\u4E2D", "BT /F1 12 Tf 72 500 Td (3) Tj /F2 12 Tf 9.6 0 Td (G) Tj ET", 1},
+        {"\u05D0\u05D1\u05D2 Al Co",
+         "BT /F1 12 Tf 72 500 Td (Al Co) Tj /F2 12 Tf 36 0 Td (CBA) Tj 30 0 Td (EDE) Tj ET", 1},
         {"going up", "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going up) Tj ET", 1},
     };
     for (const auto& test : cases) {

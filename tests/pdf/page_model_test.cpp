@@ -258,6 +258,19 @@ TEST(PageModel, TellsHowFarLinesReach) {
 }
 
 // Two figures as wide as each other say nothing: the lines around them do.
+// Two lines say nothing by their ends: the blanks of the full one tell.
+TEST(PageModel, StretchedBlanksMakeAJustifiedText) {
+    for (const bool is_stretched : {true, false}) {
+        const std::string full = is_stretched ? "2 Tw" : "0 Tw";
+        const PageTextLayout layout =
+            read({}, "BT /F1 10 Tf " + full +
+                         " 50 700 Td (Goods that are not sold by the evening are given to the) Tj "
+                         "0 Tw 0 -12 Td (kitchen of the school, which fetches them.) Tj ET");
+        ASSERT_EQ(layout.size(), 1u);
+        EXPECT_EQ(layout[0].place.is_justified, is_stretched);
+    }
+}
+
 TEST(PageModel, CellsTellWhereTheirTextStands) {
     const PageTextLayout layout = read({{282, 700, "4"}, {282, 680, "7"}, {52, 700, "Paper"}},
                                        "50 670 .5 50 re f 230 670 .5 50 re f 290 670 .5 50 re f "

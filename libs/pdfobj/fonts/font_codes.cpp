@@ -412,8 +412,14 @@ bool FontCodes::draws(std::uint32_t code) const {
 
 // Where a font was cut down, a blank may be gone as well: then viewers show a box in its place.
 bool FontCodes::is_empty(std::uint32_t code) const {
-    if (!face_ || face_->outline(0) == nullptr) return true;
-    return std::ranges::any_of(glyphs_of(code), [](std::uint32_t glyph) { return glyph != 0; });
+    if (!face_) return true;
+    const std::vector<std::uint32_t> glyphs = glyphs_of(code);
+    const auto is_there = [](std::uint32_t glyph) { return glyph != 0; };
+    // Some signs are only said to be blanks.
+    const bool draws = std::ranges::any_of(glyphs, [&](std::uint32_t glyph) {
+        return is_there(glyph) && face_->outline(glyph) != nullptr;
+    });
+    return !draws && (face_->outline(0) == nullptr || std::ranges::any_of(glyphs, is_there));
 }
 
 // All that some viewer may take for this code.

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 #include <tuple>
 #include <utility>
 
 #include "page_cuts.h"
+#include "paragraphs.h"
 
 namespace orvan::pdf {
 
@@ -39,6 +41,40 @@ double lowest_baseline(const PageTextLayout& layout, const PagePieces& pieces) {
     return lowest;
 }
 
+// Rules go across the rows of a table, however long the texts in its cells are.
+PageCut cut_between_rules(const PageTextLayout& layout, const PagePieces& pieces,
+                          bool right_to_left) {
+    std::vector<PagePieces> groups;
+    std::map<std::uint32_t, std::size_t> rows;
+    for (const PagePiece& piece : pieces) {
+        const TextPlace& place = layout[piece.index].place;
+        const auto [row, is_new] = rows.try_emplace(place.row.value_or(0), groups.size());
+        if (place.cell && place.row && !is_new) {
+            groups[row->second].push_back(piece);
+        } else {
+            if (!(place.cell && place.row) && is_new) rows.erase(row);
+            groups.push_back({piece});
+        }
+    }
+    if (groups.size() == 1 || groups.size() == pieces.size())
+        return cut_page(pieces, right_to_left);
+    PagePieces whole;
+    for (const PagePieces& group : groups) {
+        PagePiece& all = whole.emplace_back(group.front());
+        for (const PagePiece& piece : group)
+            all.bounds = united(all.bounds, piece.bounds);
+        all.index = whole.size() - 1;
+    }
+    PageCut cut = cut_page(whole, right_to_left);
+    for (PagePieces& part : cut.parts) {
+        PagePieces members;
+        for (const PagePiece& piece : part)
+            members.insert(members.end(), groups[piece.index].begin(), groups[piece.index].end());
+        part = std::move(members);
+    }
+    return cut;
+}
+
 class RowsOfColumn {
   public:
     RowsOfColumn(const PageTextLayout& layout, std::size_t block)
@@ -46,7 +82,7 @@ class RowsOfColumn {
 
     // Those of `pieces`, which hold the block.
     void add_rows(const PagePieces& pieces, int depth) {
-        const PageCut cut = cut_page(pieces, layout_[block_].right_to_left);
+        const PageCut cut = cut_between_rules(layout_, pieces, layout_[block_].right_to_left);
         const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {
             return std::ranges::any_of(part, [&](const PagePiece& p) { return p.index == block_; });
         });

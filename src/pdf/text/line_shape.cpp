@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "base/unicode.h"
@@ -19,22 +20,24 @@ bool is_blank(char32_t c) {
     return u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
 }
 
-// Characters of the first word, which may be drawn in several pieces.
-std::size_t first_word_length(const std::vector<PlacedText>& texts) {
-    std::size_t length = 0;
+// It may be drawn in several pieces.
+double first_word_width(const std::vector<PlacedText>& texts) {
+    double width = 0;
     for (const PlacedText& text : texts) {
-        for (const char32_t c : code_points(text.run.text)) {
-            if (is_without_blanks(c)) {
-                return std::max<std::size_t>(length, 1);
-            } else if (!is_blank(c)) {
-                ++length;
-            } else if (length > 0) {
-                return length;
-            }
+        const std::string& own = text.run.text;
+        const std::string_view words = trimmed(own);
+        const std::u32string codes = code_points(words);
+        const double letter =
+            text.bounds.width() / std::max(static_cast<double>(codes.size()), 1.0);
+        for (const char32_t c : codes) {
+            if (is_without_blanks(c)) return std::max(width, letter);
+            if (is_blank(c)) return width;
+            width += letter;
         }
-        if (text.is_before_blank) return length;
+        const bool ends_with_blank = words.data() + words.size() < own.data() + own.size();
+        if (text.is_before_blank || (width > 0 && ends_with_blank)) return width;
     }
-    return length;
+    return width;
 }
 
 bool has_letter(const std::string& text) {
@@ -159,7 +162,8 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
-// The middle one: signs and letters of some pairs are moved together.
+// Programs round the places of words: many gaps together tell more exactly than one. Those beside
+// signs, and double ones, do not count.
 static double usual_gap(const std::vector<PlacedText>& texts, double size) {
     std::vector<double> gaps;
     for (std::size_t i = 0; i < texts.size(); ++i) {
@@ -173,7 +177,9 @@ static double usual_gap(const std::vector<PlacedText>& texts, double size) {
     if (gaps.empty()) return 0;
     const auto middle = gaps.begin() + std::ssize(gaps) / 2;
     std::ranges::nth_element(gaps, middle);
-    return *middle;
+    std::erase_if(gaps,
+                  [&, usual = *middle](double gap) { return std::abs(gap - usual) > 0.05 * size; });
+    return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
 }
 
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
@@ -208,8 +214,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.is_typewritten = std::ranges::all_of(
         texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
     if (text.empty()) return shape;
-    shape.first_word = shape.width() / static_cast<double>(text.size()) *
-                       static_cast<double>(first_word_length(texts));
+    shape.first_word = first_word_width(texts);
     shape.is_one_word = std::ranges::none_of(text, is_blank);
     shape.content = content_of(text);
     if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;

@@ -49,7 +49,10 @@ bool NearbyWords::is_broken(std::u32string_view text, std::u32string_view next) 
 
     if (words_.empty()) read();
     if (has(first + U'-' + second)) return false;
-    return is_word({first, second}) || (breaks_words_ && !(has(first) && has(second)));
+    if (is_word({first, second})) return true;
+    // "evidence-based": syllables that are words are short ones.
+    const bool has_own_word = has(second) || (first.size() > 3 && has(first));
+    return breaks_words_ && !has_own_word;
 }
 
 // Or one like it: "manip-ulation", where there is "manipulate".

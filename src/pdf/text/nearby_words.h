@@ -20,7 +20,7 @@ class NearbyWords {
         : document_(&document), page_(page) {}
 
     // Whether a line's end broke a word: `text` is the line's last one, with the hyphen, and `next`
-    // what the next line begins with. Not where both parts are words of their own, where the whole
+    // what the next line begins with. Not where a part is a word of its own, where the whole
     // stands elsewhere with the hyphen, or where the writer never lets words be broken.
     bool is_broken(std::u32string_view text, std::u32string_view next);
 

@@ -34,6 +34,13 @@ bool is_page_number(std::u32string_view text) {
     return digits > 0 && digits <= 8 && others <= 12;
 }
 
+bool is_between_dashes(std::u32string_view text) {
+    const std::size_t first = text.find_first_not_of(U' ');
+    const std::size_t last = text.find_last_not_of(U' ');
+    const auto is_dash = [&](std::size_t i) { return text[i] == '-' || text[i] == U'\u2013'; };
+    return first != text.npos && first < last && is_dash(first) && is_dash(last);
+}
+
 bool names_number(std::u32string_view text, std::size_t number) {
     const std::u32string digits = code_points(std::to_string(number));
     const auto is_digit = [&](std::size_t i) {
@@ -116,9 +123,11 @@ class EdgeSearch {
         piece.band = paragraph.band();
         for (const TextLine& line : paragraph.lines)
             piece.size = std::max(piece.size, line.shape.size);
-        if (paragraph.lines.size() == 1 && !paragraph.lines.front().is_cell &&
+        const std::u32string text = text_of(paragraph);
+        // "- 8 -" below a column of figures is none of them.
+        const bool is_cell = paragraph.lines.front().is_cell && !is_between_dashes(text);
+        if (paragraph.lines.size() == 1 && !is_cell &&
             piece.begin < 0.16 * around_.paper.height()) {
-            const std::u32string text = text_of(paragraph);
             const bool is_sentence = places_[index].kind == TextKind::Running;
             piece.is_number =
                 is_page_number(text) || (!is_sentence && names_number(text, around_.page_number));

@@ -27,7 +27,6 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
 }
 
 bool StretchedLines::are_justified() const {
-    constexpr double least = 0.02;  // more than places are rounded by
     if (ends.empty()) return false;
     // Japanese is stretched between its letters.
     const bool has_blanks = 2 * gaps.size() > line_count;
@@ -38,6 +37,8 @@ bool StretchedLines::are_justified() const {
     const double edge = sorted[sorted.size() / 2];
     const auto even =
         std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
+    // More than places are rounded by. Some ragged lines end together by chance.
+    const double least = even == std::ssize(ends) ? 0.011 : 0.02;
     return widest - closest > least && 2 * even > std::ssize(ends);
 }
 
@@ -105,22 +106,22 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
-            add(body_of(line));
+            add(body_of(line), from_texts);
     }
     for (const TextColumn& column : columns.all()) {
         const double left = column.right_to_left ? -column.right : column.left;
         const double right = column.right_to_left ? -column.left : column.right;
-        add({left, column.bottom, right, column.top});
+        add({left, column.bottom, right, column.top}, from_texts);
     }
     for (const Rect& rule : around.shapes.rules) {
-        if (rule.height() > rule.width()) add(rule);
+        if (rule.height() > rule.width()) add(rule, from_shapes);
     }
     for (const Rect& frame : around.shapes.frames) {
-        add({frame.left, frame.bottom, frame.left, frame.top});
-        add({frame.right, frame.bottom, frame.right, frame.top});
+        add({frame.left, frame.bottom, frame.left, frame.top}, from_shapes);
+        add({frame.right, frame.bottom, frame.right, frame.top}, from_shapes);
     }
     for (const Rect& picture : around.shapes.pictures)
-        add(picture);
+        add(picture, from_shapes);
 }
 
 LineRoom::Room LineRoom::around(const TextLine& line) const {
@@ -128,17 +129,16 @@ LineRoom::Room LineRoom::around(const TextLine& line) const {
     const double middle = (own.left + own.right) / 2;
     Room room;
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
-        for (const Rect& place : obstacles_[strip]) {
+        for (const auto& [place, distance] : obstacles_[strip]) {
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
             // Texts reach into each other a little.
             if (place.left > middle && place.right > own.right)
-                room.right = std::min(room.right, place.left);
+                room.right = std::min(room.right, place.left - distance * line.shape.size);
             if (place.right < middle && place.left < own.left)
-                room.left = std::max(room.left, place.right);
+                room.left = std::max(room.left, place.right + distance * line.shape.size);
         }
     }
-    const double gap = 0.25 * line.shape.size;
-    return {room.left + gap, room.right - gap};
+    return room;
 }
 
 std::size_t LineRoom::strip_of(double y) const {
@@ -146,10 +146,10 @@ std::size_t LineRoom::strip_of(double y) const {
         std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
 }
 
-void LineRoom::add(const Rect& place) {
+void LineRoom::add(const Rect& place, double distance) {
     if (place.top < paper_.bottom || place.bottom > paper_.top) return;
     for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
-        obstacles_[strip].push_back(place);
+        obstacles_[strip].push_back({place, distance});
 }
 
 }  // namespace orvan::pdf

@@ -78,12 +78,19 @@ class LineRoom {
     static constexpr std::size_t strip_count = 128;
 
     std::size_t strip_of(double y) const;
-    void add(const Rect& place);
+    struct Obstacle {
+        Rect place;
+        double distance;  // from it, in ems
+    };
+    // Letters may come closer to a line than to other words.
+    static constexpr double from_texts = 0.25;
+    static constexpr double from_shapes = 0.1;
+    void add(const Rect& place, double distance);
 
     Rect paper_;
     double strip_height_;
     // By the strips of the page that they reach into.
-    std::vector<std::vector<Rect>> obstacles_{strip_count};
+    std::vector<std::vector<Obstacle>> obstacles_{strip_count};
 };
 
 }  // namespace orvan::pdf

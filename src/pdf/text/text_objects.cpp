@@ -217,44 +217,77 @@ std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int di
     return gaps;
 }
 
-constexpr double narrowest_blank = 0.15;  // in type sizes
-
-// What parts the cells that one text draws, besides wide gaps.
-struct CellBorders {
-    const std::optional<TableGrid>& table;
-    // Where cells begin row after row, by the direction of the text and in steps of half a point:
-    // what begins there stands in this column, however near the cell before it comes.
-    using Column = std::pair<int, long>;
-    std::map<Column, int> columns{};
-
-    static Column column_at(int direction, double begin) {
-        return {direction, std::lround(2 * begin)};
+// Where the texts of the page stand on their lines. Some programs draw a line in one, with gaps for
+// the signs that come from another font.
+class LineTexts {
+  public:
+    explicit LineTexts(const std::vector<std::vector<DrawnCharacter>>& texts) {
+        for (const std::vector<DrawnCharacter>& text : texts) {
+            Edges edges{INFINITY, -INFINITY};
+            for (const DrawnCharacter& character : text) {
+                if (draws_nothing(character)) continue;
+                edges.left = std::min(edges.left, character.advance.left);
+                edges.right = std::max(edges.right, character.advance.right);
+            }
+            if (edges.left < edges.right) lines_[line_at(text.front().origin.y)].push_back(edges);
+        }
+        for (auto& [baseline, line] : lines_)
+            std::ranges::sort(line, {}, &Edges::left);
     }
-    bool begin_column(int direction, double begin) const {
-        constexpr int fewest_rows = 4;
-        const auto column = columns.find(column_at(direction, begin));
-        return column != columns.end() && column->second >= fewest_rows;
+
+    // Whether others stand in a gap of an upright text, and leave no more than blanks of it.
+    bool fill(double baseline, double left, double right, double size) const {
+        constexpr double slack = 0.05;  // type sizes
+        const auto line = lines_.find(line_at(baseline));
+        if (line == lines_.end()) return false;
+        double reach = left;
+        auto text = std::ranges::lower_bound(line->second, left - slack * size, {}, &Edges::left);
+        for (; text != line->second.end() && text->right < right + slack * size; ++text) {
+            if (text->left - reach > widest_gap * size) return false;
+            reach = std::max(reach, text->right);
+        }
+        return reach > left && right - reach <= widest_gap * size;
     }
+
+  private:
+    struct Edges {
+        double left = 0;
+        double right = 0;
+    };
+    static long line_at(double baseline) { return std::lround(baseline * 4); }
+
+    std::unordered_map<long, std::vector<Edges>> lines_;
 };
 
-// Between rules of the table, and gaps that are too wide to be between words, in the order in which
-// they stand. Blanks at their ends belong to none.
+// What stands between two cells that one text draws: a rule of the table, another text, or more
+// room than words need.
+enum class Parting { Rule, Text, Room };
+
+constexpr double narrowest_blank = 0.15;  // in type sizes
+
+// In the order in which they stand. Blanks at their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
                                                   int direction, double size,
-                                                  const CellBorders& borders) {
+                                                  const std::optional<TableGrid>& table,
+                                                  const LineTexts& lines) {
     if (direction % 90 != 0) return {characters};
-    const auto is_ruled = [&](const DrawnCharacter& next, double from, double to) {
-        const Rect& place = next.advance;
-        const std::optional<TableGrid>& table = borders.table;
-        if (!table) return false;
-        return direction % 180 == 0
-                   ? TableGrid::part(table->column_rules, from, to, (place.bottom + place.top) / 2)
-                   : TableGrid::part(table->row_rules, from, to, (place.left + place.right) / 2);
-    };
+    const bool is_upright = direction % 180 == 0;
     const auto extent_of = [&](const DrawnCharacter& character) {
         const Rect& place = character.advance;
-        return direction % 180 == 0 ? std::pair(place.left, place.right)
-                                    : std::pair(place.bottom, place.top);
+        return is_upright ? std::pair(place.left, place.right) : std::pair(place.bottom, place.top);
+    };
+    const auto find_parting = [&](const DrawnCharacter& next, double from,
+                                  double to) -> std::optional<Parting> {
+        const Rect& place = next.advance;
+        const double across =
+            (is_upright ? place.bottom + place.top : place.left + place.right) / 2;
+        if (table && to - from > narrowest_blank * size &&
+            TableGrid::part(is_upright ? table->column_rules : table->row_rules, from, to, across))
+            return Parting::Rule;
+        if (direction == 0 && to > from && lines.fill(next.origin.y, from, to, size))
+            return Parting::Text;
+        if (to - from > widest_gap * size) return Parting::Room;
+        return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
     std::vector<DrawnCharacter> in_order;
@@ -263,38 +296,40 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         return end > begin || !draws_nothing(character);
     });
     std::ranges::stable_sort(in_order, {}, extent_of);
-    std::vector<double> begins;  // of all cells but the first
+    std::vector<std::pair<double, Parting>> partings;  // with where the next cell begins
     double reach = INFINITY, narrowest = INFINITY, widest = 0;
-    bool has_blank = false, is_stretched = true, has_rules = false;
-    std::size_t letters = 0;
+    bool has_blank = false, is_stretched = true;
+    std::ptrdiff_t letters = 0;
     for (const DrawnCharacter& character : in_order) {
         if (draws_nothing(character)) {
             has_blank = true;
             continue;
         }
         const auto [begin, end] = extent_of(character);
-        const double gap = begin - reach;
-        if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, gap);
-        if (gap > narrowest_blank * size && gap <= widest_gap * size &&
-            is_ruled(character, reach, begin)) {
-            begins.push_back(begin);
-            has_rules = true;
-        }
-        ++letters;
-        if (gap > widest_gap * size ||
-            (gap > 0.6 * size && borders.begin_column(direction, begin))) {
-            if (begins.empty() || begins.back() != begin) begins.push_back(begin);
-            widest = std::max(widest, gap);
-            is_stretched &= has_blank;
+        if (has_blank && reach < INFINITY) narrowest = std::min(narrowest, begin - reach);
+        if (const auto parting = find_parting(character, reach, begin)) {
+            partings.emplace_back(begin, *parting);
+            if (parting == Parting::Room) {
+                widest = std::max(widest, begin - reach);
+                is_stretched &= has_blank;
+            }
         }
         reach = reach == INFINITY ? end : std::max(reach, end);
         has_blank = false;
+        ++letters;
     }
     // Where a line is stretched to the edges of its column, all of its blanks are alike.
-    is_stretched &= !has_rules && widest < 1.5 * narrowest;
+    is_stretched &= widest < 1.5 * narrowest;
     // Forms have a box for each letter of a word or number.
-    const bool is_spelled = has_rules && begins.size() + 1 == letters;
-    if (begins.empty() || is_stretched || is_spelled) return {characters};
+    const bool is_spelled = std::ranges::count(partings, Parting::Rule,
+                                               &std::pair<double, Parting>::second) == letters - 1;
+    std::vector<double> begins;  // of all cells but the first
+    for (const auto& [begin, parting] : partings) {
+        const bool is_none =
+            (parting == Parting::Room && is_stretched) || (parting == Parting::Rule && is_spelled);
+        if (!is_none) begins.push_back(begin);
+    }
+    if (begins.empty()) return {characters};
 
     std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
     std::vector<DrawnCharacter> blanks;
@@ -344,7 +379,8 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
 }
 
 void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
-            const CellBorders& borders, std::vector<TextObject>& found) {
+            const std::optional<TableGrid>& table, const LineTexts& lines,
+            std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -353,7 +389,7 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
-    const auto cells = cells_of(characters, object.direction, std::abs(object.size), borders);
+    const auto cells = cells_of(characters, object.direction, std::abs(object.size), table, lines);
     for (const std::vector<DrawnCharacter>& cell : cells) {
         read_characters(found.emplace_back(object), cell);
         found.back().is_before_blank |= &cell != &cells.back();
@@ -362,15 +398,22 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
 }
 
 // What one object draws apart from each other, or did before an edit, is a row of cells. The mark
-// of an item and its text are none.
-void mark_cells(std::vector<TextObject>& objects) {
+// of an item and its text are none, nor are words with others between them.
+void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
     std::unordered_map<std::uint64_t, std::vector<TextObject*>> rows;
     for (TextObject& object : objects)
         rows[object.id % next_cell_id].push_back(&object);
-    for (const auto& [id, cells] : rows) {
+    for (auto& [id, cells] : rows) {
+        if (cells.size() == 1) continue;
         const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front()->text));
+        const auto begins_cell = [&](const TextObject* one, const TextObject* next) {
+            const double size = std::abs(one->size);
+            return one->direction != 0 || !lines.fill(one->room.bottom + depth_of_type * size,
+                                                      one->room.right, next->room.left, size);
+        };
+        const bool is_row = std::ranges::adjacent_find(cells, begins_cell) != cells.end();
         for (TextObject* cell : cells)
-            cell->is_cell = cells.size() > 1 && !is_item;
+            cell->is_cell = is_row && !is_item;
     }
 }
 
@@ -439,21 +482,12 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
     for (const TextObject& object : objects) {
         if (object.id >= next_cell_id) parted.insert(object.id % next_cell_id);
     }
-    CellBorders borders{table};
+    const LineTexts lines(characters);
     std::vector<TextObject> found;
-    const auto finish_all = [&] {
-        found.clear();
-        for (std::size_t i = 0; i < objects.size(); ++i)
-            finish(objects[i], characters[i], !parted.contains(objects[i].id % next_cell_id),
-                   borders, found);
-    };
-    finish_all();
-    for (const TextObject& object : found) {
-        if (object.id >= next_cell_id)
-            ++borders.columns[CellBorders::column_at(object.direction, object.room.left)];
-    }
-    if (!borders.columns.empty()) finish_all();
-    mark_cells(found);
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
+               table, lines, found);
+    mark_cells(found, lines);
     find_blanks(found);
     return found;
 }

@@ -174,8 +174,9 @@ class Places {
             place.lines[i].flows_on |=
                 paragraph.is_running && next.begins_small && line.is_unfinished(next);
             place.lines[i].flows_on |= !is_written && fills_page(lines[i], next);
-            // Where a word would have had room, the text was set to an edge of its own.
-            if (place.lines[i].flows_on && !line.flows_into(next, right)) right = own.right;
+            // The next word would have had no room there, even with closer blanks.
+            if (place.lines[i].flows_on)
+                right = std::min(right, line.right + next.first_word + 0.15 * line.size);
         }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
@@ -316,7 +317,7 @@ class Places {
             }
             if (is_known && place.lines.size() > 1) continue;
             const std::optional<TextAnchor> anchor =
-                anchor_among(lines, paragraphs_[i].lines.back().shape, place);
+                anchor_among(lines, paragraphs_[i].lines.back(), place);
             if (place.lines.size() == 1 || anchor == TextAnchor::Left)
                 place.anchor = anchor.value_or(TextAnchor::Left);
             if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
@@ -330,15 +331,20 @@ class Places {
 
     // None when nothing tells.
     std::optional<TextAnchor> anchor_among(const std::vector<const LineShape*>& lines,
-                                           const LineShape& own, const TextPlace& place) const {
+                                           const TextLine& text, const TextPlace& place) const {
         int left = 0, right = 0, centre = 0, point = 0;
-        const double middle = (around_.paper.left + around_.paper.right) / 2;
-        if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
+        const LineShape& own = text.shape;
+        const Matrix turn = turned_for_reading(0, text.right_to_left);
+        const Rect paper = turn.bounds(around_.paper), margins = turn.bounds(margins_);
+        const double middle = (paper.left + paper.right) / 2;
+        if (own.left > margins.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
             ++centre;
-        right += own.left > middle && std::abs(own.right - margins_.right) < same_place;
+        right += own.left > middle && std::abs(own.right - margins.right) < same_place;
         // A drawn cell has some room between its lines and its text.
-        const double before = own.left - (place.cell ? place.cell->left : place.column_left);
-        const double behind = (place.cell ? place.cell->right : place.column_right) - own.right;
+        const Rect column = place.cell ? turn.bounds(*place.cell)
+                                       : Rect{place.column_left, 0, place.column_right, 0};
+        const double before = own.left - column.left;
+        const double behind = column.right - own.right;
         if (before > own.size) {
             right += place.cell ? behind < before - own.size : std::abs(behind) < same_place;
             centre += std::abs(before - behind) < 4 * same_place;
@@ -447,8 +453,9 @@ class Places {
                 (place.kind == TextKind::Running || place.kind == TextKind::Item) &&
                 !shape.ends_sentence && shape.content == LineContent::Words;
             // One word more would have had no room.
-            const float room = (place.is_justified ? 0.12F : 6) * last.size;
-            last.flows_on = is_sentence && place.column_right - last.right < room;
+            const double room = (place.is_justified ? 0.12 : 6) * last.size;
+            const TextColumn* column = is_sentence ? columns_.around(paragraphs_[i]) : nullptr;
+            last.flows_on = column && column->right - last.right < room;
         }
     }
 
