@@ -208,6 +208,8 @@ export interface TextEdit {
   replaced: Replaced[];
   /** In its column; null leaves it as it stands. */
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | null;
+  /** An empty cell that gets the text: it looks like the block's, which stays as it is. */
+  cell?: Rect;
 }
 
 export const applyTextEdit = command<
@@ -277,6 +279,19 @@ export const typedLines = command<[documentId: string, page: number, edit: TextE
   'documentId',
   'page',
   'edit',
+);
+
+/** Between the drawn lines of a table, with nothing in it. */
+export interface EmptyCell {
+  cell: Rect;
+  /** The block that a text there should look like. */
+  like: number;
+}
+
+export const emptyCells = command<[documentId: string, page: number], EmptyCell[]>(
+  'empty_cells',
+  'documentId',
+  'page',
 );
 
 /** The program's own font, which writes what a document's font lacks. */

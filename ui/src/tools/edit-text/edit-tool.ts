@@ -1,6 +1,6 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
-import { type PageText, type Paragraph, holdsPoint } from '../../text/page-text';
+import { holdsPoint } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { failureText, isFailure } from '../../bridge/failure-text';
@@ -14,6 +14,7 @@ import { showTool } from '../../workspace/use-tool';
 import { correctWordAt } from '../recognize-text/word-correction';
 import { ParagraphEditor, type PressedPlace } from './paragraph-editor';
 import { text } from './texts';
+import { type TypingPlace, typingPlaces } from './typing-places';
 
 const current = signal<ParagraphEditor | undefined>(undefined);
 /** The one that people type into. */
@@ -150,7 +151,7 @@ async function newPicture({ drawn, page }: PageView) {
     await new Promise(requestAnimationFrame);
 }
 
-type Find = (text: PageText) => Paragraph | undefined;
+type Find = (places: readonly TypingPlace[]) => TypingPlace | undefined;
 
 /** Keys are kept back meanwhile, so that they find the place that they are meant for. */
 function open(view: PageView, find: Find, at?: PressedPlace) {
@@ -167,12 +168,11 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   const refusedOne = current.peek();
   if (refusedOne && refused.has(refusedOne)) {
     // What is typed now is meant for another paragraph, and must not go into this one.
-    refusedOne.freeze();
-    return view.viewer.focus();
+    return refusedOne.freeze();
   }
   if (refusedOne || wanted !== asked) return;
   const pageText = await textOf(view.document, view.page.peek());
-  const paragraph = pageText && find(pageText);
+  const paragraph = pageText && find(await typingPlaces(view, pageText));
   if (wanted !== asked) return;
   if (!paragraph) return view.viewer.focus();
   if (paragraph.block.overImage) return correct(view, at);
@@ -184,10 +184,12 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   editor.focus(at);
 }
 
+const beginsAt = (one: Rect, other: Rect) => one.x === other.x && one.y === other.y;
+
 /** The next one before or behind it that can be typed into; none at the ends of the page. */
-function paragraphBeside({ paragraphs }: PageText, { block }: Paragraph, step: 1 | -1) {
-  const isOwn = ({ block: { objectIds } }: Paragraph) =>
-    objectIds.some((id) => block.objectIds.includes(id));
+function paragraphBeside(paragraphs: readonly TypingPlace[], { block }: TypingPlace, step: 1 | -1) {
+  const isOwn = ({ block: { objectIds, bbox } }: TypingPlace) =>
+    objectIds.some((id) => block.objectIds.includes(id)) || beginsAt(bbox, block.bbox);
   let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
   if (index < 0) return undefined;
   do index += step;
@@ -196,16 +198,16 @@ function paragraphBeside({ paragraphs }: PageText, { block }: Paragraph, step: 1
 }
 
 /** Within its frame, or else in the empty part of its cell, or a little beside it. */
-function paragraphAt({ paragraphs }: PageText, { page, x, y }: PagePoint) {
+function paragraphAt(paragraphs: readonly TypingPlace[], { page, x, y }: PagePoint) {
   const isWithin = (reach: number) => {
     const [across, down] = [reach / page.width, reach / page.height];
-    return ({ block: { bbox } }: Paragraph) =>
+    return ({ block: { bbox } }: TypingPlace) =>
       x >= bbox.x - across &&
       x <= bbox.x + bbox.width + across &&
       y >= bbox.y - down &&
       y <= bbox.y + bbox.height + down;
   };
-  const distance = ({ block: { bbox } }: Paragraph) => Math.max(bbox.y - y, y - bbox.y - bbox.height);
+  const distance = ({ block: { bbox } }: TypingPlace) => Math.max(bbox.y - y, y - bbox.y - bbox.height);
   const inCell = paragraphs
     .filter(({ block: { cell } }) => cell && holdsPoint(cell, x, y))
     .sort((one, other) => distance(one) - distance(other));
@@ -213,11 +215,11 @@ function paragraphAt({ paragraphs }: PageText, { page, x, y }: PagePoint) {
 }
 
 /** The cell that it has for itself. */
-function ownCell({ block }: Paragraph, paragraphs: readonly Paragraph[]): Rect | undefined {
+function ownCell({ block }: TypingPlace, paragraphs: readonly TypingPlace[]): Rect | undefined {
   const { cell } = block;
   if (!cell) return undefined;
   const isShared = paragraphs.some(
-    (other) => other.block !== block && other.block.cell?.x === cell.x && other.block.cell.y === cell.y,
+    (other) => other.block !== block && other.block.cell && beginsAt(other.block.cell, cell),
   );
   return isShared ? undefined : around([block.bbox, cell]);
 }
@@ -228,7 +230,7 @@ async function correct(view: PageView, at?: PressedPlace) {
   if (point) await correctWordAt(view, point);
 }
 
-function frameOf(view: PageView, paragraph: Paragraph, cell: Rect | undefined, words: string) {
+function frameOf(view: PageView, paragraph: TypingPlace, cell: Rect | undefined, words: string) {
   const frame = document.createElement('div');
   frame.className = cell ? 'paragraph-frame cell' : 'paragraph-frame';
   frame.dataset.testid = 'paragraph';
@@ -239,7 +241,7 @@ function frameOf(view: PageView, paragraph: Paragraph, cell: Rect | undefined, w
   frame.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
-    open(view, ({ paragraphs }) => paragraphs.find(({ block }) => block.id === paragraph.block.id));
+    open(view, (places) => places.find(({ block }) => beginsAt(block.bbox, paragraph.block.bbox)));
   });
   return frame;
 }
@@ -270,13 +272,16 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     returnTo(view);
     const stop = effect(() => {
       const shown = view.page.value;
-      textOf(document, shown).then((come) => {
+      const showFrames = async () => {
+        const come = await textOf(document, shown);
+        const places = come ? await typingPlaces(view, come) : [];
         if (view.page.peek() !== shown) return;
-        const paragraphs = come?.paragraphs ?? [];
+        const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : come!.copy(one));
         frames.replaceChildren(
-          ...paragraphs.map((one) => frameOf(view, one, ownCell(one, paragraphs), come!.copy(one))),
+          ...places.map((one) => frameOf(view, one, ownCell(one, places), wordsOf(one))),
         );
-      }, notifyFailure);
+      };
+      showFrames().catch(notifyFailure);
     });
     return () => {
       stop();
@@ -313,7 +318,7 @@ export function startEditing(document: OpenDocument, ended: () => void) {
       event.preventDefault();
       return event.stopPropagation();
     }
-    const isHere = (event.target as Element).closest(`${ownPlaces}, .viewer`);
+    const isHere = editor.isFrozen || (event.target as Element).closest(`${ownPlaces}, .viewer`);
     if (event.key === 'Escape' && isHere && refused.get(editor) === editor.content) {
       event.preventDefault();
       event.stopPropagation();

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { type TextEdit, type TypedLines, applyTextEdit, typedLines } from '../../bridge/text';
 import { stateToReplace } from '../../documents/state-to-replace';
-import type { PageText, Paragraph } from '../../text/page-text';
+import type { PageText } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import type { Unit } from '../../text/text-dragging';
 import { changeText } from '../../text/text-changes';
@@ -23,6 +23,7 @@ import {
 import { piecesOf } from './paragraph-pieces';
 import { type SetPiece, familyFor, setLines } from './set-lines';
 import { type TypingFonts, typingFonts } from './typing-fonts';
+import type { TypingPlace } from './typing-places';
 
 /** Without a family it is the document's own font. */
 type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
@@ -38,6 +39,14 @@ function looksOf({ run, changes }: SetPiece): Looks {
   const { bold, italic } = run.fontFlags;
   return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
 }
+
+type EditedBlock = Pick<TextEdit, 'blockId' | 'objectIds' | 'cell'>;
+
+const blockOf = ({ block, isEmptyCell }: TypingPlace): EditedBlock => ({
+  blockId: block.id,
+  objectIds: block.objectIds,
+  ...(isEmptyCell && { cell: block.cell! }),
+});
 
 interface State {
   pieces: SetPiece[];
@@ -78,7 +87,7 @@ export class ParagraphEditor {
   /** Whether it is being asked for them, and the text has changed since. */
   #asking?: 'once' | 'again';
   /** What the page has in place of the paragraph, once this was written into it. */
-  #block: Pick<TextEdit, 'blockId' | 'objectIds'>;
+  #block: EditedBlock;
   #below?: PageBelow;
   #newBelow: () => PageBelow;
   #past: State[] = [];
@@ -92,13 +101,13 @@ export class ParagraphEditor {
   #pitch: number;
   #width: number;
 
-  static async open(view: PageView, text: PageText, paragraph: Paragraph) {
+  static async open(view: PageView, text: PageText, paragraph: TypingPlace) {
     const { document: file, index, page } = view;
     const shown = page.peek();
-    const { id: blockId, objectIds } = paragraph.block;
-    const fonts = await typingFonts(file.id, index.peek(), objectIds);
+    const { id, objectIds } = paragraph.block;
+    const fonts = await typingFonts(file.id, index.peek(), objectIds.length > 0 ? objectIds : [id]);
     const pieces = piecesOf(text, paragraph, fonts);
-    const edit = { blockId, objectIds, newRuns: toRuns(pieces), replaced: [], alignment: null };
+    const edit = { ...blockOf(paragraph), newRuns: toRuns(pieces), replaced: [], alignment: null };
     const set = await typedLines(file.id, index.peek(), edit);
     if (page.peek() !== shown) return undefined;
     return new ParagraphEditor(view, paragraph, pieces, set, fonts);
@@ -106,18 +115,19 @@ export class ParagraphEditor {
 
   private constructor(
     public view: PageView,
-    readonly paragraph: Paragraph,
+    readonly paragraph: TypingPlace,
     pieces: readonly SetPiece[],
     set: TypedLines,
     private typing: TypingFonts,
   ) {
-    const { bbox, direction, runs, id: blockId, objectIds } = paragraph.block;
+    const { bbox, direction, runs } = paragraph.block;
     const { size, color } = runs[0]!;
     const { width, height } = view.page.peek();
     const colour = paperColour(view.element, bbox, color);
-    this.#block = { blockId, objectIds };
-    this.#pitch = size * 1.2;
-    this.#width = set.turn % 180 === 0 ? bbox.width * width : bbox.height * height;
+    this.#block = blockOf(paragraph);
+    this.#pitch = size;
+    const isLevel = set.turn % 180 === 0;
+    this.#width = paragraph.isEmptyCell ? size / 2 : isLevel ? bbox.width * width : bbox.height * height;
 
     const cover = document.createElement('div');
     cover.className = 'paragraph-cover';
@@ -126,7 +136,7 @@ export class ParagraphEditor {
     // Letters reach a little out of their boxes.
     cover.style.boxShadow = `0 0 0 2px ${colour}`;
     this.#cover = document.createElement('div');
-    this.#cover.append(cover);
+    if (!paragraph.isEmptyCell) this.#cover.append(cover);
 
     const field = this.#field;
     field.className = 'paragraph-text';
@@ -274,10 +284,10 @@ export class ParagraphEditor {
     const left = Math.min(0, ...texts.map(({ start }) => start));
     const pieces = setLines(this.#read(), lines, left);
     if (!pieces) return;
-    const last = lines.at(-1)!.baseline;
-    if (lines.length > 1) this.#pitch = last / (lines.length - 1);
-    const right = Math.max(this.#width, ...texts.map(({ start, width }) => start + width));
     const { size } = this.paragraph.block.runs[0]!;
+    // A line alone must not hide those that stand close above and below it.
+    this.#pitch = lines.length > 1 ? lines.at(-1)!.baseline / (lines.length - 1) : size;
+    const right = Math.max(this.#width, ...texts.map(({ start, width }) => start + width));
     putAt(this.element, { ...origin, width: 0, height: 0 });
     this.element.style.transform = `rotate(${turn}deg)`;
     const { style } = this.#field;
@@ -289,8 +299,9 @@ export class ParagraphEditor {
     // It has not been told of the last letter yet.
     this.#selected();
     const { start, end } = this.#selection;
-    this.#render(pieces);
-    if (document.activeElement === this.#field) this.#select(start, end);
+    // An empty text keeps its place, and what new letters will look like.
+    if (pieces.length > 0) this.#render(pieces);
+    if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
     const pixels = this.view.element.offsetWidth / this.view.page.peek().width;
     this.#below?.moveBy(growth * pixels);
   }
@@ -302,16 +313,16 @@ export class ParagraphEditor {
   async apply() {
     const { document: file, index } = this.view;
     const page = index.peek();
-    const { id: blockId, objectIds, runs } = this.paragraph.block;
     const edited = this.#edited;
-    const replaced = replacedIn(runs, this.#read());
+    const replaced = replacedIn(this.paragraph.block.runs, this.#read());
+    const edit = { ...blockOf(this.paragraph), ...edited, replaced };
     const former = this.#written;
     this.#written = JSON.stringify(edited);
     try {
       await changeText(
         file,
         (changed) => changed === page,
-        (drawings) => applyTextEdit(file.id, page, { blockId, objectIds, ...edited, replaced }, drawings),
+        (drawings) => applyTextEdit(file.id, page, edit, drawings),
         () => stateToReplace(file, this.#writtenState),
       );
       this.#writtenState = file.state;

@@ -12,7 +12,7 @@ export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFon
   const pieces: SetPiece[] = [];
   let place = paragraph.start;
   block.runs.forEach((run, index) => {
-    const id = block.objectIds[index]!;
+    const id = block.objectIds[index] ?? block.id;
     const font = typing.fonts.get(id);
     const plain = {
       run,
@@ -39,7 +39,7 @@ export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFon
       }
       pieces.push({ ...plain, text: sign, break: sign === '\n' ? undefined : sign });
     }
-    if (run.text.length > Number(isNewLine)) pieces.push({ ...plain, text: run.text.slice(Number(isNewLine)) });
+    if (run.text.length > Number(isNewLine) || block.runs.length === 1) pieces.push({ ...plain, text: run.text.slice(Number(isNewLine)) });
     place += [...run.text].length;
   });
   return pieces;

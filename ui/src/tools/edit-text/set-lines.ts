@@ -33,17 +33,19 @@ interface Found extends TypedText {
 function findTexts(content: string, lines: readonly TypedLine[]): Found[] | undefined {
   const found: Found[] = [];
   let place = 0;
-  let isBehindHyphen = false;
+  let hasHyphen = false;
   for (const [line, { baseline, texts }] of lines.entries()) {
     for (const text of texts) {
+      const isBehindHyphen = hasHyphen;
       let begin: number | undefined;
+      hasHyphen = false;
       for (const letter of text.text) {
         if (signs.test(letter)) continue;
         let mayBreak = false;
         for (; place < content.length && signs.test(content[place]!); place++)
           mayBreak ||= content[place] === '\u00ad';
         if (letter === '-' && mayBreak && content[place] !== '-') {
-          isBehindHyphen = true;
+          hasHyphen = true;
           continue;
         }
         if (!content.startsWith(letter, place)) return undefined;
@@ -54,10 +56,10 @@ function findTexts(content: string, lines: readonly TypedLine[]): Found[] | unde
       // Blanks in front are its own.
       for (let blanks = /^ */.exec(text.text)![0].length; blanks > 0 && content[begin - 1] === ' '; blanks--) begin--;
       found.push({ ...text, place: begin, line, baseline, isBehindHyphen });
-      isBehindHyphen = false;
     }
   }
-  return found;
+  // More may have been typed since.
+  return [...content.slice(place)].every((letter) => signs.test(letter)) ? found : undefined;
 }
 
 const measuring = document.createElement('canvas').getContext('2d')!;
@@ -95,8 +97,10 @@ export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[
     const letters = [...core.replace(/[\u200b\u00ad]/g, '')].length;
     const blanks = core.split(/[ \u00a0]/).length - 1;
     const stretch = text.width - natural - text.letterSpacing * letters;
-    const wordSpacing = blanks > 0 ? stretch / blanks : 0;
-    const letterSpacing = text.letterSpacing + (blanks > 0 ? 0 : stretch / letters);
+    // Blanks may be wide, but never vanish: what takes less room than here does so letter by letter.
+    const isInBlanks = blanks > 0 && stretch > 0;
+    const wordSpacing = isInBlanks ? stretch / blanks : 0;
+    const letterSpacing = text.letterSpacing + (isInBlanks ? 0 : stretch / letters);
 
     const shift = text.start - end;
     const outer = part(own, core.length, Infinity);

@@ -4,6 +4,7 @@ export const text = texts(
   {
     title: 'Edit text',
     explanation: 'Click into a paragraph and type. Only this text changes, in the font that it has.',
+    emptyCell: 'Empty cell',
     bold: 'Bold',
     italic: 'Italic',
     left: 'To the left',
@@ -28,6 +29,7 @@ export const text = texts(
   {
     title: 'Izmeni tekst',
     explanation: 'Kliknite u pasus i kucajte. Menja se samo taj tekst, u fontu koji ima.',
+    emptyCell: 'Prazno polje tabele',
     bold: 'Podebljano',
     italic: 'Kurziv',
     left: 'Ulevo',
