@@ -281,6 +281,10 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
     }
+    // What can neither break nor come closer would run into the things beside it.
+    constexpr double hanging_sign = 0.5;  // type sizes
+    if (!line.pieces.empty() && line.right() > room_for(line).right + hanging_sign * size_of(line))
+        throw AppError(no_room);
 }
 
 void Typesetter::set(std::vector<NewLine>& lines) {

@@ -338,7 +338,7 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     std::ptrdiff_t letters = 0;
     for (const DrawnCharacter& character : in_order) {
         if (draws_nothing(character)) {
-            has_blank = true;
+            has_blank = character.code != U'\u3000';  // these are typed, and never stretched
             continue;
         }
         const auto [begin, end] = extent_of(character);
