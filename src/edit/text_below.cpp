@@ -73,11 +73,14 @@ class Column {
         move_annotations();
     }
 
-    double shift_below() {
-        if (!own_ || is_footer()) return 0;
+    std::vector<MovedPart> parts_below() {
+        if (!own_ || is_footer()) return {};
         TakenRoom taken;
         make_room(taken);
-        return steps_[column_.own + 1].shift;
+        std::vector<MovedPart> parts;
+        for (std::size_t row = column_.own + 1; row < steps_.size(); ++row)
+            parts.push_back({steps_[row].top, steps_[row].shift - own_step().shift});
+        return parts;
     }
 
     // Everything that moves below the block, on the page.
@@ -410,8 +413,8 @@ void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     Column(page, change).move(taken);
 }
 
-double shift_below(EditedPage& page, const BlockChange& change) {
-    return Column(page, change).shift_below();
+std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
+    return Column(page, change).parts_below();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
