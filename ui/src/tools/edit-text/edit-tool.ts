@@ -111,6 +111,8 @@ function apply(editor: ParagraphEditor) {
       current.value = editor;
       editor.onChange();
       refused.set(editor, editor.content);
+      // It is told once, above the pages.
+      editor.refusal.value = undefined;
       returnTo(views.get(editor.view.page.peek().id));
       throw withPlace(failure, editor);
     }
