@@ -31,9 +31,10 @@ class BlockEditor {
     }
 
     BlockChange run() {
-        const int dots_added = set().dots_added;
+        const SetBlock set = this->set();
         BlockChange change = write();
-        change.dots_added = dots_added;
+        change.last_line = set.last_line();
+        change.dots_added = set.dots_added;
         return change;
     }
 
@@ -166,16 +167,20 @@ BlockChange BlockEditor::write() {
             page_.change_text(block_.pieces[i].text, looks_.blank(block_.pieces[i]));
     }
     add_rewritten_ids(result);
-    result.old_last_line = result.new_last_line = block_.lines.back().baseline;
-    for (const NewLine& line : lines_) {
-        if (!line.pieces.empty()) result.new_last_line = line.baseline;
-    }
     result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;
     return result;
 }
 
 }  // namespace
+
+double SetBlock::last_line() const {
+    double last = old_block.lines.back().baseline;
+    for (const NewLine& line : lines) {
+        if (!line.pieces.empty()) last = line.baseline;
+    }
+    return last;
+}
 
 SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
     return BlockEditor(page, fonts, edit).set();

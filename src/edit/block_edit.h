@@ -10,10 +10,7 @@ struct BlockChange {
     Fidelity fidelity = Fidelity::Exact;
     std::vector<std::uint64_t> created_ids;  // ascending
     BlockText old_block;
-    // The lowest line of text, before and after. The same when nothing is left: then people see an
-    // empty line that they can write into.
-    double old_last_line = 0;
-    double new_last_line = 0;
+    double last_line = 0;  // see SetBlock
     // Its words have gone to the column before, and no empty line stays behind.
     bool is_gone = false;
     int dots_added = 0;  // that lead to a page number, though nobody asked for them
@@ -25,6 +22,10 @@ struct SetBlock {
     BlockText old_block;
     std::vector<NewLine> lines;
     int dots_added = 0;
+
+    // Where the lowest line of text is now. Where the old one was when nothing is left: then people
+    // see an empty line that they can write into.
+    double last_line() const;
 };
 
 // Sets the lines and changes nothing on the page. They refer to the edit.

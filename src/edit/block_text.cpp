@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <tuple>
 
 #include "base/app_error.h"
@@ -73,9 +72,8 @@ void add_to_lines(BlockText& block, BlockPiece piece) {
 void add_room(BlockLine& line, const EditedPage::Read& read) {
     const std::vector<pdf::LinePlace>& places = read.block->place.lines;
     const auto index = static_cast<std::uint32_t>(read.run - read.block->runs.data());
-    const auto next = std::ranges::upper_bound(places, index, {}, &pdf::LinePlace::first_run);
-    if (next == places.begin()) return;
-    const pdf::LinePlace& place = *std::prev(next);
+    const pdf::LinePlace& place =
+        *std::prev(std::ranges::upper_bound(places, index, {}, &pdf::LinePlace::first_run));
     line.room_left = place.room_left;
     line.room_right = place.room_right;
     line.flows_on = place.flows_on;

@@ -35,7 +35,6 @@ struct BlockPiece {
 struct Edges {
     double left = 0;
     double right = 0;
-    double width() const { return right - left; }
 };
 
 struct BlockLine : Edges {

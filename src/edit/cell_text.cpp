@@ -5,6 +5,8 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "pdf/page_objects.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/painting_changes.h"
 
 namespace orvan::edit {
@@ -66,21 +68,17 @@ pdf::TextPlace place_in(const Rect& drawn, const pdf::TextBlock& like,
     return place;
 }
 
-std::string numbers(const Matrix& m) {
-    std::string out;
-    for (const double value : {m.a, m.b, m.c, m.d, m.e, m.f})
-        out += pdf_real(value) + ' ';
-    return out;
-}
-
 }  // namespace
 
-void begin_cell(PageReading& reading, const pdfobj::PageFrame& frame, TextEdit& edit) {
+void begin_cell(const pdf::PdfiumDocument& document, std::size_t page, PageReading& reading,
+                TextEdit& edit) {
+    if (!edit.cell) return;
     const auto like = std::ranges::find(reading.blocks, edit.block_id, &pdf::TextBlock::id);
     if (like == reading.blocks.end()) throw AppError("That text was not found on the page.");
     const int direction = like->place.direction;
     const Rect cell =
-        pdf::turned_for_reading(direction, false).bounds(norm_rect_to_pdf(frame, *edit.cell));
+        pdf::turned_for_reading(direction, false)
+            .bounds(norm_rect_to_pdf(pdf::displayed_frame(document.load_page(page)), *edit.cell));
     pdf::TextBlock block;
     block.id = reading.next_id++;
     block.object_ids = {block.id};
@@ -123,7 +121,7 @@ std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
            ")>> BDC\nBT\n" + std::string(state.font_name) + ' ' + pdf_real(state.font_size) +
            " Tf " + pdf_real(state.char_spacing) + " Tc " + pdf_real(state.word_spacing) + " Tw " +
            pdf_real(state.scale * 100) + " Tz " + pdf_real(state.rise) + " Ts " +
-           std::to_string(state.render_mode) + " Tr\n" + numbers(place) + "Tm\n" +
+           std::to_string(state.render_mode) + " Tr\n" + pdfobj::matrix_operands(place) + "Tm\n" +
            show_operation(letters, state.font->code_size()) + "ET\nEMC\nQ\n";
     return out;
 }

@@ -1,5 +1,3 @@
-#include "covered_letters.h"
-
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -8,6 +6,7 @@
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/paragraphs.h"
+#include "read_back.h"
 
 namespace orvan::edit {
 

@@ -5,7 +5,6 @@
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "letters.h"
-#include "pdf/text/text_style.h"
 #include "pdfobj/carried_font.h"
 
 namespace orvan::edit {

@@ -64,6 +64,11 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
     return reading;
 }
 
+// Whether this object draws the text with the id, which may be one cell of a row.
+bool is_drawn_by(std::uint64_t id, std::uint64_t object) {
+    return id == object || id % pdf::next_cell_id == object;
+}
+
 Point origin_of(const pdfobj::PaintedText& text) {
     return text.matrix.then(text.state->matrix).apply({0, text.state->rise});
 }
@@ -75,9 +80,6 @@ double size_of(const pdfobj::PaintedText& text) {
 }
 
 }  // namespace
-
-DamagedPage::DamagedPage()
-    : AppError("Part of this page is damaged, so its text cannot be changed without harm.") {}
 
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     PageReading reading = read_objects(document, index);
@@ -134,9 +136,6 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
     if (!whole.whole) throw DamagedPage();
     Content content{std::move(whole.text)};
     drop_loose_operands(content.text);
-    const auto is_drawn_by = [](std::uint64_t id, std::uint64_t text) {
-        return id == text || id % pdf::next_cell_id == text;
-    };
     const std::optional<NewCell>& cell = reading.new_cell;
     const auto is_edited = [&](std::uint64_t text) {
         return (cell && is_drawn_by(cell->like, text)) ||
@@ -165,16 +164,18 @@ EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,
         else if (is_edited(reading.text_ids[i]))
             throw DamagedPage(part_of_drawing);
     }
-    if (!cell) return content;
-    const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, fonts);
-    const auto like = std::ranges::find_if(
-        content.text_ids, [&](std::uint64_t text) { return is_drawn_by(cell->like, text); });
-    const auto index = static_cast<std::size_t>(like - content.text_ids.begin());
-    if (index >= painting.texts.size()) throw DamagedPage();
-    const std::string text = text_in_cell(painting.texts[index], *cell);
-    content.text = pdfobj::with_state_restored(std::move(content.text)) + text;
-    content.text_ids.push_back(cell->id);
+    if (cell) content.add(*cell, pdfobj::read_painting(page, content.text, fonts));
     return content;
+}
+
+void EditedPage::Content::add(const NewCell& cell, const pdfobj::PagePainting& painting) {
+    const auto like = std::ranges::find_if(
+        text_ids, [&](std::uint64_t drawn) { return is_drawn_by(cell.like, drawn); });
+    const auto index = static_cast<std::size_t>(like - text_ids.begin());
+    if (index >= painting.texts.size()) throw DamagedPage();
+    const std::string cell_text = text_in_cell(painting.texts[index], cell);
+    text = pdfobj::with_state_restored(std::move(text)) + cell_text;
+    text_ids.push_back(cell.id);
 }
 
 EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,

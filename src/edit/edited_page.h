@@ -50,8 +50,10 @@ struct TextSide {
 
 // What people see of a page isn't what its objects say.
 struct DamagedPage : AppError {
-    DamagedPage();
-    explicit DamagedPage(const char* reason) : AppError(reason) {}
+    explicit DamagedPage(const char* reason =
+                             "Part of this page is damaged, so its text cannot be "
+                             "changed without harm.")
+        : AppError(reason) {}
 };
 
 // A page whose texts are being edited: what it paints, what each text reads as, and the changes
@@ -107,6 +109,8 @@ class EditedPage {
         std::string text;
         std::vector<std::uint64_t> text_ids{};    // of the texts in it
         std::vector<std::string> former_forms{};  // see pdfobj::UnfoldedContent
+
+        void add(const NewCell& cell, const pdfobj::PagePainting& painting);  // of this content
     };
     static Content read_content(const pdfobj::Document& document, QPDFObjectHandle page,
                                 const PageReading& reading, pdfobj::FontTable& fonts,

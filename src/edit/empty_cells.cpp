@@ -8,6 +8,7 @@
 #include "edited_page.h"
 #include "pdf/object_edit.h"
 #include "pdf/text/drawn_shapes.h"
+#include "pdf/text/line_rects.h"
 #include "pdf/text/table_grid.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -74,11 +75,8 @@ void write_cells(JsonWriter& json, const pdf::Page& page, const pdfobj::PageFram
     for (const Cell& cell : cells_of(*grid)) {
         const NormRect place =
             pdf_rect_to_norm(frame, back.bounds({cell.left, cell.bottom, cell.right, cell.top}));
-        const bool is_filled = std::ranges::any_of(blocks, [&](const pdf::TextBlock& block) {
-            const NormRect& text = block.bbox;
-            return text.x < place.x + place.width && text.x + text.width > place.x &&
-                   text.y < place.y + place.height && text.y + text.height > place.y;
-        });
+        const bool is_filled = std::ranges::any_of(
+            blocks, [&](const pdf::TextBlock& block) { return pdf::overlap(block.bbox, place); });
         const pdf::TextBlock* like = is_filled ? nullptr : find_like(cell, filled);
         // No line of text has room in it.
         if (!like || cell.top - cell.bottom < like->place.lines.front().size) continue;

@@ -3,12 +3,9 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <unordered_map>
 #include <unordered_set>
 
-#include "base/app_error.h"
 #include "base/unicode.h"
 #include "marked_letters.h"
 #include "pdf/redaction_marks.h"
@@ -285,10 +282,6 @@ std::string word_beside(const pdf::PageTextLayout& page, const NormRect& mark,
     return utf8_of(nearest);
 }
 
-bool overlap(const Rect& a, const Rect& b) {
-    return a.left < b.right && a.right > b.left && a.bottom < b.top && a.top > b.bottom;
-}
-
 bool holds(const Rect& outer, const Rect& inner) {
     return outer.left <= inner.left && outer.right >= inner.right && outer.bottom <= inner.bottom &&
            outer.top >= inner.top;
@@ -296,9 +289,8 @@ bool holds(const Rect& outer, const Rect& inner) {
 
 // Whether what people read on the page may be this picture, as on a scan, and not its texts.
 bool shows_words(const pdfobj::PaintedShape& shape, const pdfobj::PagePainting& painting) {
-    static constexpr std::array pictures{"Do", "EI", "BI"};
     constexpr int invisible = 3;
-    if (std::ranges::find(pictures, shape.name) == pictures.end()) return false;
+    if (shape.name != "Do" && shape.name != "BI") return false;
     return std::ranges::any_of(painting.texts, [&](const pdfobj::PaintedText& text) {
         return text.begin < shape.begin || text.state->render_mode == invisible;
     });
@@ -309,7 +301,7 @@ bool is_picture_under(const Rect& mark, const pdfobj::PaintedShape& shape,
                       const pdfobj::PagePainting& painting) {
     constexpr double thickest_line = 3;
     const bool is_line = std::min(shape.bounds.width(), shape.bounds.height()) < thickest_line;
-    if (is_line || !overlap(shape.bounds, mark)) return false;
+    if (is_line || shape.bounds.intersected(mark).empty()) return false;
     return !holds(shape.bounds, mark) || shows_words(shape, painting);
 }
 
@@ -319,7 +311,7 @@ std::vector<PageMark> known_marks(pdf::EngineDocument& document) {
     std::vector<PageMark> marks;
     for (const pdfobj::RedactionMark& mark :
          pdf::known_redaction_marks(document).value_or(std::vector<pdfobj::RedactionMark>()))
-        marks.push_back({.mark = mark, .moved = mark.rect, .places = {mark.rect}});
+        marks.push_back({.mark = mark});
     return marks;
 }
 
@@ -346,10 +338,10 @@ void note_pictures(std::vector<PageMark>& marks, std::size_t page, const EditedP
 void note_moved_marks(const pdfobj::Document& document, std::vector<PageMark>& marks) {
     if (marks.empty()) return;
     const std::vector<pdfobj::RedactionMark> moved = pdfobj::read_redaction_marks(document);
-    for (std::size_t i = 0; i < marks.size(); ++i)
+    for (std::size_t i = 0; i < marks.size(); ++i) {
         marks[i].moved = moved.at(i).rect;
-    for (PageMark& mark : marks)
-        mark.places = {mark.moved};
+        marks[i].places = {marks[i].moved};
+    }
 }
 
 FollowedWords follow_words(const pdf::PageTextLayout& before, const pdf::PageTextLayout& after,

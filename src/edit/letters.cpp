@@ -1,6 +1,7 @@
 #include "letters.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "base/text_order.h"
 

@@ -144,7 +144,7 @@ std::vector<LineEnd> ends_in_words(const NewLine& line) {
 }
 
 NewLine cut_line(NewLine& line, const LineEnd& end) {
-    const auto first = line.pieces.begin() + static_cast<std::ptrdiff_t>(end.piece);
+    const auto first = line.pieces.begin() + end.piece;
     NewLine rest;
     rest.pieces.assign(std::make_move_iterator(first), std::make_move_iterator(line.pieces.end()));
     line.pieces.erase(first, line.pieces.end());

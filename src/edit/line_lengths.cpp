@@ -81,9 +81,7 @@ bool Typesetter::has_joined_leader(std::size_t old_line) const {
 
 void Typesetter::spread(NewLine& leader, double by) const {
     const NewPiece& first = leader.pieces.front();
-    const auto is_dot = [](char32_t c) { return c == '.'; };
-    const std::size_t dots =
-        static_cast<std::size_t>(std::ranges::find_if_not(first.text, is_dot) - first.text.begin());
+    const std::size_t dots = std::min(first.text.find_first_not_of(U'.'), first.text.size());
     if (dots < 2 || dots > first.letters.size()) return;
     for (std::size_t i = dots; i-- > 1;)
         widen(leader, {0, i}, by / static_cast<double>(dots - 1));
@@ -231,8 +229,7 @@ void Typesetter::widen(NewLine& line, const Blank& blank, double by) const {
     const double em = block_.pieces[piece.piece].unit * piece.state.font_size * piece.state.scale;
     const std::size_t place =
         block_.right_to_left ? piece.letters.size() - blank.letter : blank.letter;
-    piece.letters.insert(piece.letters.begin() + static_cast<std::ptrdiff_t>(place),
-                         {.gap = -std::round(by / em * 1e5) / 100});
+    piece.letters.insert(piece.letters.begin() + place, {.gap = -std::round(by / em * 1e5) / 100});
     piece.width += by;
 }
 

@@ -147,8 +147,7 @@ class Distribution {
             if (std::ranges::find(places, is_new) == places.end()) continue;
             // Arabic letters are drawn as the ones beside them ask for it.
             const bool are_joined =
-                std::any_of(text_.begin() + static_cast<std::ptrdiff_t>(begin),
-                            text_.begin() + static_cast<std::ptrdiff_t>(end), joins_others);
+                std::any_of(text_.begin() + begin, text_.begin() + end, joins_others);
             for (std::size_t i = begin; i < end; ++i)
                 owners_[i] = are_joined && i > begin ? owners_[begin] : home_of(owners_[i]);
         }

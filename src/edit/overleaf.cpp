@@ -9,6 +9,7 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "pdf/text/matching.h"
 #include "read_back.h"
 
 namespace orvan::edit {
@@ -187,10 +188,7 @@ bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf
 }
 
 TextEdit unchanged(const pdf::TextBlock& block) {
-    EditRun all;
-    for (const pdf::TextRun& run : block.runs)
-        all.text += run.text;
-    return {block.id, block.object_ids, {std::move(all)}, std::nullopt, {}};
+    return {block.id, block.object_ids, {{utf8_of(pdf::block_text(block))}}};
 }
 
 }  // namespace orvan::edit

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "block_edit.h"
 
 namespace orvan::edit {

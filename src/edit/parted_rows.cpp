@@ -9,7 +9,6 @@
 #include <unordered_set>
 
 #include "letters.h"
-#include "pdf/page_objects.h"
 #include "pdf/text/line_rects.h"
 
 namespace orvan::edit {
@@ -96,8 +95,7 @@ std::vector<TextPart> cells_of(const pdfobj::PaintedText& text, std::uint64_t id
         const std::size_t begin = i == 0 ? 0 : letters[i].element;
         const std::size_t end = next == letters.size() ? elements.size() : letters[next].element;
         TextPart& part = cells.emplace_back();
-        part.elements.assign(elements.begin() + static_cast<std::ptrdiff_t>(begin),
-                             elements.begin() + static_cast<std::ptrdiff_t>(end));
+        part.elements.assign(elements.begin() + begin, elements.begin() + end);
         part.start = start;
         start += advance_of(part.elements, state);
         if (next < letters.size()) part.elements.resize(letters[next - 1].element + 1 - begin);
@@ -143,7 +141,7 @@ void part_rows(const pdf::PageTextLayout& read, pdfobj::PagePainting& painting,
         const std::vector<TextPart> parts = cells_of(painting.texts[i], id, borders->second);
         if (parts.empty()) continue;
         part_text(painting, i, parts);
-        const auto place = ids.erase(ids.begin() + static_cast<std::ptrdiff_t>(i));
+        const auto place = ids.erase(ids.begin() + i);
         std::vector<std::uint64_t> own;
         for (const TextPart& cell : parts)
             own.push_back(cell.new_id.value_or(id));

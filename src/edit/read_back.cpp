@@ -110,11 +110,8 @@ std::u32string text_of(const pdf::PageTextLayout& page, const TextIds& ids) {
 // Whether a number that the edit has written can be read on the page as it was asked for.
 bool shows_new_numbers(const std::vector<PlacedLetters>& blocks, const std::u32string& old_text,
                        const TextEdit& edit) {
-    std::u32string new_text;
-    for (const EditRun& run : edit.new_runs)
-        new_text += code_points(run.text);
     const std::vector<std::u32string> had = numbers_in(old_text);
-    return std::ranges::all_of(numbers_in(new_text), [&](const std::u32string& number) {
+    return std::ranges::all_of(numbers_in(all_new_text(edit)), [&](const std::u32string& number) {
         return std::ranges::find(had, number) != had.end() ||
                std::ranges::any_of(blocks,
                                    [&](const PlacedLetters& block) { return block.shows(number); });

@@ -41,4 +41,15 @@ std::vector<std::size_t> find_tearing_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits);
 
+struct ReadPage {
+    const pdf::PdfiumDocument& document;
+    std::size_t page = 0;
+    const pdf::PageTextLayout& texts;
+};
+// By putting letters where nobody sees them: under a bar or another shape, or on one of their own
+// colour. Whoever searches or copies the text would still find them there. Letters that were hidden
+// before may stay so.
+std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
+                                            const std::vector<MadeEdit>& edits);
+
 }  // namespace orvan::edit

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "base/json_records.h"
+#include "base/unicode.h"
 
 namespace orvan::edit {
 
@@ -75,6 +76,13 @@ void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
     json.key("createdBlockIds").list(result.created_block_ids);
     if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
     json.end_object();
+}
+
+std::u32string all_new_text(const TextEdit& edit) {
+    std::u32string text;
+    for (const EditRun& run : edit.new_runs)
+        text += code_points(run.text);
+    return text;
 }
 
 std::vector<std::uint64_t> block_object_ids(const TextEdit& edit) {

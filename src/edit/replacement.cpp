@@ -18,13 +18,6 @@ namespace orvan::edit {
 
 namespace {
 
-std::u32string text_of(const pdf::TextBlock& block) {
-    std::u32string text;
-    for (const pdf::TextRun& run : block.runs)
-        text += code_points(run.text);
-    return text;
-}
-
 // Whether the block can show other words, and if not, why.
 const char* reason_to_leave(const pdf::TextBlock& block) {
     if (block.over_image)
@@ -37,7 +30,7 @@ const char* reason_to_leave(const pdf::TextBlock& block) {
 class NewBlockText {
   public:
     NewBlockText(const pdf::TextBlock& block, const std::string& replacement)
-        : block_(block), old_(text_of(block)), replacement_(replacement) {}
+        : block_(block), old_(pdf::block_text(block)), replacement_(replacement) {}
 
     void replace(std::size_t start, std::size_t length, const std::string& prefix,
                  const std::string& suffix) {
@@ -55,9 +48,10 @@ class NewBlockText {
     // States no look: all that stays keeps its own, and new words take that of their place.
     TextEdit take_edit() {
         copy_to(old_.size());
-        EditRun run;
-        run.text = utf8_of(text_);
-        return {block_.id, block_.object_ids, {std::move(run)}, std::nullopt, std::move(replaced_)};
+        return {.block_id = block_.id,
+                .object_ids = block_.object_ids,
+                .new_runs = {{utf8_of(text_)}},
+                .replaced = std::move(replaced_)};
     }
 
   private:
@@ -95,7 +89,7 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
     std::size_t start = place.char_start;
     for (std::size_t i = 0; i < place.run_index; ++i)
         start += code_points(block->runs[i].text).size();
-    if (start + place.char_len > text_of(*block).size()) throw AppError(gone);
+    if (start + place.char_len > pdf::block_text(*block).size()) throw AppError(gone);
     if (const char* reason = reason_to_leave(*block)) throw AppError(reason);
     NewBlockText text(*block, replacement);
     text.replace(start, place.char_len, place.prefix, place.suffix);
@@ -104,15 +98,16 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
 
 // The edits of a page, and how many matches each replaces.
 struct PageReplacements {
-    std::vector<TextEdit> edits;
-    std::vector<std::uint32_t> counts;
+    std::size_t page = 0;
+    std::vector<TextEdit> edits{};
+    std::vector<std::uint32_t> counts{};
     std::uint32_t left = 0;  // matches in texts that cannot be changed
     std::string reason{};
 };
 
-PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::TextQuery& query,
-                                 const std::string& replacement) {
-    PageReplacements page;
+PageReplacements replacements_on(std::size_t index, const pdf::PageTextLayout& blocks,
+                                 const pdf::TextQuery& query, const std::string& replacement) {
+    PageReplacements page{.page = index};
     for (const pdf::TextBlock& block : blocks) {
         const std::vector<pdf::TextMatch> matches = query.find_in(block);
         if (matches.empty()) continue;
@@ -129,6 +124,23 @@ PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::T
         page.counts.push_back(count);
     }
     return page;
+}
+
+// Most pages of a long document have no match. Finding that out holds up nobody.
+std::vector<std::size_t> pages_with(const pdf::TextQuery& query, pdf::Engine& engine,
+                                    const std::string& document_id) {
+    std::vector<std::size_t> pages;
+    if (query.is_empty()) return pages;
+    const std::vector<char> has_matches = pdf::map_page_texts<char>(
+        engine, pdf::RequestKind::FindText, document_id,
+        [&](std::size_t, const pdf::PageTextLayout& blocks) -> char {
+            return std::ranges::any_of(
+                blocks, [&](const pdf::TextBlock& block) { return !query.find_in(block).empty(); });
+        });
+    for (std::size_t page = 0; page < has_matches.size(); ++page) {
+        if (has_matches[page]) pages.push_back(page);
+    }
+    return pages;
 }
 
 }  // namespace
@@ -151,18 +163,7 @@ TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id
 Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                          const pdf::TextQuery& query, const std::string& replacement,
                          std::vector<HeldDrawing>& drawings) {
-    constexpr pdf::RequestKind kind = pdf::RequestKind::ReplaceAll;
-    // Most pages of a long document have no match. Finding that out holds up nobody.
-    std::vector<char> has_matches;
-    if (!query.is_empty()) {
-        has_matches = pdf::map_page_texts<char>(
-            engine, pdf::RequestKind::FindText, document_id,
-            [&](std::size_t, const pdf::PageTextLayout& blocks) -> char {
-                return std::ranges::any_of(blocks, [&](const pdf::TextBlock& block) {
-                    return !query.find_in(block).empty();
-                });
-            });
-    }
+    const std::vector<std::size_t> indexes = pages_with(query, engine, document_id);
     Replacements result;
     const auto replace = [&](pdf::EngineDocument& document) {
         std::map<std::size_t, std::string> reasons;  // by page, for the first place left there
@@ -171,33 +172,27 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
             if (count > 0) reasons.try_emplace(page, reason);
         };
         std::vector<PageEdits> pages;
-        std::vector<std::vector<std::uint32_t>> counts;
-        std::vector<std::size_t> edited;
-        std::vector<std::size_t> indexes;
-        for (std::size_t index = 0; index < has_matches.size(); ++index) {
-            if (has_matches[index]) indexes.push_back(index);
-        }
+        std::vector<PageReplacements> asked;  // of these pages
         std::vector<PageReading> readings = read_pages(document, indexes);
         for (std::size_t i = 0; i < indexes.size(); ++i) {
-            PageEdits page{indexes[i], std::move(readings[i]), {}};
-            PageReplacements found = replacements_on(page.reading.blocks, query, replacement);
-            leave(indexes[i], found.left, found.reason);
+            PageReplacements found =
+                replacements_on(indexes[i], readings[i].blocks, query, replacement);
+            leave(found.page, found.left, found.reason);
             if (found.edits.empty()) continue;
-            page.edits = std::move(found.edits);
-            edited.push_back(page.page);
-            pages.push_back(std::move(page));
-            counts.push_back(std::move(found.counts));
+            pages.push_back({found.page, std::move(readings[i]), found.edits});
+            asked.push_back(std::move(found));
         }
         const auto outcomes = apply_text_edits(document, std::move(pages), drawings);
         for (std::size_t page = 0; page < outcomes.size(); ++page) {
             for (std::size_t edit = 0; edit < outcomes[page].size(); ++edit) {
-                const std::string& refusal = outcomes[page][edit].refusal;
-                if (refusal.empty()) {
-                    result.made += counts[page][edit];
-                    result.lost_marks += outcomes[page][edit].result.lost_marks;
-                } else {
-                    leave(edited[page], counts[page][edit], refusal);
+                const EditOutcome& outcome = outcomes[page][edit];
+                const std::uint32_t count = asked[page].counts[edit];
+                if (outcome.is_refused()) {
+                    leave(asked[page].page, count, outcome.refusal);
+                    continue;
                 }
+                result.made += count;
+                result.lost_marks += outcome.result.lost_marks;
             }
         }
         for (const auto& [page, reason] : reasons) {
@@ -205,7 +200,7 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
             result.left_on.push_back(page);
         }
     };
-    engine.change_apart(kind, document_id, replace, result, drawings);
+    engine.change_apart(pdf::RequestKind::ReplaceAll, document_id, replace, result, drawings);
     return result;
 }
 

@@ -1,7 +1,5 @@
 #include "rewriting.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -60,16 +58,19 @@ std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
     return letters;
 }
 
+double middle_of(std::vector<double> values) {
+    const auto middle = values.begin() + values.size() / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
 // What a gap between words measures where there is no letter for it, in ems.
 double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font) {
     std::vector<double> gaps;
     for (const TextElement& element : elements) {
         if (!element.is_letter && is_blank(element, font)) gaps.push_back(-element.gap / 1000);
     }
-    if (gaps.empty()) return usual_blank;
-    const auto middle = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
-    std::ranges::nth_element(gaps, middle);
-    return *middle;
+    return gaps.empty() ? usual_blank : middle_of(std::move(gaps));
 }
 
 // Some programs tell no true widths, and put every letter in its place with a gap behind it; others
@@ -90,21 +91,20 @@ void add_gaps_like(const ShownText& old, std::vector<TextElement>& letters) {
         all.push_back(gap);
     }
     if (all.size() < 3 || 2 * all.size() < count) return;
-    const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
-    std::ranges::nth_element(all, middle);
+    const double usual = middle_of(std::move(all));
     std::vector<TextElement> spaced;
     for (const TextElement& letter : letters) {
         spaced.push_back(letter);
         if (!letter.is_letter) continue;
         const auto known = gaps.find(letter.code);
-        spaced.push_back({.gap = known == gaps.end() ? *middle : known->second});
+        spaced.push_back({.gap = known == gaps.end() ? usual : known->second});
     }
     letters = std::move(spaced);
 }
 
 // Letters that take as much room as those that stood there, such as other digits, get the same
 // gaps: then nothing beside them moves.
-std::vector<TextElement> with_gaps_of(const std::vector<TextElement>& gone,
+std::vector<TextElement> with_gaps_of(std::vector<TextElement> gone,
                                       std::vector<TextElement> letters,
                                       const pdfobj::FontCodes& font) {
     double lacking = 0;
@@ -118,11 +118,10 @@ std::vector<TextElement> with_gaps_of(const std::vector<TextElement>& gone,
     if (is_blank_only || !are_as_many || std::abs(lacking) > 1e-4) return letters;
     std::erase_if(letters, [](const TextElement& element) { return !element.is_letter; });
     auto next = letters.begin();
-    std::vector<TextElement> placed(gone.begin(), gone.end());
-    for (TextElement& element : placed) {
+    for (TextElement& element : gone) {
         if (element.is_letter) element = *next++;
     }
-    return placed;
+    return gone;
 }
 
 // In any order.
@@ -139,9 +138,9 @@ std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
     // Text that runs to the left is read in another order than it is drawn.
     if (visual_order(text) != text) return {};
     std::vector<DrawnLetter> shown = letters_of(elements, font);
-    if (shown == read) return shown;
-    if (have_same_letters(read, shown)) return {};
-    return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
+    const bool is_in_other_order = shown != read && have_same_letters(read, shown);
+    if (is_in_other_order || shown.size() != read.size()) return {};
+    return shown;
 }
 
 std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
@@ -222,9 +221,8 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
             next = ends[i];
         } else if (next < text.text.size() && is_blank(text.text[next])) {
             // What a blank was made wider by may stand in front of it.
-            const auto letter =
-                std::ranges::find_if(text.letters.begin() + static_cast<std::ptrdiff_t>(i),
-                                     text.letters.end(), &TextElement::is_letter);
+            const auto letter = std::ranges::find_if(text.letters.begin() + i, text.letters.end(),
+                                                     &TextElement::is_letter);
             if (is_blank(text.letters[i], font)) {
                 own = next++;
             } else if (letter != text.letters.end() && is_blank(*letter, font)) {
@@ -317,7 +315,8 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             while (end < new_text.size() && kept[end] == is_new)
                 ++end;
             const std::size_t next = end < new_text.size() ? kept[end] : characters.size();
-            std::vector<TextElement> gone = characters.empty() ? old.letters : letters;
+            std::vector<TextElement> gone;
+            if (characters.empty()) gone = old.letters;
             for (std::size_t i = old_end; i < next; ++i)
                 gone.insert(gone.end(), characters[i].elements.begin(),
                             characters[i].elements.end());
@@ -327,7 +326,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             const bool turns_round = right_to_left && (is_all || visual_order(text) != text);
             letters = write_letters(text, state, blank, turns_round);
             if (!is_all) add_gaps_like(old, letters);
-            letters = with_gaps_of(gone, std::move(letters), font);
+            letters = with_gaps_of(std::move(gone), std::move(letters), font);
         }
         elements.insert(elements.end(), letters.begin(), letters.end());
     }

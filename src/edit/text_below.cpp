@@ -1,7 +1,6 @@
 #include "text_below.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include <map>
@@ -23,8 +22,7 @@ constexpr double least_shift = 0.5;  // points
 constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 bool is_picture(const pdfobj::PaintedShape& shape) {
-    static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
-    return std::ranges::find(pictures, shape.name) != pictures.end();
+    return shape.name == "Do" || shape.name == "BI" || shape.name == "sh";
 }
 
 // All lengths are those of the page turned for the block; shifts are negative downwards.
@@ -35,13 +33,14 @@ class Column {
           change_(change),
           block_(change.old_block),
           blocks_(page.reading().blocks),
+          old_end_(block_.lines.back().baseline),
           own_(page.read(page.text_id(block_.pieces[0].text)).block),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
-        const double growth = change.new_last_line - change.old_last_line;
+        const double growth = change.last_line - old_end_;
         std::vector<double> shifts = is_footer() ? std::vector<double>(column_.rows.size())
-                                                 : column_.shifts(change.old_last_line, new_end());
+                                                 : column_.shifts(old_end_, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
         if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
         std::map<int, Edges> reaches;  // by depth
@@ -106,8 +105,8 @@ class Column {
     double new_end() const {
         const std::vector<pdf::ColumnRow>& rows = column_.rows;
         const std::size_t own = column_.own;
-        if (!change_.is_gone || own + 1 == rows.size()) return change_.new_last_line;
-        return change_.old_last_line + rows[own].top - rows[own + 1].top;
+        if (!change_.is_gone || own + 1 == rows.size()) return change_.last_line;
+        return old_end_ + rows[own].top - rows[own + 1].top;
     }
 
     bool is_footer() const { return own_->place.kind == pdf::TextKind::Footer; }
@@ -120,12 +119,12 @@ class Column {
             if (&other != own_ && own_->place.row && other.place.row == own_->place.row)
                 others = std::min<double>(others, other.place.lines.back().baseline);
         }
-        return std::min(change_.new_last_line, others) - std::min(change_.old_last_line, others);
+        return std::min(change_.last_line, others) - std::min(old_end_, others);
     }
 
     double end_of_row() const {
         if (own_->place.cell) return own_->place.cell->bottom + edge;
-        return change_.old_last_line - below_letters();
+        return old_end_ - below_letters();
     }
 
     const pdf::TextPlace& first_place(std::size_t row) const {
@@ -223,11 +222,10 @@ class Column {
     void make_room(TakenRoom& taken) {
         const std::size_t last = column_.rows.size() - 1;
         const bool is_own = last == column_.own;
-        const double growth =
-            is_own ? change_.new_last_line - change_.old_last_line : steps_[last].shift;
+        const double growth = is_own ? change_.last_line - old_end_ : steps_[last].shift;
         if (growth > -least_shift) return;
         // Other edits may have taken room before.
-        const double line = is_own ? change_.old_last_line : column_.rows[last].bottom;
+        const double line = is_own ? old_end_ : column_.rows[last].bottom;
         const Point way = page_.way_of(blocks_[column_.rows[last].blocks.front()]);
         const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
         const double new_line = line + moved + growth;
@@ -346,7 +344,7 @@ class Column {
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
-        return (is_around || is_side || own_->place.cell) && place.top > change_.old_last_line &&
+        return (is_around || is_side || own_->place.cell) && place.top > old_end_ &&
                place.bottom < end && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
     }
@@ -400,6 +398,7 @@ class Column {
     const BlockChange& change_;
     const BlockText& block_;
     const pdf::PageTextLayout& blocks_;
+    const double old_end_;       // the block's last baseline
     const pdf::TextBlock* own_;  // none for a block that was empty
     pdf::ColumnRows column_;
     std::vector<Step> steps_;  // one for each row, from the top down, and one below the block
@@ -417,11 +416,10 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) 
     return Column(page, change).parts_below();
 }
 
-std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
+std::optional<Rect> area_below(EditedPage& page, const BlockText& block) {
     BlockChange change;
-    change.old_block = read_block(page, edit);
-    change.old_last_line = change.old_block.lines.back().baseline;
-    change.new_last_line = change.old_last_line - change.old_block.pitch();
+    change.old_block = block;
+    change.last_line = block.lines.back().baseline - block.pitch();
     return Column(page, change).area_below();
 }
 

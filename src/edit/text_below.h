@@ -16,8 +16,8 @@ using TakenRoom = std::unordered_map<std::size_t, double>;
 // the page has no room for it.
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken);
 
-// What stands at or below `top` moves up by `shift`, seen from the block itself; down when negative.
-// In points of the page turned for the block.
+// What stands at or below `top` moves up by `shift`, seen from the block itself; down when
+// negative. In points of the page turned for the block.
 struct MovedPart {
     double top = 0;
     double shift = 0;
@@ -28,6 +28,6 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change);
 
 // What of the page would follow the block, for those who show it while people type. None when
 // nothing would.
-std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit);
+std::optional<Rect> area_below(EditedPage& page, const BlockText& block);
 
 }  // namespace orvan::edit

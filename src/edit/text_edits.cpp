@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -10,14 +11,13 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "cell_text.h"
-#include "covered_letters.h"
 #include "followed_marks.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
-#include "pdf/page_objects.h"
 #include "pdf/pages_apart.h"
 #include "pdf/redaction_marks.h"
 #include "pdf/standard_fonts.h"
+#include "pdf/text/line_rects.h"
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -35,23 +35,15 @@ constexpr const char* edit_failure = "Could not redraw the page after editing.";
 std::u32string letters_of(const std::deque<PageEdits>& pages) {
     std::u32string letters;
     for (const PageEdits& page : pages) {
-        for (const TextEdit& edit : page.edits) {
-            for (const EditRun& run : edit.new_runs)
-                letters += code_points(run.text);
-            letters += '\n';
-        }
+        for (const TextEdit& edit : page.edits)
+            letters += all_new_text(edit) + U'\n';
     }
     return letters;
 }
 
 std::string mark_left_behind(std::size_t page, const std::string& word_beside) {
-    const std::string number = std::to_string(page + 1);
-    if (word_beside.empty()) {
-        return "Something on page " + number +
-               " is marked to be blacked out, and the mark could not follow this change, so it was "
-               "not made. Black out what is marked first, or delete the mark.";
-    }
-    return "Something beside “" + word_beside + "” on page " + number +
+    return "Something " + (word_beside.empty() ? "" : "beside “" + word_beside + "” ") +
+           "on page " + std::to_string(page + 1) +
            " is marked to be blacked out, and the mark could not follow this change, so it was "
            "not made. Black out what is marked first, or delete the mark.";
 }
@@ -94,7 +86,6 @@ class EditedDocument {
         "Some of these words would lie under a black bar or another shape, where nobody sees them, "
         "so nothing was changed. Write about as many letters as there were, or change another "
         "paragraph.";
-
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
@@ -104,13 +95,15 @@ class EditedDocument {
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
-            return std::ranges::any_of(page, &std::string::empty, &EditOutcome::refusal);
+            return !std::ranges::all_of(page, &EditOutcome::is_refused);
         });
     }
 
     using Place = std::pair<std::size_t, std::size_t>;  // of an edit: among pages_ and on its page
 
     void refuse(std::size_t page, std::size_t edit, const std::string& reason);
+    std::pair<std::size_t, const pdf::TextBlock*> find_rest(std::size_t page,
+                                                            const pdf::TextBlock& block);
     void hand_over(EditedPage& page, EditFonts& fonts, Place place);
     bool has_marks(std::size_t page, const pdf::TextBlock& block, std::size_t line) const;
     void forget_handed_words();
@@ -152,7 +145,7 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::strin
     outcomes_[page][edit].refusal = reason;
     if (attempts_ < most_attempts) return;
     for (EditOutcome& outcome : outcomes_[page]) {
-        if (outcome.refusal.empty()) outcome.refusal = reason;
+        if (!outcome.is_refused()) outcome.refusal = reason;
     }
 }
 
@@ -166,8 +159,7 @@ bool EditedDocument::has_marks(std::size_t page, const pdf::TextBlock& block,
         return std::any_of(
             block.runs.begin() + begin, block.runs.begin() + end, [&](const pdf::TextRun& run) {
                 return std::ranges::any_of(run.char_boxes, [&](const NormRect& letter) {
-                    return letter.x < place.x + place.width && place.x < letter.x + letter.width &&
-                           letter.y < place.y + place.height && place.y < letter.y + letter.height;
+                    return pdf::overlap(letter, place);
                 });
             });
     };
@@ -181,6 +173,21 @@ bool EditedDocument::has_marks(std::size_t page, const pdf::TextBlock& block,
                [&](const auto& other) { return is_on_line(pdf_rect_to_norm(frame, other.place)); });
 }
 
+// What the block goes on in, and among which of pages_ that is. Null when it ends with itself.
+std::pair<std::size_t, const pdf::TextBlock*> EditedDocument::find_rest(
+    std::size_t page, const pdf::TextBlock& block) {
+    if (const pdf::TextBlock* rest = rest_in_column(pages_[page].reading.blocks, block))
+        return {page, rest};
+    const std::size_t number = pages_[page].page + 1;
+    const std::size_t next = std::ranges::find(pages_, number, &PageEdits::page) - pages_.begin();
+    if (next == pages_.size()) {
+        if (std::cmp_greater_equal(number, document_.pdfium().page_count())) return {};
+        pages_.push_back({number, read_page(document_.pdfium(), number), {}});
+        outcomes_.emplace_back();
+    }
+    return {next, rest_on_next_page(pages_[next].reading.blocks, block)};
+}
+
 // Where a paragraph goes on in the next column or page, words pass from one part to the other.
 void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) {
     const pdf::PageTextLayout& blocks = pages_[place.first].reading.blocks;
@@ -188,18 +195,7 @@ void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) 
     const auto block = std::ranges::find(blocks, edit.block_id, &pdf::TextBlock::id);
     if (block == blocks.end() || !block->place.lines.back().flows_on || keepers_.contains(place))
         return;
-    std::size_t next = place.first;
-    const pdf::TextBlock* rest = rest_in_column(blocks, *block);
-    if (!rest) {
-        const std::size_t number = pages_[next].page + 1;
-        next = std::ranges::find(pages_, number, &PageEdits::page) - pages_.begin();
-        if (next == pages_.size()) {
-            if (std::cmp_greater_equal(number, document_.pdfium().page_count())) return;
-            pages_.push_back({number, read_page(document_.pdfium(), number), {}});
-            outcomes_.emplace_back();
-        }
-        rest = rest_on_next_page(pages_[next].reading.blocks, *block);
-    }
+    const auto [next, rest] = find_rest(place.first, *block);
     if (!rest || has_marks(pages_[place.first].page, *block, block->place.lines.size() - 1) ||
         has_marks(pages_[next].page, *rest, 0))
         return;
@@ -207,7 +203,7 @@ void EditedDocument::hand_over(EditedPage& page, EditFonts& fonts, Place place) 
     const Place taker{next,
                       std::ranges::find(edits, rest->id, &TextEdit::block_id) - edits.begin()};
     const bool is_new = taker.second == edits.size();
-    if (taker <= place || (!is_new && !outcomes_[next][taker.second].refusal.empty())) return;
+    if (taker <= place || (!is_new && outcomes_[next][taker.second].is_refused())) return;
     TextEdit rest_edit = is_new ? unchanged(*rest) : edits[taker.second];
     if (!even_out_ends(page, fonts, edit, *rest, rest_edit)) return;
     pages_[place.first].edits[place.second] = std::move(edit);
@@ -235,9 +231,7 @@ pdf::NewContents EditedDocument::write() {
     const auto edit = [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
         is_amending_ = &objects != &before;
         pdf::StandardFonts standard_fonts(document_.pdfium());
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-            return standard_fonts.width(font, character);
-        });
+        pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         objects_ = pdfobj::read_pages(objects);
         if (!pdf::known_redaction_marks(document_)) pdf::note_redaction_marks(document_, before);
@@ -258,8 +252,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                                std::size_t index, pdfobj::FontTable& fonts, EditFonts& edit_fonts) {
     PageEdits& edits = pages_[index];
     std::vector<EditOutcome>& outcomes = outcomes_[index];
-    const auto is_refused = [](const EditOutcome& outcome) { return !outcome.refusal.empty(); };
-    if (std::ranges::all_of(outcomes, is_refused)) return;
+    if (std::ranges::all_of(outcomes, &EditOutcome::is_refused)) return;
     try {
         std::vector<std::uint64_t> edited;
         for (const TextEdit& edit : edits.edits)
@@ -268,7 +261,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         std::unordered_set<std::size_t> own_shapes;
         TakenRoom taken;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
-            if (is_refused(outcomes[i])) continue;
+            if (outcomes[i].is_refused()) continue;
             try {
                 hand_over(page, edit_fonts, {index, i});
                 BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
@@ -293,7 +286,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         for (std::size_t i = 0; i < outcomes.size(); ++i) {
             if (givers_.contains({index, i})) {
                 refuse(index, i, error.what());
-            } else if (!is_refused(outcomes[i])) {
+            } else if (!outcomes[i].is_refused()) {
                 outcomes[i].refusal = error.what();
             }
         }
@@ -307,7 +300,7 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     std::vector<MadeEdit> made;
     std::vector<std::size_t> places;
     for (std::size_t edit = 0; edit < page.edits.size(); ++edit) {
-        if (!outcomes_[index][edit].refusal.empty()) continue;
+        if (outcomes_[index][edit].is_refused()) continue;
         made.push_back({&page.edits[edit], &outcomes_[index][edit].result});
         places.push_back(edit);
     }
@@ -348,12 +341,11 @@ void EditedDocument::take_marks(std::size_t page, const FollowedWords& words) {
     if (!std::ranges::all_of(words.marks, &std::optional<MarkPlaces>::has_value)) {
         const std::string left_behind = mark_left_behind(pages_[page].page, words.beside);
         for (std::size_t edit = 0; edit < outcomes_[page].size(); ++edit) {
-            if (outcomes_[page][edit].refusal.empty()) refuse(page, edit, left_behind);
+            if (!outcomes_[page][edit].is_refused()) refuse(page, edit, left_behind);
         }
         return;
     }
-    const auto made =
-        std::ranges::find_if(outcomes_[page], &std::string::empty, &EditOutcome::refusal);
+    const auto made = std::ranges::find(outcomes_[page], false, &EditOutcome::is_refused);
     if (made != outcomes_[page].end()) made->result.lost_marks = words.lost;
     auto next = words.marks.begin();
     for (PageMark& mark : marks_) {
@@ -394,17 +386,14 @@ TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
     pages.push_back(std::move(page));
     EditOutcome outcome =
         std::move(apply_text_edits(document, std::move(pages), drawings).at(0).at(0));
-    if (!outcome.refusal.empty()) throw AppError(outcome.refusal);
+    if (outcome.is_refused()) throw AppError(outcome.refusal);
     return std::move(outcome.result);
 }
 
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
                                const TextEdit& edit, std::vector<HeldDrawing>& drawings) {
     PageEdits edits{page, read_page(document.pdfium(), page), {edit}};
-    if (edit.cell) {
-        begin_cell(edits.reading, pdf::displayed_frame(document.pdfium().load_page(page)),
-                   edits.edits[0]);
-    }
+    begin_cell(document.pdfium(), page, edits.reading, edits.edits[0]);
     const std::uint64_t id = edits.edits[0].block_id;
     TextEditResult result = apply_only_edit(document, std::move(edits), drawings);
     if (edit.cell) result.created_block_ids.insert(result.created_block_ids.begin(), id);

@@ -18,6 +18,8 @@ struct PageEdits {
 struct EditOutcome {
     TextEditResult result{};
     std::string refusal{};  // why it was not made; empty when it was
+
+    bool is_refused() const { return !refusal.empty(); }
 };
 
 // Makes all edits that can be made without harm, and writes the document once. The new text is read

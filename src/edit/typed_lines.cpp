@@ -1,6 +1,7 @@
 #include "typed_lines.h"
 
 #include <cmath>
+#include <functional>
 #include <nlohmann/json.hpp>
 #include <numbers>
 
@@ -9,7 +10,6 @@
 #include "block_edit.h"
 #include "cell_text.h"
 #include "pdf/object_edit.h"
-#include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -54,13 +54,12 @@ std::string set_lines(EditedPage& page, EditFonts& fonts, const TextEdit& edit) 
     const BlockText& block = set.old_block;
     BlockChange change;
     change.old_block = block;
-    change.old_last_line = change.new_last_line = block.lines.back().baseline;
+    change.last_line = set.last_line();
     JsonWriter json;
     json.begin_object();
     write_origin(json, page, block);
     json.key("lines").begin_array();
     for (const NewLine& line : set.lines) {
-        if (!line.pieces.empty()) change.new_last_line = line.baseline;
         json.begin_object().key("baseline").value(block.lines.front().baseline - line.baseline);
         json.key("texts").begin_array();
         for (const NewPiece& piece : line.pieces)
@@ -88,19 +87,12 @@ std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std
             TextEdit edit = read_text_edit(nlohmann::json::parse(text));
             const pdfobj::Document objects = pdf::read_objects(document, failure);
             pdf::StandardFonts standard_fonts(document.pdfium());
-            pdfobj::FontTable table([&](const std::string& font, char32_t character) {
-                return standard_fonts.width(font, character);
-            });
+            pdfobj::FontTable table(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
             PageReading reading = read_page(document.pdfium(), index);
-            if (edit.cell) {
-                begin_cell(reading, pdf::displayed_frame(document.pdfium().load_page(index)), edit);
-            }
+            begin_cell(document.pdfium(), index, reading, edit);
             EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table,
                               block_object_ids(edit));
-            std::u32string letters;
-            for (const EditRun& run : edit.new_runs)
-                letters += code_points(run.text);
-            EditFonts fonts(objects, table, std::move(letters));
+            EditFonts fonts(objects, table, all_new_text(edit));
             return to_bytes(set_lines(edited, fonts, edit));
         },
         page, asked);

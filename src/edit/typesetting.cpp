@@ -205,8 +205,7 @@ void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
             line = std::move(longer);
             next.pieces = std::move(rest.pieces);
         }
-        if (next.pieces.empty())
-            lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(index + 1));
+        if (next.pieces.empty()) lines.erase(lines.begin() + index + 1);
     }
 }
 
@@ -233,7 +232,7 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index) {
         next.pieces = std::move(rest.pieces);
     } else {
         rest.goes_on = true;
-        lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(index + 1), std::move(rest));
+        lines.insert(lines.begin() + index + 1, std::move(rest));
     }
     measure(lines[index]);
 }

@@ -1,6 +1,7 @@
 #include "typing_fonts.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <set>
@@ -153,8 +154,7 @@ const char* alignment_name(const BlockText& block) {
 // How the paragraph is set, and what follows it when it grows.
 void describe_place(JsonWriter& json, EditedPage& page,
                     const std::vector<std::uint64_t>& object_ids) {
-    const TextEdit edit{object_ids.at(0), object_ids, {}, std::nullopt};
-    const BlockText block = read_block(page, edit);
+    const BlockText block = read_block(page, {object_ids.at(0), object_ids});
     json.key("alignment").value(alignment_name(block));
     json.key("flowingOn").begin_array();
     for (const BlockPiece& piece : block.pieces) {
@@ -164,7 +164,7 @@ void describe_place(JsonWriter& json, EditedPage& page,
     }
     json.end_array();
     json.key("below");
-    if (const std::optional<Rect> below = area_below(page, edit)) {
+    if (const std::optional<Rect> below = area_below(page, block)) {
         const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
         write_norm_rect(json, pdf_rect_to_norm(frame, *below));
     } else {
@@ -181,9 +181,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
         [](pdf::EngineDocument& document, std::size_t index, std::vector<std::uint64_t> ids) {
             const pdfobj::Document objects = pdf::read_objects(document, inspection_failure);
             pdf::StandardFonts standard_fonts(document.pdfium());
-            pdfobj::FontTable table([&](const std::string& font, char32_t character) {
-                return standard_fonts.width(font, character);
-            });
+            pdfobj::FontTable table(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
             PageReading reading = read_page(document.pdfium(), index);
             EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table, ids);
             JsonWriter json;

@@ -25,6 +25,11 @@ NormRect united(const NormRect& a, const NormRect& b) {
                           std::max(a.y + a.height, b.y + b.height) - y});
 }
 
+bool overlap(const NormRect& a, const NormRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
+           b.y < a.y + a.height;
+}
+
 const NormRect* visible_box(const TextCharacter& character) {
     if (!character.box || u_isUWhiteSpace(static_cast<UChar32>(character.code))) return nullptr;
     const NormRect& box = *character.box;

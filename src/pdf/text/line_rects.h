@@ -23,6 +23,8 @@ class LineRects {
 // The smallest rectangle around both.
 NormRect united(const NormRect& a, const NormRect& b);
 
+bool overlap(const NormRect& a, const NormRect& b);
+
 // Null for white space and for what has no extent.
 const NormRect* visible_box(const TextCharacter& character);
 

@@ -18,13 +18,6 @@ bool is_word_character(char32_t c) {
     return c == U'_' || u_isUAlphabetic(code) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
 }
 
-std::u32string block_text(const TextBlock& block) {
-    std::u32string text;
-    for (const TextRun& run : block.runs)
-        text += code_points(run.text);
-    return text;
-}
-
 std::string utf8(std::u32string_view codes) {
     std::string text;
     for (const char32_t code : codes)
@@ -98,6 +91,13 @@ TextMatch make_match(const TextBlock& block, const CharacterTable& table, const 
 }
 
 }  // namespace
+
+std::u32string block_text(const TextBlock& block) {
+    std::u32string text;
+    for (const TextRun& run : block.runs)
+        text += code_points(run.text);
+    return text;
+}
 
 CharacterTable build_character_table(std::span<const TextRun> runs) {
     CharacterTable table;

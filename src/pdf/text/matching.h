@@ -23,6 +23,7 @@ struct TextCharacter {
 using CharacterTable = std::vector<TextCharacter>;
 
 CharacterTable build_character_table(std::span<const TextRun> runs);
+std::u32string block_text(const TextBlock& block);
 
 struct TextMatch {
     std::uint32_t start = 0;  // in the block's text
