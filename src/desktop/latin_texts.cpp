@@ -40,8 +40,8 @@ std::string in_latin_letters(std::string_view text) {
     return result;
 }
 
-// What files are called in a list has no Latin translation at all. Of those that the program asks for,
-// the toolkit names only certificates and keys by these texts.
+// What files are called in a list has no Latin translation at all. Of those that the program asks
+// for, the toolkit names only certificates and keys by these texts.
 void complete_latin_types(const std::filesystem::path& folder) {
     namespace fs = std::filesystem;
     std::vector<const char*> places{folder.c_str()};

@@ -276,6 +276,12 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         const Rect& place = character.advance;
         return is_upright ? std::pair(place.left, place.right) : std::pair(place.bottom, place.top);
     };
+    // Typewriters have wide blanks, and people write two or three of them in a sentence.
+    double widest_blank = widest_gap * size;
+    for (const DrawnCharacter& character : characters) {
+        const auto [begin, end] = extent_of(character);
+        if (character.code == U' ') widest_blank = std::max(widest_blank, 3.5 * (end - begin));
+    }
     const auto find_parting = [&](const DrawnCharacter& next, double from,
                                   double to) -> std::optional<Parting> {
         const Rect& place = next.advance;
@@ -286,7 +292,7 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
             return Parting::Rule;
         if (direction == 0 && to > from && lines.fill(next.origin.y, from, to, size))
             return Parting::Text;
-        if (to - from > widest_gap * size) return Parting::Room;
+        if (to - from > widest_blank) return Parting::Room;
         return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
