@@ -1,12 +1,16 @@
 #include "parted_rows.h"
 
 #include <algorithm>
-#include <functional>
+#include <cmath>
+#include <optional>
+#include <span>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "letters.h"
+#include "pdf/page_objects.h"
+#include "pdf/text/line_rects.h"
 
 namespace orvan::edit {
 
@@ -14,6 +18,39 @@ namespace {
 
 using pdfobj::TextElement;
 using pdfobj::TextPart;
+
+// Where the cells but the first begin, as parts of the way from the row's first letter to its last.
+using Borders = std::vector<double>;
+
+// Around its letters, on the displayed page.
+std::optional<NormRect> place_of(const pdf::TextRun& run) {
+    std::optional<NormRect> place;
+    for (const pdf::TextCharacter& letter : pdf::build_character_table(std::span(&run, 1))) {
+        if (const NormRect* box = pdf::visible_box(letter))
+            place = place ? pdf::united(*place, *box) : *box;
+    }
+    return place;
+}
+
+// Of the cells' places, in the order in which they stand.
+Borders borders_of(const std::vector<NormRect>& cells) {
+    const NormRect &first = cells.front(), &last = cells.back();
+    const bool is_upright = std::abs(last.x - first.x) > std::abs(last.y - first.y);
+    const bool runs_back = is_upright ? last.x < first.x : last.y < first.y;
+    const auto extent_of = [&](const NormRect& cell) {
+        const float low = is_upright ? cell.x : cell.y;
+        const float high = low + (is_upright ? cell.width : cell.height);
+        return runs_back ? std::pair(-high, -low) : std::pair(low, high);
+    };
+    const float begin = extent_of(first).first;
+    const float length = extent_of(last).second - begin;
+    Borders borders;
+    for (std::size_t i = 1; i < cells.size(); ++i) {
+        const float middle = (extent_of(cells[i - 1]).second + extent_of(cells[i]).first) / 2;
+        borders.push_back((middle - begin) / length);
+    }
+    return borders;
+}
 
 struct PlacedLetter {
     std::size_t element = 0;
@@ -35,35 +72,20 @@ std::vector<PlacedLetter> place_letters(const std::vector<TextElement>& elements
     return letters;
 }
 
-// Where the cells but the first begin: behind the widest gaps.
-std::vector<double> begins_of_cells(std::vector<PlacedLetter> letters, std::size_t count) {
-    std::ranges::sort(letters, {}, &PlacedLetter::begin);
-    std::vector<std::pair<double, double>> gaps;
-    double reach = letters.front().end;
-    for (const PlacedLetter& letter : letters) {
-        gaps.emplace_back(letter.begin - reach, letter.begin);
-        reach = std::max(reach, letter.end);
-    }
-    std::ranges::sort(gaps, std::greater());
-    std::vector<double> begins;
-    for (std::size_t i = 0; i + 1 < count; ++i)
-        begins.push_back(gaps[i].second);
-    std::ranges::sort(begins);
-    return begins;
-}
-
 // As they are shown, with the ids that they are read with. None when nobody can tell.
 std::vector<TextPart> cells_of(const pdfobj::PaintedText& text, std::uint64_t id,
-                               std::size_t count) {
+                               const Borders& borders) {
     const pdfobj::GraphicsState& state = *text.state;
     if (!state.font->is_known()) return {};
     const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
     const std::vector<PlacedLetter> letters = place_letters(elements, state);
-    if (letters.size() < count) return {};
-    const std::vector<double> begins = begins_of_cells(letters, count);
+    if (letters.empty()) return {};
+    const double left = std::ranges::min(letters, {}, &PlacedLetter::begin).begin;
+    const double right = std::ranges::max(letters, {}, &PlacedLetter::end).end;
     const auto cell_of = [&](const PlacedLetter& letter) {
-        return static_cast<std::size_t>(std::ranges::upper_bound(begins, letter.begin) -
-                                        begins.begin());
+        const double middle = ((letter.begin + letter.end) / 2 - left) / (right - left);
+        return static_cast<std::size_t>(std::ranges::upper_bound(borders, middle) -
+                                        borders.begin());
     };
     std::vector<TextPart> cells;
     double start = 0;
@@ -81,7 +103,7 @@ std::vector<TextPart> cells_of(const pdfobj::PaintedText& text, std::uint64_t id
         if (next < letters.size()) part.elements.resize(letters[next - 1].element + 1 - begin);
         if (cell > 0) part.new_id = id + cell * pdf::next_cell_id;
     }
-    return cells.size() == count ? cells : std::vector<TextPart>();
+    return cells.size() == borders.size() + 1 ? cells : std::vector<TextPart>();
 }
 
 }  // namespace
@@ -89,31 +111,41 @@ std::vector<TextPart> cells_of(const pdfobj::PaintedText& text, std::uint64_t id
 void part_rows(const pdf::PageTextLayout& read, pdfobj::PagePainting& painting,
                std::vector<std::uint64_t>& ids) {
     const std::unordered_set<std::uint64_t> drawn(ids.begin(), ids.end());
-    std::unordered_map<std::uint64_t, std::size_t> counts;  // of cells, by the text's id
+    std::unordered_set<std::uint64_t> rows;  // the ids of their texts
     for (const pdf::TextBlock& block : read) {
         for (const std::uint64_t id : block.object_ids) {
-            if (drawn.contains(id)) continue;
-            std::size_t& count = counts[id % pdf::next_cell_id];
-            count = std::max<std::size_t>(count, 1 + id / pdf::next_cell_id);
+            if (id >= pdf::next_cell_id && !drawn.contains(id)) rows.insert(id % pdf::next_cell_id);
         }
     }
-    if (counts.empty()) return;
+    if (rows.empty()) return;
+    std::unordered_map<std::uint64_t, NormRect> cells;
+    for (const pdf::TextBlock& block : read) {
+        for (std::size_t i = 0; i < block.runs.size(); ++i) {
+            if (!rows.contains(block.object_ids[i] % pdf::next_cell_id)) continue;
+            if (const auto place = place_of(block.runs[i]))
+                cells.emplace(block.object_ids[i], *place);
+        }
+    }
     // Who reads the page passes over texts that draw the same once more.
-    std::unordered_map<std::string_view, std::size_t> operands;
+    std::unordered_map<std::string_view, Borders> operands;
     for (std::size_t i = 0; i < ids.size(); ++i) {
-        if (const auto count = counts.find(ids[i]); count != counts.end())
-            operands.emplace(painting.texts[i].operand, count->second);
+        if (!rows.contains(ids[i])) continue;
+        std::vector<NormRect> row;
+        for (auto cell = cells.find(ids[i]); cell != cells.end();
+             cell = cells.find(cell->first + pdf::next_cell_id))
+            row.push_back(cell->second);
+        if (row.size() > 1) operands.emplace(painting.texts[i].operand, borders_of(row));
     }
     for (std::size_t i = ids.size(); i-- > 0;) {
-        const auto count = operands.find(painting.texts[i].operand);
-        if (count == operands.end() || ids[i] >= pdf::next_cell_id) continue;
+        const auto borders = operands.find(painting.texts[i].operand);
+        if (borders == operands.end() || ids[i] >= pdf::next_cell_id) continue;
         const std::uint64_t id = ids[i];
-        const std::vector<TextPart> cells = cells_of(painting.texts[i], id, count->second);
-        if (cells.empty()) continue;
-        part_text(painting, i, cells);
+        const std::vector<TextPart> parts = cells_of(painting.texts[i], id, borders->second);
+        if (parts.empty()) continue;
+        part_text(painting, i, parts);
         const auto place = ids.erase(ids.begin() + static_cast<std::ptrdiff_t>(i));
         std::vector<std::uint64_t> own;
-        for (const TextPart& cell : cells)
+        for (const TextPart& cell : parts)
             own.push_back(cell.new_id.value_or(id));
         ids.insert(place, own.begin(), own.end());
     }

@@ -270,7 +270,7 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         is_full |= lines.size() > count;
     }
     NewLine& line = lines[index];
-    if (!block_.is_running()) {
+    if (!block_.is_running() || !may_break) {
         if (!can_hold(line)) move_into(room_for(line), line);
         if (!can_hold(line)) throw AppError(no_room);
     }

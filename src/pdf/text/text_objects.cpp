@@ -259,6 +259,34 @@ class LineTexts {
     std::unordered_map<long, std::vector<Edges>> lines_;
 };
 
+// Where the cells of rows begin below each other: what begins there as well stands in this column,
+// however near the cell before it comes.
+class CellColumns {
+  public:
+    CellColumns() = default;
+    explicit CellColumns(const std::vector<TextObject>& texts) {
+        for (const TextObject& text : texts) {
+            if (text.is_cell && text.id >= next_cell_id)
+                ++rows_[place_of(text.direction, text.room.left)];
+        }
+    }
+
+    bool empty() const { return rows_.empty(); }
+    bool begin_at(int direction, double place) const {
+        constexpr int fewest_rows = 4;
+        const auto rows = rows_.find(place_of(direction, place));
+        return rows != rows_.end() && rows->second >= fewest_rows;
+    }
+
+  private:
+    // In steps of half a point.
+    static std::pair<int, long> place_of(int direction, double begin) {
+        return {direction, std::lround(2 * begin)};
+    }
+
+    std::map<std::pair<int, long>, int> rows_;
+};
+
 // What stands between two cells that one text draws: a rule of the table, another text, or more
 // room than words need.
 enum class Parting { Rule, Text, Room };
@@ -269,7 +297,8 @@ constexpr double narrowest_blank = 0.15;  // in type sizes
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
                                                   int direction, double size,
                                                   const std::optional<TableGrid>& table,
-                                                  const LineTexts& lines) {
+                                                  const LineTexts& lines,
+                                                  const CellColumns& columns) {
     if (direction % 90 != 0) return {characters};
     const bool is_upright = direction % 180 == 0;
     const auto extent_of = [&](const DrawnCharacter& character) {
@@ -292,7 +321,8 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
             return Parting::Rule;
         if (direction == 0 && to > from && lines.fill(next.origin.y, from, to, size))
             return Parting::Text;
-        if (to - from > widest_blank) return Parting::Room;
+        const bool begins_column = to - from > 0.6 * size && columns.begin_at(direction, to);
+        if (begins_column || to - from > widest_blank) return Parting::Room;
         return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
@@ -398,7 +428,7 @@ void read_characters(TextObject& object, const std::vector<DrawnCharacter>& char
 
 void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may_part,
             const std::optional<TableGrid>& table, const LineTexts& lines,
-            std::vector<TextObject>& found) {
+            const CellColumns& columns, std::vector<TextObject>& found) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
@@ -407,7 +437,8 @@ void finish(TextObject object, std::vector<DrawnCharacter>& characters, bool may
     drop_spacing(characters, object.direction, std::abs(object.size));
     object.blank = blank_of(characters, object.direction);
     if (!may_part) return read_characters(found.emplace_back(std::move(object)), characters);
-    const auto cells = cells_of(characters, object.direction, std::abs(object.size), table, lines);
+    const auto cells =
+        cells_of(characters, object.direction, std::abs(object.size), table, lines, columns);
     for (const std::vector<DrawnCharacter>& cell : cells) {
         read_characters(found.emplace_back(object), cell);
         found.back().is_before_blank |= &cell != &cells.back();
@@ -501,11 +532,16 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
         if (object.id >= next_cell_id) parted.insert(object.id % next_cell_id);
     }
     const LineTexts lines(characters);
-    std::vector<TextObject> found;
-    for (std::size_t i = 0; i < objects.size(); ++i)
-        finish(std::move(objects[i]), characters[i], !parted.contains(objects[i].id % next_cell_id),
-               table, lines, found);
-    mark_cells(found, lines);
+    const auto find_cells = [&](const CellColumns& columns) {
+        std::vector<TextObject> found;
+        for (std::size_t i = 0; i < objects.size(); ++i)
+            finish(objects[i], characters[i], !parted.contains(objects[i].id % next_cell_id), table,
+                   lines, columns, found);
+        mark_cells(found, lines);
+        return found;
+    };
+    std::vector<TextObject> found = find_cells({});
+    if (const CellColumns columns(found); !columns.empty()) found = find_cells(columns);
     find_blanks(found);
     return found;
 }
