@@ -202,6 +202,7 @@ bool BlockText::is_running() const {
 
 bool BlockText::knows_its_edge() const {
     constexpr double same_place = 0.5;  // points
+    if (place.kind == pdf::TextKind::Running || place.kind == pdf::TextKind::Item) return true;
     return std::ranges::count(lines, true, &BlockLine::flows_on) > 1 ||
            place.column_right > edges().right + same_place;
 }

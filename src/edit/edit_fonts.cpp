@@ -1,5 +1,7 @@
 #include "edit_fonts.h"
 
+#include <set>
+
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "letters.h"
@@ -19,6 +21,19 @@ constexpr const char* courier[] = {"Courier", "Courier-Bold", "Courier-Oblique",
 constexpr std::pair<std::string_view, const char* const*> standard_families[] = {
     {"Helvetica", helvetica}, {"Arial", helvetica}, {"Times", times}, {"Courier", courier}};
 
+// Words may be drawn in parts, and then Arabic letters are joined otherwise than in the whole.
+std::u32string all_forms(std::u32string_view text) {
+    constexpr char32_t stroke = 0x640;
+    std::u32string forms;
+    for (const char32_t c : std::set<char32_t>(text.begin(), text.end())) {
+        if (c < 0x620 || c >= 0x780) continue;
+        for (const std::u32string& word :
+             {std::u32string{c}, {c, stroke}, {stroke, c}, {stroke, c, stroke}})
+            forms += visual_order(word);
+    }
+    return forms;
+}
+
 }  // namespace
 
 bool is_stand_in(const pdfobj::FontCodes& font) {
@@ -33,7 +48,7 @@ std::optional<EditFont> EditFonts::load(const pdf::CarriedFace& face, pdf::Perce
                                     pdfobj::CarriedFont::Missing::FromSystem,
                                     {size.width / 100.0, size.height / 100.0, face.slant});
         // Whatever is written goes letter by letter; Arabic ones have their joined forms already.
-        for (const char32_t letter : U' ' + visual_order(letters_)) {
+        for (const char32_t letter : U' ' + visual_order(letters_) + all_forms(letters_)) {
             if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
         }
         EditFont added = read(pdfobj::add_font(document_, carried.cut()));

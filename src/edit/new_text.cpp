@@ -8,6 +8,7 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "pdf/text/reading_direction.h"
 #include "pdf/text/word_matching.h"
 
 namespace orvan::edit {
@@ -81,6 +82,7 @@ class Distribution {
     std::vector<NewLine> run() {
         match_texts();
         find_owners();
+        fill_emptied();
         lines_.push_back({.old_line = 0});
         for (std::size_t i = 0; i < text_.size(); ++i)
             add(i);
@@ -144,9 +146,9 @@ class Distribution {
             const std::span places = std::span(places_).subspan(begin, end - begin);
             if (std::ranges::find(places, is_new) == places.end()) continue;
             // Arabic letters are drawn as the ones beside them ask for it.
-            const bool are_joined = std::any_of(text_.begin() + static_cast<std::ptrdiff_t>(begin),
-                                                text_.begin() + static_cast<std::ptrdiff_t>(end),
-                                                joins_others);
+            const bool are_joined =
+                std::any_of(text_.begin() + static_cast<std::ptrdiff_t>(begin),
+                            text_.begin() + static_cast<std::ptrdiff_t>(end), joins_others);
             for (std::size_t i = begin; i < end; ++i)
                 owners_[i] = are_joined && i > begin ? owners_[begin] : home_of(owners_[i]);
         }
@@ -176,6 +178,36 @@ class Distribution {
         const bool begins_next = are_joined(text_[end - 1], text_[end]) &&
                                  (i == 0 || !are_joined(text_[i - 1], text_[i]));
         return begins_next ? old_owners_[next] : before;
+    }
+
+    // Where every letter is a text of its own, one that is left without any would part its word for
+    // whoever reads the page: it takes the last letter of the one before it.
+    void fill_emptied() {
+        const std::vector<BlockPiece>& pieces = block_.pieces;
+        std::vector<std::size_t> counts(pieces.size()), ends(pieces.size());
+        for (std::size_t i = 0; i < owners_.size(); ++i) {
+            ++counts[owners_[i]];
+            ends[owners_[i]] = i + 1;
+        }
+        const auto is_letter = [&](std::size_t i) {
+            return text_[i] > ' ' && !pdf::is_right_to_left(text_[i]);
+        };
+        for (std::size_t index = pieces.size(); index-- > 1;) {
+            if (counts[index] > 0 || pieces[index].shown.text.size() != 1) continue;
+            std::size_t before = index - 1;
+            while (before > 0 && counts[before] == 0)
+                --before;
+            const bool is_alike = pieces[before].line == pieces[index].line &&
+                                  pieces[before].state->font == pieces[index].state->font &&
+                                  look_alike(pieces[before], pieces[index]);
+            if (!is_alike || counts[before] < 2) continue;
+            const std::size_t last = ends[before] - 1;
+            if (owners_[last - 1] != before || !is_letter(last) || !is_letter(last - 1)) continue;
+            owners_[last] = index;
+            counts[index] = 1;
+            ends[index] = ends[before]--;
+            --counts[before];
+        }
     }
 
     std::size_t home_of(std::size_t index) const {

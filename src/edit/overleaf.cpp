@@ -24,8 +24,8 @@ bool is_text(const pdf::TextBlock& block) {
 bool goes_on(const pdf::TextBlock& block, const pdf::TextBlock& rest) {
     const std::u32string text = code_points(rest.runs.front().text);
     const float size = block.place.lines.back().size;
-    const bool is_sentence = rest.place.kind == pdf::TextKind::Running ||
-                             rest.place.kind == pdf::TextKind::Label;
+    const bool is_sentence =
+        rest.place.kind == pdf::TextKind::Running || rest.place.kind == pdf::TextKind::Label;
     return is_sentence && rest.place.direction == block.place.direction &&
            std::abs(rest.place.lines.front().size - size) < 0.02F * size && !text.empty() &&
            u_isalpha(static_cast<UChar32>(text.front()));
@@ -155,6 +155,8 @@ const pdf::TextBlock* rest_on_next_page(const pdf::PageTextLayout& next,
 
 bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf::TextBlock& rest,
                    TextEdit& rest_edit) {
+    const auto is_empty = [](const EditRun& run) { return letters_in(run.text) == 0; };
+    if (std::ranges::all_of(edit.new_runs, is_empty)) return false;
     const SetBlock set = set_block(page, fonts, edit);
     const std::size_t count = set.old_block.lines.size();
     if (set.lines.size() > count) {

@@ -337,16 +337,16 @@ class Column {
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
-        return (is_around || is_side || own_->place.cell) &&
-               place.top > change_.old_last_line && place.bottom < end &&
-               place.bottom > std::min<double>(own_->place.foot, end) &&
+        return (is_around || is_side || own_->place.cell) && place.top > change_.old_last_line &&
+               place.bottom < end && place.bottom > std::min<double>(own_->place.foot, end) &&
                place.height() < most_of_page * paper_.height();
     }
 
     std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
         const Rect place = block_.from_page.bounds(bounds);
         const double top = shift_of(place);
-        const double bottom = can_stretch && holds_text(place) ? shift_at(place.bottom, place) : top;
+        const double bottom =
+            can_stretch && holds_text(place) ? shift_at(place.bottom, place) : top;
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

@@ -92,11 +92,12 @@ class EditedDocument {
         "This change would have lost letters of the text, so it was not made.";
     static constexpr const char* covered =
         "Some of these words would lie under a black bar or another shape, where nobody sees them, "
-        "so nothing was changed. Write fewer words, or write them in another paragraph.";
+        "so nothing was changed. Write about as many letters as there were, or change another "
+        "paragraph.";
 
     static constexpr const char* overprinting =
-        "These words would lie on others, so nothing was changed. Write fewer words, or write them "
-        "in another paragraph.";
+        "These words would lie on others, so nothing was changed. Write about as many letters as "
+        "there were, or change another paragraph.";
     static constexpr const char* tearing =
         "This change would have mixed up the sentences around it, so it was not made. Write as "
         "many letters as there were.";

@@ -749,7 +749,8 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
     constexpr const char* refused =
         "error: Some of these words would lie under a black bar or another shape, where nobody "
         "sees "
-        "them, so nothing was changed. Write fewer words, or write them in another paragraph.";
+        "them, so nothing was changed. Write about as many letters as there were, or change "
+        "another paragraph.";
     const std::string words = "BT /F1 12 Tf 50 250 Td (We owe them) Tj ET ";
     const struct {
         std::string content;
@@ -769,6 +770,13 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         EXPECT_EQ(places() == before, is_hidden) << content;
         EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
     }
+}
+
+// A blank left in place of one would part the number for whoever searches it.
+TEST_F(TextEdits, NumbersStayWholeWhoseDigitsAreDrawnAlone) {
+    open("BT /F1 20 Tf 50 250 Td (7) Tj (0) Tj (5) Tj (3) Tj ET");
+    apply({{{"text", "7503"}}});
+    EXPECT_EQ(places(), "7503@50,54 ");
 }
 
 // The font does not say how wide its letters are, and has one for "fi".
@@ -1094,10 +1102,20 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
     }
 }
 
+// Only one line tells how long they may be.
+TEST_F(Replacing, AShorterSentenceDrawsUpItsSecondLine) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (The roof of the hall will be mended in the spring) Tj 0 -14 Td "
+        "(holidays, at a cost of 18,400.) Tj ET");
+    replace(find("of the hall ")[0], "");
+    EXPECT_EQ(output_of("pdftotext", {"-layout", saved(), "-"}),
+              "The roof will be mended in the spring holidays,\nat a cost of 18,400.\n\f");
+}
+
 TEST_F(Replacing, AllMatches) {
-    open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (a nose) Tj 0 -60 Td (Nose) Tj ET");
+    open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (A nose) Tj 0 -60 Td (Nose) Tj ET");
     EXPECT_EQ(replace_all("nose", "dog"), "4");
-    EXPECT_EQ(pages_of(saved()), "a dog, a doga dogdog|");
+    EXPECT_EQ(pages_of(saved()), "a dog, a dogA dogdog|");
     program.text("save_document",
                  {{"documentId", id}, {"outputPath", folder / "a.pdf"}, {"meta", nullptr}});
     EXPECT_EQ(replace_all("nose", "dog"), "0");

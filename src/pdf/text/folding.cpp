@@ -12,6 +12,7 @@ namespace orvan::pdf {
 namespace {
 
 constexpr char32_t soft_hyphen = 0xAD;
+constexpr char32_t arabic_stroke = 0x640;  // makes words longer
 
 bool is_white(char32_t c) {
     return u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
@@ -24,7 +25,8 @@ bool is_dash(UChar32 c) {
 
 // Joiners and marks of direction, which some programs write into words: of no meaning for a reader.
 bool is_invisible(char32_t c) {
-    return c == soft_hyphen || (c >= 0x200B && c <= 0x200F) || c == 0x2060 || c == 0xFEFF;
+    return c == soft_hyphen || c == arabic_stroke || (c >= 0x200B && c <= 0x200F) || c == 0x2060 ||
+           c == 0xFEFF;
 }
 
 const icu::Normalizer2& compatibility_decomposition() {

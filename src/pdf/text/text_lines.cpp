@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -185,10 +187,21 @@ void order_line(TextLine& line) {
     const auto reads_back = [&](const PlacedText& text) {
         return text.right_to_left || (is_arabic && text.run.text == "-");
     };
+    // Signs between words or numbers go with them; those at their ends belong to the sentence.
+    const auto is_sign = [](const PlacedText& text) {
+        return std::ranges::none_of(code_points(text.run.text), [](char32_t c) {
+            return u_isalnum(static_cast<UChar32>(c)) != 0;
+        });
+    };
     std::ranges::reverse(texts);
     for (auto first = texts.begin(); first != texts.end();) {
         const auto end = std::find_if(first, texts.end(), reads_back);
-        std::reverse(first, end);
+        auto last = end;
+        while (first != last && is_sign(*first))
+            ++first;
+        while (first != last && is_sign(*std::prev(last)))
+            --last;
+        std::reverse(first, last);
         first = end == texts.end() ? end : std::next(end);
     }
 }

@@ -390,8 +390,20 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     return cells;
 }
 
+// Justified Arabic has longer strokes between its letters, which some programs call slashes.
+void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
+    constexpr char32_t stroke = 0x640;
+    for (DrawnCharacter& character : characters) {
+        const Rect& ink = character.box;
+        if (character.code == U'/' && ink.width() > 0 && ink.height() > 0 &&
+            std::min(ink.width(), ink.height()) < 0.15 * size)
+            character.code = stroke;
+    }
+}
+
 void put_in_order(const TextObject& object, std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
+    name_long_strokes(characters, std::abs(type_size(object.handle, object.to_page)));
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (matrix) put_in_order(characters, *matrix);
 }

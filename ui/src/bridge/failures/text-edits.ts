@@ -39,12 +39,12 @@ export default [
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],
   [
-    'Some of these words would lie under a black bar or another shape, where nobody sees them, so nothing was changed. Write fewer words, or write them in another paragraph.',
-    'Neke od ovih reči bile bi ispod crne trake ili drugog oblika, gde ih niko ne vidi, pa ništa nije izmenjeno. Napišite manje reči ili ih napišite u drugom pasusu.',
+    'Some of these words would lie under a black bar or another shape, where nobody sees them, so nothing was changed. Write about as many letters as there were, or change another paragraph.',
+    'Neke od ovih reči bile bi ispod crne trake ili drugog oblika, gde ih niko ne vidi, pa ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
   ],
   [
-    'These words would lie on others, so nothing was changed. Write fewer words, or write them in another paragraph.',
-    'Ove reči bile bi preko drugih, pa ništa nije izmenjeno. Napišite manje reči ili ih napišite u drugom pasusu.',
+    'These words would lie on others, so nothing was changed. Write about as many letters as there were, or change another paragraph.',
+    'Ove reči bile bi preko drugih, pa ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
   ],
   [
     'This change would have mixed up the sentences around it, so it was not made. Write as many letters as there were.',
