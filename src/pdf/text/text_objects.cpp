@@ -1,5 +1,7 @@
 #include "text_objects.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -291,7 +293,13 @@ class CellColumns {
 // room than words need.
 enum class Parting { Rule, Text, Room };
 
-constexpr double narrowest_blank = 0.15;  // in type sizes
+// In type sizes.
+constexpr double narrowest_blank = 0.15;
+constexpr double widest_blank = 0.6;  // of lines that are not stretched
+
+bool is_digit(const DrawnCharacter& character) {
+    return u_isdigit(static_cast<UChar32>(character.code)) != 0;
+}
 
 // In the order in which they stand. Blanks at their ends belong to none.
 std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharacter>& characters,
@@ -306,11 +314,12 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         return is_upright ? std::pair(place.left, place.right) : std::pair(place.bottom, place.top);
     };
     // Typewriters have wide blanks, and people write two or three of them in a sentence.
-    double widest_blank = widest_gap * size;
+    double widest_room = widest_gap * size;
     for (const DrawnCharacter& character : characters) {
         const auto [begin, end] = extent_of(character);
-        if (character.code == U' ') widest_blank = std::max(widest_blank, 3.5 * (end - begin));
+        if (character.code == U' ') widest_room = std::max(widest_room, 3.5 * (end - begin));
     }
+    const DrawnCharacter* before = nullptr;
     const auto find_parting = [&](const DrawnCharacter& next, double from,
                                   double to) -> std::optional<Parting> {
         const Rect& place = next.advance;
@@ -321,8 +330,10 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
             return Parting::Rule;
         if (direction == 0 && to > from && lines.fill(next.origin.y, from, to, size))
             return Parting::Text;
-        const bool begins_column = to - from > 0.6 * size && columns.begin_at(direction, to);
-        if (begins_column || to - from > widest_blank) return Parting::Room;
+        // Numbers that stand apart are two, in whatever columns.
+        const bool is_next_column =
+            columns.begin_at(direction, to) || (before && is_digit(*before) && is_digit(next));
+        if (to - from > (is_next_column ? widest_blank * size : widest_room)) return Parting::Room;
         return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
@@ -351,6 +362,7 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
             }
         }
         reach = reach == INFINITY ? end : std::max(reach, end);
+        before = &character;
         has_blank = false;
         ++letters;
     }
