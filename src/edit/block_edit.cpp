@@ -152,18 +152,17 @@ int BlockEditor::take_dots() {
         const double former_end = block_.lines[*line.old_line].right;
         if (line.right() < former_end + unseen) continue;
         for (std::size_t i = 0; i < texts.size(); ++i) {
-            const Point origin = block_.from_page.apply(
-                texts[i].matrix.then(texts[i].state->matrix).apply({0, texts[i].state->rise}));
+            const Point origin = block_.from_page.apply(origin_of(texts[i]));
             const bool is_reached = std::abs(origin.y - line.baseline) < 0.2 * size &&
                                     origin.x > former_end - unseen &&
                                     origin.x < line.right() + 0.25 * size;
             if (!is_reached) continue;
-            const EditedPage::Read read = page_.read(page_.text_id(i));
+            const std::uint64_t id = page_.text_id(i);
+            const EditedPage::Read read = page_.read(id);
             if (!read.run ||
                 !std::all_of(read.block->runs.data(), read.run + 1, pdf::is_leader_dot))
                 continue;
-            const std::uint64_t id = page_.text_id(i);
-            const BlockText dot = read_block(page_, {id, {id}, {}, std::nullopt});
+            const BlockText dot = read_block(page_, {id, {id}});
             page_.change_text(i, looks_.blank(dot.pieces.front()));
             ++taken;
         }

@@ -46,8 +46,8 @@ class EditFonts {
     // letters.
     std::optional<EditFont> same_design(const EditFont& font, const pdf::FontFlags& wanted,
                                         std::u32string_view text);
-    // The same, with letters of such a height and width that they do not stand out among those of
-    // another font. Throws AppError when these have no usual size.
+    // One of the program's own, with letters of such a height and width that they do not stand out
+    // among those of another font. Throws AppError when these have no usual size.
     std::optional<EditFont> stand_in(const pdfobj::FontCodes& other, FallbackClass font,
                                      bool is_italic, std::u32string_view text);
 

@@ -69,10 +69,6 @@ bool is_drawn_by(std::uint64_t id, std::uint64_t object) {
     return id == object || id % pdf::next_cell_id == object;
 }
 
-Point origin_of(const pdfobj::PaintedText& text) {
-    return text.matrix.then(text.state->matrix).apply({0, text.state->rise});
-}
-
 // Of the type, in points.
 double size_of(const pdfobj::PaintedText& text) {
     const Matrix m = text.matrix.then(text.state->matrix);
@@ -126,6 +122,10 @@ std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
     const bool has_all_boxes = run.char_boxes.size() >= text.size();
     const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);
     return {text.substr(0, has_joint), text.substr(has_joint)};
+}
+
+Point origin_of(const pdfobj::PaintedText& text) {
+    return text.matrix.then(text.state->matrix).apply({0, text.state->rise});
 }
 
 EditedPage::Content EditedPage::read_content(const pdfobj::Document& document,

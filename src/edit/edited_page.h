@@ -42,6 +42,9 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
 // What joining the texts of a paragraph put in front of this one, and what the document shows.
 std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run);
 
+// Where the text begins on the page.
+Point origin_of(const pdfobj::PaintedText& text);
+
 // Right before a text of the page, or right behind it.
 struct TextSide {
     std::size_t text = 0;
@@ -69,13 +72,13 @@ class EditedPage {
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
-    // Of the painting's texts. Cells that one text of the page draws have ids of their own.
     pdf::NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
 
     // Throws AppError when there is no such text.
     std::size_t text_with_id(std::uint64_t id) const;
+    // Of one of the painting's texts. Cells that one text of the page draws have ids of their own.
     std::uint64_t text_id(std::size_t text) const { return content_.text_ids[text]; }
 
     struct Read {

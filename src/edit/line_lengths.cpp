@@ -63,6 +63,19 @@ bool change_dots(NewLine& leader, bool adds) {
     return true;
 }
 
+// Dashes behind the words, up to the edge: in deeds, so that nothing can be put in. 0 when there
+// are none.
+std::size_t filling_dashes(std::u32string_view text) {
+    const std::size_t words = text.find_last_not_of(U'-') + 1;
+    return words > 0 && text[words - 1] <= ' ' ? text.size() - words : 0;
+}
+
+// Narrow blanks, as in front of French signs, stay as they are.
+bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font) {
+    return is_blank(element, font) &&
+           (!element.is_letter || font.text(element.code)[0] <= U'\u00A0');
+}
+
 }  // namespace
 
 // Whether the dots follow right behind the words, and are not set below each other.
@@ -130,13 +143,6 @@ bool Typesetter::set_leader(NewLine& line) {
     return true;
 }
 
-// Dashes behind the words, up to the edge: in deeds, so that nothing can be put in. 0 when there
-// are none.
-static std::size_t filling_dashes(std::u32string_view text) {
-    const std::size_t words = text.find_last_not_of(U'-') + 1;
-    return words > 0 && text[words - 1] <= ' ' ? text.size() - words : 0;
-}
-
 bool Typesetter::is_filled_up() const {
     return 2 < std::ranges::count_if(block_.pieces, [&](const BlockPiece& piece) {
                return filling_dashes(piece.shown.text) > 0 &&
@@ -169,12 +175,6 @@ void Typesetter::fill_up(NewLine& line) {
     longer.pieces.back().text.pop_back();
     add(std::u32string(static_cast<std::size_t>((right - first) / dash), U'-'));
     line = std::move(longer);
-}
-
-// Narrow blanks, as in front of French signs, stay as they are.
-static bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font) {
-    return is_blank(element, font) &&
-           (!element.is_letter || font.text(element.code)[0] <= U'\u00A0');
 }
 
 // The number of an item keeps its distance from the text.

@@ -6,13 +6,14 @@
 
 namespace orvan::edit {
 
-// Lines under and through words, what is drawn behind them, links and comments on them: all follow
-// their words when a block gets new text. New words in place of marked ones are marked as well.
-// Answers what of the page belongs to the block.
+// What of the page belongs to the words of a block.
 struct BlockMarks {
     std::unordered_set<std::size_t> shapes{};
     std::unordered_set<int> annotations{};  // by their places in the page's list
 };
+
+// Lines under and through words, what is drawn behind them, links and comments on them: all follow
+// their words when a block gets new text. New words in place of marked ones are marked as well.
 BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines);
 
 }  // namespace orvan::edit

@@ -31,6 +31,20 @@ std::string as_stroke(std::string_view operation) {
     return out;
 }
 
+// Makes letters bold that have no bold font. `size` is that of the type, in points.
+void outline(pdfobj::TextChange& change, const pdfobj::GraphicsState& state, double size) {
+    const Matrix& m = state.matrix;
+    const double scale = std::sqrt(std::abs(m.a * m.d - m.b * m.c));
+    change.render_mode = 2;
+    change.line_width = std::clamp(size * 0.025, 0.35, 1.2) / (scale > 0 ? scale : 1);
+    if (!change.fill.empty()) {
+        change.stroke = as_stroke(change.fill) + '\n';
+    } else {
+        const std::string_view space = state.fill_space.empty() ? "0 g" : state.fill_space;
+        change.stroke = as_stroke(space) + '\n' + as_stroke(state.fill);
+    }
+}
+
 bool is_same_size(double a, double b) {
     return std::abs(a - b) < 0.01;
 }
@@ -203,14 +217,7 @@ TextLook TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
     }
     const bool restyles = wanted.bold != had.bold || wanted.italic != had.italic || change.font;
     if (restyles && wanted.bold && !font.is_bold && state.render_mode == 0) {
-        change.render_mode = 2;
-        const double scale =
-            std::sqrt(std::abs(state.matrix.a * state.matrix.d - state.matrix.b * state.matrix.c));
-        change.line_width = std::clamp(size * 0.025, 0.35, 1.2) / (scale > 0 ? scale : 1);
-        change.stroke = as_stroke(!change.fill.empty()       ? change.fill
-                                  : state.fill_space.empty() ? std::string_view("0 g")
-                                                             : state.fill_space) +
-                        '\n' + (change.fill.empty() ? as_stroke(state.fill) : "");
+        outline(change, state, size);
     } else if (restyles && (!wanted.bold || font.is_bold) && state.render_mode == 2) {
         change.render_mode = 0;
     }

@@ -39,7 +39,7 @@ class Typesetter {
     void place_pieces(NewLine& line, bool keeps_places = true) const;
     void move_line(NewLine& line, double by) const;
 
-    // The same, and then how it would stand, with blanks of their own width.
+    // Composes the line, and then finds how it would stand, with blanks of their own width.
     void measure(NewLine& line);
     void align(NewLine& line) const;
     double decimals_added(const NewLine& line) const;
