@@ -1,6 +1,6 @@
 #include "latin_texts.h"
 
-#include <gio/gio.h>
+#include <glib.h>
 #include <libintl.h>
 
 #include <array>
@@ -8,7 +8,6 @@
 #include <cstring>
 #include <filesystem>
 #include <utility>
-#include <vector>
 
 #include "base/file.h"
 #include "base/unicode.h"
@@ -38,28 +37,6 @@ std::string in_latin_letters(std::string_view text) {
         }
     }
     return result;
-}
-
-// What files are called in a list has no Latin translation at all. Of those that the program asks for,
-// the toolkit names only certificates and keys by these texts.
-void complete_latin_types(const std::filesystem::path& folder) {
-    namespace fs = std::filesystem;
-    std::vector<const char*> places{folder.c_str()};
-    for (const char* const* place = g_content_type_get_mime_dirs(); *place != nullptr; ++place)
-        places.push_back(*place);
-    for (std::size_t i = 1; i < places.size(); ++i) {
-        std::error_code is_missing;
-        for (const fs::directory_entry& file :
-             fs::directory_iterator(fs::path(places[i]) / "application", is_missing)) {
-            const fs::path name = file.path().filename();
-            const fs::path target = folder / "application" / name;
-            if (!name.string().starts_with("pk") || fs::exists(target)) continue;
-            fs::create_directories(target.parent_path());
-            write_file(target, to_bytes(in_latin_letters(as_text(read_file(file.path())))));
-        }
-    }
-    places.push_back(nullptr);
-    g_content_type_set_mime_dirs(places.data());
 }
 
 }  // namespace
@@ -112,11 +89,6 @@ void complete_latin_texts() {
         } catch (const std::exception&) {
             // The dialogs have both kinds of letters then, or the language is not installed.
         }
-    }
-    try {
-        complete_latin_types(folder / "mime");
-    } catch (const std::exception&) {
-        // The same.
     }
 }
 

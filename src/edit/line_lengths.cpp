@@ -265,7 +265,7 @@ void Typesetter::fit_blanks(NewLine& line, double right) const {
     const double by = missing / static_cast<double>(blanks.size());
     for (; !blanks.empty(); blanks.pop_back())
         widen(line, blanks.back(), by);
-    place_pieces(line);
+    place_pieces(line, false);
 }
 
 }  // namespace orvan::edit

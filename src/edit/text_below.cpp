@@ -73,11 +73,14 @@ class Column {
         move_annotations();
     }
 
-    double shift_below() {
-        if (!own_ || is_footer()) return 0;
+    std::vector<MovedPart> parts_below() {
+        if (!own_ || is_footer()) return {};
         TakenRoom taken;
         make_room(taken);
-        return steps_[column_.own + 1].shift;
+        std::vector<MovedPart> parts;
+        for (std::size_t row = column_.own + 1; row < steps_.size(); ++row)
+            parts.push_back({steps_[row].top, steps_[row].shift - own_step().shift});
+        return parts;
     }
 
     // Everything that moves below the block, on the page.
@@ -329,6 +332,12 @@ class Column {
         return found.value_or(mark);
     }
 
+    // What is cut off at the end of the page's text must not hide what has moved there.
+    bool cuts_off_rows(const Rect& place) const {
+        const double end = steps_[column_.own + 1].top;
+        return place.top > end && place.bottom < end && shift_at(place.bottom, place) < 0;
+    }
+
     // Frames and backgrounds grow with what they hold, and so do the lines that make a frame. Those
     // of the whole page do not.
     bool holds_text(const Rect& place) const {
@@ -339,14 +348,13 @@ class Column {
         const bool is_side = place.width() < 2 * edge;
         return (is_around || is_side || own_->place.cell) && place.top > change_.old_last_line &&
                place.bottom < end && place.bottom > std::min<double>(own_->place.foot, end) &&
-               place.height() < most_of_page * paper_.height();
+               (is_side || place.height() < most_of_page * paper_.height());
     }
 
-    std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
-        const Rect place = block_.from_page.bounds(bounds);
+    // `grows`: its lower edge moves with what stands there.
+    std::optional<Matrix> new_place(const Rect& place, bool grows) const {
         const double top = shift_of(place);
-        const double bottom =
-            can_stretch && holds_text(place) ? shift_at(place.bottom, place) : top;
+        const double bottom = grows ? shift_at(place.bottom, place) : top;
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();
@@ -360,13 +368,15 @@ class Column {
         const Point by = block_.page_shift(0, own_step().shift);
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
             const pdfobj::PaintedShape& shape = painting.shapes[i];
+            const Rect bounds = block_.from_page.bounds(shape.bounds);
             const auto place = change_.marks.shapes.contains(i)
                                    ? Matrix{1, 0, 0, 1, by.x, by.y}
-                                   : new_place(shape.bounds, !is_picture(shape));
+                                   : new_place(bounds, !is_picture(shape) && holds_text(bounds));
             if (place) page_.place_shape(i, {*place});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
-            if (const auto place = new_place(painting.clips[i].bounds, true))
+            const Rect bounds = block_.from_page.bounds(painting.clips[i].bounds);
+            if (const auto place = new_place(bounds, holds_text(bounds) || cuts_off_rows(bounds)))
                 page_.place_clip(i, *place);
         }
     }
@@ -403,8 +413,8 @@ void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     Column(page, change).move(taken);
 }
 
-double shift_below(EditedPage& page, const BlockChange& change) {
-    return Column(page, change).shift_below();
+std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
+    return Column(page, change).parts_below();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {

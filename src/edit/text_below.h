@@ -16,9 +16,15 @@ using TakenRoom = std::unordered_map<std::size_t, double>;
 // the page has no room for it.
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken);
 
-// How far what stands below the block moves up, in points; down when negative. Throws AppError when
-// the page has no room for it.
-double shift_below(EditedPage& page, const BlockChange& change);
+// What stands at or below `top` moves up by `shift`, seen from the block itself; down when negative.
+// In points of the page turned for the block.
+struct MovedPart {
+    double top = 0;
+    double shift = 0;
+};
+
+// What stands below the block, from the top down. Throws AppError when the page has no room for it.
+std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change);
 
 // What of the page would follow the block, for those who show it while people type. None when
 // nothing would.

@@ -67,7 +67,14 @@ std::string set_lines(EditedPage& page, EditFonts& fonts, const TextEdit& edit) 
             write_text(json, piece, block);
         json.end_array().end_object();
     }
-    json.end_array().key("growth").value(-shift_below(page, change)).end_object();
+    json.end_array().key("below").begin_array();
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    for (const MovedPart& part : parts_below(page, change)) {
+        const Point top = displayed(frame, block.to_page.apply({block.edges().left, part.top}));
+        json.begin_object().key("top").value(top.y / frame.height());
+        json.key("shift").value(-part.shift).end_object();
+    }
+    json.end_array().end_object();
     return json.text();
 }
 

@@ -15,7 +15,8 @@ namespace orvan::edit {
 //      "lines": [{"baseline": below the origin,
 //                 "texts": [{"text", "start" and "width": without blanks at the end,
 //                            "rise": above its line, "letterSpacing"}]}],
-//      "growth": how far what stands below moves down}
+//      "below": [{"top": in fractions of the displayed page, "shift": how far what stands there
+//                 moves down}], from the top down}
 // Throws AppError when the text cannot be written so.
 std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                         const std::string& asked);

@@ -93,12 +93,12 @@ void Typesetter::compose(NewLine& line) {
     place_pieces(line);
 }
 
-void Typesetter::place_pieces(NewLine& line) const {
+void Typesetter::place_pieces(NewLine& line, bool keeps_places) const {
     double x = line.left;
     for (NewPiece& piece : line.pieces) {
         piece.start = x + (&piece == &line.pieces.front() ? 0 : piece.gap);
         const double old_start = block_.pieces[piece.piece].start;
-        if (std::abs(piece.start - old_start) < unseen) piece.start = old_start;
+        if (keeps_places && std::abs(piece.start - old_start) < unseen) piece.start = old_start;
         x = piece.start + piece.width;
     }
 }
@@ -243,7 +243,7 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     const std::optional<std::size_t> own = lines[index].old_line;
     if (!alignment_.edges) {
         const bool has_old_length =
-            own && std::abs(lines[index].right() - block_.lines[*own].right) < unseen;
+            own && std::abs(lines[index].right() - block_.lines[*own].right) < rounded;
         if (has_old_length || set_leader(lines[index])) return;
     }
 
@@ -260,15 +260,17 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on &&
                                    present.right() - present.left > 0.75 * width;
     bool is_full = goes_on_elsewhere || flows_on(lines, index);
-    const bool may_break = block_.lines[own.value_or(0)].may_break &&
-                           (block_.is_running() || has_letters(lines[index]));
+    // Words of several lines may take as many again.
+    const bool has_lines =
+        block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
+    const bool may_break = has_lines && (block_.is_running() || has_letters(lines[index]));
     if (may_break && !can_hold(lines[index])) {
         const std::size_t count = lines.size();
         hand_on_words(lines, index);
         is_full |= lines.size() > count;
     }
     NewLine& line = lines[index];
-    if (!block_.is_running()) {
+    if (!block_.is_running() || !may_break) {
         if (!can_hold(line)) move_into(room_for(line), line);
         if (!can_hold(line)) throw AppError(no_room);
     }
@@ -279,6 +281,10 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
     }
+    // What can neither break nor come closer would run into the things beside it.
+    constexpr double hanging_sign = 0.5;  // type sizes
+    if (!line.pieces.empty() && line.right() > room_for(line).right + hanging_sign * size_of(line))
+        throw AppError(no_room);
 }
 
 void Typesetter::set(std::vector<NewLine>& lines) {

@@ -6,6 +6,7 @@
 namespace orvan::edit {
 
 constexpr double unseen = 0.02;  // points
+constexpr double rounded = 0.1;  // as programs round the places of letters
 
 // How the block's lines are to stand: as they do, or as people ask for it.
 struct Alignment {
@@ -34,7 +35,8 @@ class Typesetter {
     void compose(NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     void set_letters(NewPiece& piece);
-    void place_pieces(NewLine& line) const;
+    // Pieces that hardly move stay where they are, unless many small changes are to add up.
+    void place_pieces(NewLine& line, bool keeps_places = true) const;
     void move_line(NewLine& line, double by) const;
 
     // The same, and then how it would stand, with blanks of their own width.

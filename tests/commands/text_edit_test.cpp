@@ -633,6 +633,12 @@ TEST_F(TextEdits, TypewrittenLinesAreNotStretched) {
         << places();
 }
 
+TEST_F(TextEdits, ThreeBlanksOfATypewriterPartNoSentence) {
+    open("BT /F3 10 Tf 50 250 Td (The remedy is   simple) Tj ET", "", even_font("Courier"));
+    ASSERT_EQ(blocks().size(), 1u);
+    EXPECT_EQ(blocks()[0]["runs"].size(), 1u);
+}
+
 // Also when what follows below all columns moves.
 TEST_F(TextEdits, ARuleInAnotherColumnStays) {
     open(two_columns() +

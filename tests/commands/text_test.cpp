@@ -22,7 +22,7 @@ Bytes lettered_page(const std::string& content, const std::string& page_entries 
         "/Font<</F1<<" + helvetica + ">>/F2<<" + helvetica + "/ToUnicode 6 0 R>>>>";
     const std::string characters =
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <45> <05D0> "
-        "endbfrange 2 beginbfchar <46> <01C6> <47> <4E2D> endbfchar";
+        "endbfrange 3 beginbfchar <46> <01C6> <47> <4E2D> <48> <3000> endbfchar";
     return build_pdf(
         {"<</Type/Catalog/Pages 2 0 R>>",
          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
@@ -103,6 +103,9 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
         {"a list",
          "BT /F1 12 Tf 72 700 Td (\\225 one) Tj 0 -14 Td (\\225 two) Tj ET",
          {"\u2022 one", "\u2022 two"}},
+        {"a list whose columns are parted by wide blanks",
+         "BT /F2 12 Tf 72 700 Td (GGHHHGG) Tj ET",
+         {"\u4E2D\u4E2D", "\u4E2D\u4E2D"}},
         {"a sign from another font, in a gap of the line",
          "BT /F1 12 Tf 72 700 Td [(it costs 12)-1500(only today)] TJ /F2 12 Tf 58 0 Td (X) Tj ET",
          {"it costs 12 X only today"}},
@@ -276,6 +279,8 @@ TEST_F(TextCommands, FindsWordsHoweverTheyStandOnThePage) {
         {"3\u4E2D", "BT /F1 12 Tf 72 500 Td (3) Tj /F2 12 Tf 9.6 0 Td (G) Tj ET", 1},
         {"\u05D0\u05D1\u05D2 Al Co",
          "BT /F1 12 Tf 72 500 Td (Al Co) Tj /F2 12 Tf 36 0 Td (CBA) Tj 30 0 Td (EDE) Tj ET", 1},
+        {"\u05D0\u05D1\u05D2 \u05D3\u05D4",
+         "BT /F1 12 Tf 72 500 Td (They pay for it) Tj /F2 12 Tf 200 0 Td [(ED)-500(CBA)] TJ ET", 1},
         {"going up", "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going up) Tj ET", 1},
     };
     for (const auto& test : cases) {

@@ -250,6 +250,19 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("9,250", " ".join(self.saved_text()))
 
+    def test_an_empty_cell_can_be_filled(self):
+        lines = "".join([*(f"{x} 170 m {x} 270 l " for x in (30, 180, 330)),
+                         *(f"30 {y} m 330 {y} l " for y in (170, 225, 270))])
+        page = self.open_text(["Paper) Tj 150 0 Td (12", f"Ink) Tj ET {lines}S BT ("])
+        self.use_tool("edit", "edit-text")
+        self.click_with_mouse('[aria-label="Empty cell"]')
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.type("7")
+        self.desktop.press("shift+Tab")
+        wait_for("the cell before it",
+                 lambda: page.text('[data-testid="paragraph-text"]').strip() == "Ink")
+        self.assertEqual(" ".join(self.saved_text()).split(), ["Paper", "12", "Ink", "7"])
+
     def test_text_that_finds_no_room_leads_back_to_its_page(self):
         page = self.open_text(["First of all"], *[["Another page"]] * 9)
         self.use_tool("edit", "edit-text")

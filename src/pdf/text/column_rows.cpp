@@ -1,6 +1,7 @@
 #include "column_rows.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <map>
 #include <tuple>
@@ -75,6 +76,30 @@ PageCut cut_between_rules(const PageTextLayout& layout, const PagePieces& pieces
     return cut;
 }
 
+// What stands in two languages side by side begins together, paragraph for paragraph. Empty when
+// these are columns that are read one after the other.
+std::vector<PagePieces> parallel_rows(const PageTextLayout& layout, PagePieces pieces) {
+    constexpr std::size_t fewest = 3;  // two may begin together by chance
+    const auto top = [&](const PagePiece& piece) {
+        return layout[piece.index].place.lines.front().baseline;
+    };
+    std::ranges::stable_sort(pieces, std::greater(), top);
+    std::vector<PagePieces> rows;
+    double end = 0;
+    for (const PagePiece& piece : pieces) {
+        if (rows.empty() || piece.bounds.top <= end) {
+            rows.emplace_back();
+            end = piece.bounds.bottom;
+        }
+        end = std::min(end, piece.bounds.bottom);
+        rows.back().push_back(piece);
+    }
+    const bool are_parallel = std::ranges::all_of(rows, [&](const PagePieces& row) {
+        return row.size() > 1 && top(row.front()) - top(row.back()) < 1;
+    });
+    return rows.size() >= fewest && are_parallel ? rows : std::vector<PagePieces>();
+}
+
 class RowsOfColumn {
   public:
     RowsOfColumn(const PageTextLayout& layout, std::size_t block)
@@ -82,7 +107,11 @@ class RowsOfColumn {
 
     // Those of `pieces`, which hold the block.
     void add_rows(const PagePieces& pieces, int depth) {
-        const PageCut cut = cut_between_rules(layout_, pieces, layout_[block_].right_to_left);
+        PageCut cut = cut_between_rules(layout_, pieces, layout_[block_].right_to_left);
+        if (cut.along == PageCut::Along::Columns) {
+            std::vector<PagePieces> rows = parallel_rows(layout_, pieces);
+            if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
+        }
         const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {
             return std::ranges::any_of(part, [&](const PagePiece& p) { return p.index == block_; });
         });

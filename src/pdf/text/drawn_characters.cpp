@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <set>
 #include <string>
 
@@ -120,6 +121,38 @@ void order_foreign_words(Characters first, Characters end, const Matrix& matrix)
     std::ranges::move(ordered, first);
 }
 
+// Where words that run to the left stand on a line with others that run to the right, PDFium lists
+// them from left to right, each with its letters in order.
+void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+    const auto place = [&](const DrawnCharacter& c) {
+        return c.origin.x * matrix.a + c.origin.y * matrix.b;
+    };
+    std::vector<std::vector<DrawnCharacter>> parts;  // words, and what is between them
+    int forwards = 0;
+    const DrawnCharacter* last = nullptr;  // the first letter of the word before
+    for (const DrawnCharacter& character : characters) {
+        const bool is_gap = draws_nothing(character);
+        if (parts.empty() || is_gap != draws_nothing(parts.back().front())) {
+            parts.emplace_back();
+            if (is_right_to_left(character.code)) {
+                if (last) forwards += place(character) > place(*last) ? 1 : -1;
+                last = &character;
+            }
+        }
+        parts.back().push_back(character);
+    }
+    if (forwards <= 0) return;
+    characters.clear();
+    for (std::vector<DrawnCharacter>& part : std::views::reverse(parts)) {
+        // The full stop stands on their left.
+        const auto word = std::ranges::find_if(
+            part, [](const DrawnCharacter& c) { return is_right_to_left(c.code); });
+        if (word != part.end() && place(part.front()) < place(*word))
+            std::rotate(part.begin(), word, part.end());
+        characters.insert(characters.end(), part.begin(), part.end());
+    }
+}
+
 // PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
 // in which it is read.
 void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
@@ -135,6 +168,7 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         if (place(next) < place(one)) --forwards;
     }
     if (forwards > 0) std::ranges::reverse(characters);
+    order_words(characters, matrix);
     order_ligatures(characters, forwards <= 0);
     for (auto first = characters.begin(); first != characters.end();) {
         auto end = first;

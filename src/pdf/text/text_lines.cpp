@@ -136,15 +136,18 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
-    if (!is_gap(before, next)) return false;
     const double place = next.bounds.left;
     const long key = std::lround(place);
+    // Of two languages side by side, each may be read in a direction of its own.
+    const bool turns_round = before.right_to_left != next.right_to_left;
+    if (!is_gap(before, next) && !turns_round) return false;
     if (is_wide_gap(before, next)) {
         int gaps = 0;
         for (auto i = wide_gaps_.lower_bound(key - 1); i != wide_gaps_.upper_bound(key + 1); ++i)
             gaps += i->second;
-        if (gaps >= fewest_wide_gaps) return true;
+        if (gaps >= (turns_round ? 2 : fewest_wide_gaps)) return true;
     }
+    if (!is_gap(before, next)) return false;
     return std::any_of(begins_.lower_bound(key - 1), begins_.upper_bound(key + 1),
                        [&](const auto& near) {
                            const Column& column = near.second;

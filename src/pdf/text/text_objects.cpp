@@ -313,6 +313,12 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         const Rect& place = character.advance;
         return is_upright ? std::pair(place.left, place.right) : std::pair(place.bottom, place.top);
     };
+    // Typewriters have wide blanks, and people write two or three of them in a sentence.
+    double blank = 0;
+    for (const DrawnCharacter& character : characters) {
+        const auto [begin, end] = extent_of(character);
+        if (character.code == U' ') blank = std::max(blank, end - begin);
+    }
     const DrawnCharacter* before = nullptr;
     const auto find_parting = [&](const DrawnCharacter& next, double from,
                                   double to) -> std::optional<Parting> {
@@ -327,7 +333,9 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         // Numbers that stand apart are two, in whatever columns.
         const bool is_next_column =
             columns.begin_at(direction, to) || (before && is_digit(*before) && is_digit(next));
-        if (to - from > (is_next_column ? widest_blank : widest_gap) * size) return Parting::Room;
+        const double widest = is_next_column ? std::max(widest_blank * size, 1.5 * blank)
+                                             : std::max(widest_gap * size, 3.5 * blank);
+        if (to - from > widest) return Parting::Room;
         return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
@@ -343,7 +351,7 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
     std::ptrdiff_t letters = 0;
     for (const DrawnCharacter& character : in_order) {
         if (draws_nothing(character)) {
-            has_blank = true;
+            has_blank = character.code != U'\u3000';  // these are typed, and never stretched
             continue;
         }
         const auto [begin, end] = extent_of(character);

@@ -41,8 +41,8 @@ struct TextObject {
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.
-// What stands on both sides of a rule of the table is in two cells. The page forgets what it says of
-// them. Throws AppError.
+// What stands on both sides of a rule of the table is in two cells. The page forgets what it says
+// of them. Throws AppError.
 std::vector<TextObject> read_text_objects(const Page& page,
                                           TextReading reading = TextReading::AsSaid,
                                           const std::optional<TableGrid>& table = std::nullopt);

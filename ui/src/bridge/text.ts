@@ -269,8 +269,15 @@ export interface TypedLines {
   /** How far the lines are turned clockwise there, in degrees. */
   turn: number;
   lines: TypedLine[];
-  /** How far what stands below moves down, in points. */
-  growth: number;
+  /** What stands below moves down, or up: each from its `top` to the next one's. */
+  below: MovedPart[];
+}
+
+export interface MovedPart {
+  /** In fractions of the displayed page. */
+  top: number;
+  /** In points. */
+  shift: number;
 }
 
 /** How a paragraph would stand with this text, which is not written yet. */

@@ -160,11 +160,13 @@ describe('the text of a page', () => {
     ],
     [
       'puts a tab between cells and each row on its line',
-      'Bread\t120\nMilk\t150',
+      'Bread\t120\nMilk\t150\nTogether\t\t270',
       cell(0, 0, { text: 'Bread', x: 0.1, y: 0.1 }),
       cell(0, 1, { text: '120', x: 0.5, y: 0.1 }),
       cell(1, 0, { text: 'Milk', x: 0.1, y: 0.2 }),
       cell(1, 1, { text: '150', x: 0.5, y: 0.2 }),
+      cell(2, 0, { text: 'Together', x: 0.1, y: 0.3 }),
+      cell(2, 2, { text: '270', x: 0.8, y: 0.3 }),
     ],
   ])('%s when copied', (_what, copied, ...blocks) => {
     const text = pageOf(...blocks);

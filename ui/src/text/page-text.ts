@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
-import { areBeside, cellsBetween, nextCell } from './table-cells';
+import { areBeside, cellsBetween, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -240,8 +240,10 @@ export class PageText {
     return parts
       .map(({ text }, index) => {
         if (!isRow(index) && !isRow(index + 1)) return (index > 0 ? '\n' : '') + text;
-        // A row stays one line, whatever its cells hold.
-        return (isRow(index) ? '\t' : index > 0 ? '\n' : '') + text.trim().replace(/\s*\n\s*/g, ' ');
+        // A row stays one line, whatever its cells hold, and empty ones count as well.
+        const steps = isRow(index) ? stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph) : 0;
+        const before = steps > 0 ? '\t'.repeat(steps) : index > 0 ? '\n' : '';
+        return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })
       .join('');
   }

@@ -9,6 +9,12 @@ export function areBeside(one: Paragraph, other: Paragraph) {
   return a !== null && b !== null && a !== b && meet(a.rows, b.rows);
 }
 
+/** How many columns it is from one cell of a row to the next that has a text. */
+export function stepsBetween({ block: one }: Paragraph, { block: next }: Paragraph) {
+  const areCells = one.kind === 'cell' && next.kind === 'cell';
+  return areCells ? Math.max(next.inTable!.columns[0] - one.inTable!.columns[1], 1) : 1;
+}
+
 /** None for what has nothing beside it: a title stands above a table and is no cell. */
 const cellOf = (paragraph: Paragraph, all: readonly Paragraph[]) =>
   all.some((other) => areBeside(paragraph, other)) ? paragraph.block.inTable : null;

@@ -24,7 +24,7 @@ interface TaskDialogProps {
   /** In place of "Cancel", where there is nothing left to give up. */
   dismiss?: string;
   canConfirm?: boolean;
-  /** The work cannot be taken back: as in `confirm`, Enter alone does not begin it. */
+  /** The work removes things for good: as in `confirm`, Enter alone does not begin it. */
   isForGood?: boolean;
   /** Stays open in the engine until the work is done, also when its tab is closed. */
   document?: OpenDocument;

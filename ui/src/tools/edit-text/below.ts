@@ -1,4 +1,5 @@
 import type { Rect } from '../../bridge/boxes';
+import type { MovedPart } from '../../bridge/text';
 import { type PageView, putAt } from '../../viewer/layers';
 
 /** In pixels: letters reach a little out of the area that they stand in. */
@@ -9,7 +10,11 @@ const longestStem = 12;
 /** The part of a page that follows a paragraph: it moves while people type, as it will once they are done. */
 export class PageBelow {
   #ground?: HTMLElement;
-  #canvas = document.createElement('canvas');
+  /** All of it, as it was. */
+  #picture = document.createElement('canvas');
+  /** What moves alike, from the top down, and where each begins. */
+  #bands: HTMLCanvasElement[] = [];
+  #tops = '';
   /** One row of pixels, drawn as high as the part has moved. */
   #rules = document.createElement('canvas');
 
@@ -21,12 +26,36 @@ export class PageBelow {
     private editor: HTMLElement,
   ) {}
 
-  /** In pixels of the screen. */
-  moveBy(distance: number) {
-    if (!this.area || (!this.#ground && distance === 0)) return;
+  move(parts: readonly MovedPart[]) {
+    const bands = parts.filter(({ shift }, index) => Math.abs(shift - (parts[index - 1]?.shift ?? Infinity)) > 0.1);
+    const isAtRest = bands.every(({ shift }) => Math.abs(shift) < 0.1);
+    if (!this.area || (!this.#ground && isAtRest)) return;
     this.#ground ??= this.#cut(this.area);
-    this.#canvas.style.transform = `translateY(${Math.round(distance)}px)`;
-    this.#rules.style.height = `${Math.max(Math.round(distance), 0)}px`;
+    const tops = bands.map(({ top }) => (top - this.area!.y) / this.area!.height);
+    if (tops.join() !== this.#tops) this.#cutBands(tops);
+    this.#tops = tops.join();
+    const pixels = this.view.element.offsetHeight / this.view.page.peek().height;
+    this.#bands.forEach((band, index) => {
+      band.style.transform = `translateY(${Math.round(bands[index]!.shift * pixels)}px)`;
+    });
+    this.#rules.style.height = `${Math.max(Math.round((bands[0]?.shift ?? 0) * pixels), 0)}px`;
+  }
+
+  #cutBands(tops: readonly number[]) {
+    const { width, height } = this.#picture;
+    const row = (top: number | undefined) => Math.round(Math.min(Math.max(top ?? 1, 0), 1) * height);
+    this.#bands.forEach((band) => band.remove());
+    this.#bands = tops.map((top, index) => {
+      const from = index === 0 ? 0 : row(top);
+      const rows = Math.max(row(tops[index + 1]) - from, 1);
+      const band = Object.assign(document.createElement('canvas'), { width, height: rows });
+      if (width > 0) band.getContext('2d')!.drawImage(this.#picture, 0, -from);
+      band.style.top = `${(100 * from) / height}%`;
+      band.style.height = `${(100 * rows) / height}%`;
+      // Where gaps close, the words above stay to be seen.
+      this.#rules.after(band);
+      return band;
+    });
   }
 
   close() {
@@ -46,8 +75,8 @@ export class PageBelow {
     const right = Math.min(Math.ceil((x + width) * across) + overhang, across);
     const bottom = Math.floor((y + height) * down);
     const size = { width: Math.max(right - left, 1), height: Math.max(bottom - top, 1) };
-    Object.assign(this.#canvas, size);
-    this.#canvas.getContext('2d')!.drawImage(picture, -left, -top);
+    Object.assign(this.#picture, size);
+    this.#picture.getContext('2d')!.drawImage(picture, -left, -top);
     putAt(ground, {
       x: left / across,
       y: top / down,
@@ -56,7 +85,7 @@ export class PageBelow {
     });
     ground.style.background = this.colour;
     this.#drawRules(picture, left, top, size.width);
-    ground.append(this.#rules, this.#canvas);
+    ground.append(this.#rules);
     this.editor.before(ground);
     return ground;
   }

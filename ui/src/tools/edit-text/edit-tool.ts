@@ -111,6 +111,8 @@ function apply(editor: ParagraphEditor) {
       current.value = editor;
       editor.onChange();
       refused.set(editor, editor.content);
+      // It is told once, above the pages.
+      editor.refusal.value = undefined;
       returnTo(views.get(editor.view.page.peek().id));
       throw withPlace(failure, editor);
     }
@@ -187,9 +189,12 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
 const beginsAt = (one: Rect, other: Rect) => one.x === other.x && one.y === other.y;
 
 /** The next one before or behind it that can be typed into; none at the ends of the page. */
-function paragraphBeside(paragraphs: readonly TypingPlace[], { block }: TypingPlace, step: 1 | -1) {
-  const isOwn = ({ block: { objectIds, bbox } }: TypingPlace) =>
-    objectIds.some((id) => block.objectIds.includes(id)) || beginsAt(bbox, block.bbox);
+function paragraphBeside(paragraphs: readonly TypingPlace[], own: TypingPlace, step: 1 | -1) {
+  const { bbox, objectIds } = own.block;
+  // What was typed into an empty cell is a paragraph by now.
+  const isInside = ({ x, y, width, height }: Rect) => holdsPoint(bbox, x + width / 2, y + height / 2);
+  const isOwn = ({ block }: TypingPlace) =>
+    own.isEmptyCell ? isInside(block.bbox) : block.objectIds.some((id) => objectIds.includes(id));
   let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
   if (index < 0) return undefined;
   do index += step;

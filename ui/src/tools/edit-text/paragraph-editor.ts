@@ -279,7 +279,7 @@ export class ParagraphEditor {
 
   /** Shows the text in these lines. */
   #stand(set: TypedLines) {
-    const { lines, origin, turn, growth } = set;
+    const { lines, origin, turn, below } = set;
     const texts = lines.flatMap((line) => line.texts);
     const left = Math.min(0, ...texts.map(({ start }) => start));
     const pieces = setLines(this.#read(), lines, left);
@@ -302,8 +302,7 @@ export class ParagraphEditor {
     // An empty text keeps its place, and what new letters will look like.
     if (pieces.length > 0) this.#render(pieces);
     if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
-    const pixels = this.view.element.offsetWidth / this.view.page.peek().width;
-    this.#below?.moveBy(growth * pixels);
+    this.#below?.move(below);
   }
 
   /**

@@ -1,4 +1,4 @@
-import type { EmptyCell } from '../../bridge/text';
+import { type EmptyCell, emptyCells } from '../../bridge/text';
 import type { PageText, Paragraph } from '../../text/page-text';
 import type { PageView } from '../../viewer/layers';
 
@@ -10,10 +10,10 @@ export interface TypingPlace extends Paragraph {
 const known = new WeakMap<PageText, Promise<TypingPlace[]>>();
 
 /** In reading order. */
-export function typingPlaces(_view: PageView, text: PageText): Promise<TypingPlace[]> {
+export function typingPlaces({ document, index }: PageView, text: PageText): Promise<TypingPlace[]> {
   let places = known.get(text);
   if (!places) {
-    const cells = Promise.resolve<EmptyCell[]>([]);
+    const cells = emptyCells(document.id, index.peek()).catch(() => []);
     known.set(text, (places = cells.then((found) => withCells(text.paragraphs, found))));
   }
   return places;
