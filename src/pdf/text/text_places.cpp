@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 #include <numbers>
-#include <set>
 
 #include "text_columns.h"
 
@@ -484,23 +483,16 @@ class Places {
         }
     }
 
-    // Without drawn lines, a cell breaks where others of its column have several lines.
+    // Figures and what is set like them never break.
     static void find_breaking_lines(std::vector<TextPlace>& places) {
-        const auto flows = [](const TextPlace& place) {
-            return std::ranges::any_of(place.lines, &LinePlace::flows_on);
-        };
-        std::set<long> breaking_columns;
-        for (const TextPlace& place : places) {
-            if (place.kind == TextKind::Cell && place.lines.size() > 1)
-                breaking_columns.insert(std::lround(place.lines.back().left));
-        }
         for (TextPlace& place : places) {
             const bool may_go_on = place.kind == TextKind::Running ||
                                    place.kind == TextKind::Item || place.kind == TextKind::Label ||
                                    place.kind == TextKind::Footer;
-            const bool breaks = flows(place) || place.cell || place.kind == TextKind::Note ||
-                                (place.kind == TextKind::Cell &&
-                                 breaking_columns.contains(std::lround(place.lines.front().left)));
+            const bool breaks =
+                place.cell || place.kind == TextKind::Note ||
+                (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
+                std::ranges::any_of(place.lines, &LinePlace::flows_on);
             for (LinePlace& line : place.lines)
                 line.may_break = breaks || (may_go_on && line.may_break);
         }
