@@ -314,10 +314,10 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         return is_upright ? std::pair(place.left, place.right) : std::pair(place.bottom, place.top);
     };
     // Typewriters have wide blanks, and people write two or three of them in a sentence.
-    double widest_room = widest_gap * size;
+    double blank = 0;
     for (const DrawnCharacter& character : characters) {
         const auto [begin, end] = extent_of(character);
-        if (character.code == U' ') widest_room = std::max(widest_room, 3.5 * (end - begin));
+        if (character.code == U' ') blank = std::max(blank, end - begin);
     }
     const DrawnCharacter* before = nullptr;
     const auto find_parting = [&](const DrawnCharacter& next, double from,
@@ -333,7 +333,9 @@ std::vector<std::vector<DrawnCharacter>> cells_of(const std::vector<DrawnCharact
         // Numbers that stand apart are two, in whatever columns.
         const bool is_next_column =
             columns.begin_at(direction, to) || (before && is_digit(*before) && is_digit(next));
-        if (to - from > (is_next_column ? widest_blank * size : widest_room)) return Parting::Room;
+        const double widest = is_next_column ? std::max(widest_blank * size, 1.5 * blank)
+                                             : std::max(widest_gap * size, 3.5 * blank);
+        if (to - from > widest) return Parting::Room;
         return std::nullopt;
     };
     // Words that run to the left are read in another order than they stand.
