@@ -160,7 +160,7 @@ class RowsOfColumn {
         row.top = -std::numeric_limits<double>::infinity();
         for (const PagePiece& piece : pieces) {
             const LinePlace& first = layout_[piece.index].place.lines.front();
-            row.top = std::max(row.top, first.baseline + 0.75 * first.size);
+            row.top = std::max(row.top, first.baseline + height_of_type * first.size);
             row.blocks.push_back(piece.index);
         }
         row.bottom = lowest_baseline(layout_, pieces);

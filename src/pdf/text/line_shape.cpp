@@ -186,13 +186,13 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
                           bool right_to_left) {
     LineShape shape;
     shape.size = std::abs(size);
-    shape.left = right_to_left ? -band.right : band.left;
-    shape.right = right_to_left ? -band.left : band.right;
-
+    const Edges edges = Edges{band.left, band.right}.turned(right_to_left);
+    shape.left = edges.left;
+    shape.right = edges.right;
     shape.word_gap = usual_gap(texts, shape.size);
     const auto main =
         std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
-    shape.baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);
+    shape.baseline = main->bounds.bottom + depth_of_type * std::abs(main->run.size);
 
     std::u32string text;
     for (std::size_t i = 0; i < texts.size(); ++i) {
@@ -254,17 +254,21 @@ bool end_together(const std::vector<LineShape>& lines) {
     });
 }
 
+double spread_of_begins(std::span<const LineShape> lines) {
+    const auto [first, last] = std::ranges::minmax(lines, {}, &LineShape::left);
+    return last.left - first.left;
+}
+
+double spread_of_middles(std::span<const LineShape> lines) {
+    const auto middle = [](const LineShape& line) { return (line.left + line.right) / 2; };
+    const auto [first, last] = std::ranges::minmax(lines, {}, middle);
+    return middle(last) - middle(first);
+}
+
 std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
     if (lines.size() < 2) return lines;
-    const auto spread = [&](auto measure) {
-        const auto [least, most] = std::ranges::minmax(lines, {}, measure);
-        return measure(most) - measure(least);
-    };
-    const double begins = spread([](const LineShape& line) { return line.left; });
-    const double middles =
-        spread([](const LineShape& line) { return (line.left + line.right) / 2; });
-    const bool is_moved =
-        begins > lines[0].size / 2 && (middles < same_place || end_together(lines));
+    const bool is_moved = spread_of_begins(lines) > lines[0].size / 2 &&
+                          (spread_of_middles(lines) < same_place || end_together(lines));
     if (!is_moved) return lines;
     const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
     for (LineShape& line : lines) {

@@ -115,7 +115,7 @@ class EdgeSearch {
         const Paragraph& paragraph = paragraphs_[index];
         const LineShape& first = paragraph.lines.front().shape;
         const LineShape& last = paragraph.lines.back().shape;
-        const double top = first.baseline + 0.75 * first.size;
+        const double top = first.baseline + height_of_type * first.size;
         Piece piece;
         piece.index = index;
         piece.begin = is_top_ ? around_.paper.top - top : last.baseline - around_.paper.bottom;
@@ -182,7 +182,7 @@ void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surrounding
         if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
             places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
-        foot = std::max(foot, first.baseline + 0.75 * first.size + size);
+        foot = std::max(foot, first.baseline + height_of_type * first.size + size);
     }
     for (const TextPlace& place : places) {
         if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)

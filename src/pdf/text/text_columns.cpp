@@ -109,9 +109,8 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
             add(body_of(line), from_texts);
     }
     for (const TextColumn& column : columns.all()) {
-        const double left = column.right_to_left ? -column.right : column.left;
-        const double right = column.right_to_left ? -column.left : column.right;
-        add({left, column.bottom, right, column.top}, from_texts);
+        const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);
+        add({edges.left, column.bottom, edges.right, column.top}, from_texts);
     }
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule, from_shapes);
@@ -124,10 +123,10 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
         add(picture, from_shapes);
 }
 
-LineRoom::Room LineRoom::around(const TextLine& line) const {
+Edges LineRoom::around(const TextLine& line) const {
     const Rect own = body_of(line);
     const double middle = (own.left + own.right) / 2;
-    Room room;
+    Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
         for (const auto& [place, distance] : obstacles_[strip]) {
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;

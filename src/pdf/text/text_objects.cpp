@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
+#include "base/unicode.h"
 #include "drawn_characters.h"
 #include "folding.h"
 #include "line_shape.h"
