@@ -4,7 +4,6 @@
 #include <functional>
 #include <limits>
 #include <map>
-#include <tuple>
 #include <utility>
 
 #include "page_cuts.h"
@@ -29,9 +28,7 @@ bool is_fixed(const TextBlock& block) {
 // The room that its lines take, from left to right on the paper.
 Rect room_of(const TextBlock& block) {
     const std::vector<LinePlace>& lines = block.place.lines;
-    double left = std::ranges::min(lines, {}, &LinePlace::left).left;
-    double right = std::ranges::max(lines, {}, &LinePlace::right).right;
-    if (block.right_to_left) std::tie(left, right) = std::pair(-right, -left);
+    const auto [left, right] = edges_of(lines).turned(block.right_to_left);
     return {left, lines.back().baseline, right, lines.front().baseline + 0.5 * lines.front().size};
 }
 

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "base/text_order.h"
+#include "folding.h"
 #include "reading_direction.h"
 
 namespace orvan::pdf {
@@ -213,7 +214,7 @@ void fill_empty_boxes(std::vector<DrawnCharacter>& characters, const Matrix& mat
 }  // namespace
 
 bool draws_nothing(const DrawnCharacter& character) {
-    return u_isUWhiteSpace(static_cast<UChar32>(character.code)) != 0;
+    return is_white_space(character.code);
 }
 
 void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {

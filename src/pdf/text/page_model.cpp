@@ -1,5 +1,6 @@
 #include "page_model.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -13,6 +14,11 @@ Matrix turned_for_reading(int direction, bool right_to_left) {
             *part = std::round(*part);
     }
     return right_to_left ? turn.then({-1, 0, 0, 1, 0, 0}) : turn;
+}
+
+Edges edges_of(const std::vector<LinePlace>& lines) {
+    return {std::ranges::min(lines, {}, &LinePlace::left).left,
+            std::ranges::max(lines, {}, &LinePlace::right).right};
 }
 
 }  // namespace orvan::pdf

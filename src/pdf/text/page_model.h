@@ -99,6 +99,9 @@ struct Edges {
     Edges turned(bool right_to_left) const { return right_to_left ? Edges{-right, -left} : *this; }
 };
 
+// From where the first of the lines begins to where the last one ends.
+Edges edges_of(const std::vector<LinePlace>& lines);
+
 // From its baseline, in type sizes, nearly all letters keep to this. What is drawn differs from
 // word to word, and fonts lie about their heights.
 inline constexpr double depth_of_type = 0.2;

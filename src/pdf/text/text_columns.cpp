@@ -28,18 +28,18 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
 
 bool StretchedLines::are_justified() const {
     if (ends.empty()) return false;
-    // Japanese is stretched between its letters.
-    const bool has_blanks = 2 * gaps.size() > line_count;
-    const auto [closest, widest] =
-        has_blanks ? std::ranges::minmax(gaps) : std::ranges::minmax({0.0, 1.0});
     std::vector<double> sorted = ends;
     std::ranges::sort(sorted);
     const double edge = sorted[sorted.size() / 2];
     const auto even =
         std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
+    if (2 * even <= std::ssize(ends)) return false;
+    // Japanese is stretched between its letters.
+    if (2 * gaps.size() <= line_count) return true;
     // More than places are rounded by. Some ragged lines end together by chance.
     const double least = even == std::ssize(ends) ? 0.011 : 0.02;
-    return widest - closest > least && 2 * even > std::ssize(ends);
+    const auto [closest, widest] = std::ranges::minmax(gaps);
+    return widest - closest > least;
 }
 
 bool fills_lines(const Paragraph& paragraph) {

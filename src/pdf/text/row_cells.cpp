@@ -1,0 +1,234 @@
+#include "row_cells.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "base/unicode.h"
+#include "line_shape.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+long line_at(double baseline) {
+    return std::lround(baseline * 4);
+}
+
+// In steps of half a point.
+std::pair<int, long> column_at(int direction, double begin) {
+    return {direction, std::lround(2 * begin)};
+}
+
+// What stands between two cells that one text draws: a rule of the table, another text, or more
+// room than words need.
+enum class Parting { Rule, Text, Room };
+
+// Between two letters, in the order in which they stand.
+struct Gap {
+    double begin = 0;
+    double end = 0;
+    bool has_blank = false;
+    std::optional<Parting> parting{};
+
+    double width() const { return end - begin; }
+};
+
+class CellSearch {
+  public:
+    CellSearch(const DrawnText& text, const std::optional<TableGrid>& table, const LineTexts& lines,
+               const CellColumns& columns)
+        : characters_(text.characters),
+          direction_(text.object.direction),
+          is_upright_(direction_ % 180 == 0),
+          size_(std::abs(text.object.size)),
+          table_(table),
+          lines_(lines),
+          columns_(columns),
+          widest_blank_(widest_gap * size_) {
+        // Typewriters have wide blanks, and people write two or three of them in a sentence.
+        for (const DrawnCharacter& character : characters_) {
+            const Edges own = edges_of(character);
+            if (character.code == U' ')
+                widest_blank_ = std::max(widest_blank_, 3.5 * (own.right - own.left));
+        }
+    }
+
+    std::vector<std::vector<DrawnCharacter>> run() const {
+        const std::vector<double> begins = find_begins();
+        if (begins.empty()) return {characters_};
+        std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
+        std::vector<DrawnCharacter> blanks;
+        std::vector<DrawnCharacter>* last = nullptr;
+        for (const DrawnCharacter& character : characters_) {
+            blanks.push_back(character);
+            if (draws_nothing(character)) continue;
+            const auto cell = std::ranges::upper_bound(begins, edges_of(character).left);
+            auto& own = cells[static_cast<std::size_t>(cell - begins.begin())];
+            const auto kept = &own == last ? blanks.begin() : std::prev(blanks.end());
+            own.insert(own.end(), kept, blanks.end());
+            blanks.clear();
+            last = &own;
+        }
+        if (direction_ >= 180) std::ranges::reverse(cells);
+        return cells;
+    }
+
+  private:
+    // Along the line, from left to right or from the bottom up.
+    Edges edges_of(const DrawnCharacter& character) const {
+        const Rect& place = character.advance;
+        return is_upright_ ? Edges{place.left, place.right} : Edges{place.bottom, place.top};
+    }
+
+    std::optional<Parting> parting_before(const DrawnCharacter& next, double from,
+                                          double to) const {
+        constexpr double narrowest_blank = 0.15;  // in type sizes
+        const Rect& place = next.advance;
+        const double across =
+            (is_upright_ ? place.bottom + place.top : place.left + place.right) / 2;
+        if (table_ && to - from > narrowest_blank * size_ &&
+            TableGrid::part(is_upright_ ? table_->column_rules : table_->row_rules, from, to,
+                            across))
+            return Parting::Rule;
+        if (direction_ == 0 && to > from && lines_.fill(next.origin.y, from, to, size_))
+            return Parting::Text;
+        const bool begins_column = to - from > 0.6 * size_ && columns_.begin_at(direction_, to);
+        if (begins_column || to - from > widest_blank_) return Parting::Room;
+        return std::nullopt;
+    }
+
+    std::vector<Gap> find_gaps() const {
+        // Words that run to the left are read in another order than they stand.
+        std::vector<DrawnCharacter> in_order;
+        std::ranges::copy_if(characters_, std::back_inserter(in_order), [&](const auto& character) {
+            const Edges own = edges_of(character);
+            return own.right > own.left || !draws_nothing(character);
+        });
+        std::ranges::stable_sort(in_order, {}, [&](const DrawnCharacter& character) {
+            const Edges own = edges_of(character);
+            return std::pair(own.left, own.right);
+        });
+        std::vector<Gap> gaps;
+        std::optional<double> reach;  // of the letters so far
+        bool has_blank = false;
+        for (const DrawnCharacter& character : in_order) {
+            if (draws_nothing(character)) {
+                has_blank = character.code != U'\u3000';  // these are typed, and never stretched
+                continue;
+            }
+            const Edges own = edges_of(character);
+            if (reach)
+                gaps.push_back(
+                    {*reach, own.left, has_blank, parting_before(character, *reach, own.left)});
+            reach = std::max(reach.value_or(own.right), own.right);
+            has_blank = false;
+        }
+        return gaps;
+    }
+
+    // Of all cells but the first.
+    std::vector<double> find_begins() const {
+        const std::vector<Gap> gaps = find_gaps();
+        double narrowest_blank = INFINITY, widest_room = 0;
+        bool is_stretched = true;
+        for (const Gap& gap : gaps) {
+            if (gap.has_blank) narrowest_blank = std::min(narrowest_blank, gap.width());
+            if (gap.parting != Parting::Room) continue;
+            widest_room = std::max(widest_room, gap.width());
+            is_stretched &= gap.has_blank;
+        }
+        // Where a line is stretched to the edges of its column, all of its blanks are alike.
+        is_stretched &= widest_room < 1.5 * narrowest_blank;
+        // Forms have a box for each letter of a word or number.
+        const bool is_spelled =
+            std::ranges::all_of(gaps, [](const Gap& gap) { return gap.parting == Parting::Rule; });
+        std::vector<double> begins;
+        for (const Gap& gap : gaps) {
+            const bool is_none = !gap.parting || (gap.parting == Parting::Room && is_stretched) ||
+                                 (gap.parting == Parting::Rule && is_spelled);
+            if (!is_none) begins.push_back(gap.end);
+        }
+        return begins;
+    }
+
+    const std::vector<DrawnCharacter>& characters_;
+    const int direction_;
+    const bool is_upright_;
+    const double size_;
+    const std::optional<TableGrid>& table_;
+    const LineTexts& lines_;
+    const CellColumns& columns_;
+    double widest_blank_;
+};
+
+}  // namespace
+
+LineTexts::LineTexts(const std::vector<DrawnText>& texts) {
+    for (const DrawnText& text : texts) {
+        Edges edges{INFINITY, -INFINITY};
+        for (const DrawnCharacter& character : text.characters) {
+            if (draws_nothing(character)) continue;
+            edges.left = std::min(edges.left, character.advance.left);
+            edges.right = std::max(edges.right, character.advance.right);
+        }
+        if (edges.left < edges.right)
+            lines_[line_at(text.characters.front().origin.y)].push_back(edges);
+    }
+    for (auto& [baseline, line] : lines_)
+        std::ranges::sort(line, {}, &Edges::left);
+}
+
+bool LineTexts::fill(double baseline, double left, double right, double size) const {
+    constexpr double slack = 0.05;  // type sizes
+    const auto line = lines_.find(line_at(baseline));
+    if (line == lines_.end()) return false;
+    double reach = left;
+    auto text = std::ranges::lower_bound(line->second, left - slack * size, {}, &Edges::left);
+    for (; text != line->second.end() && text->right < right + slack * size; ++text) {
+        if (text->left - reach > widest_gap * size) return false;
+        reach = std::max(reach, text->right);
+    }
+    return reach > left && right - reach <= widest_gap * size;
+}
+
+CellColumns::CellColumns(const std::vector<TextObject>& texts) {
+    for (const TextObject& text : texts) {
+        if (text.is_cell && text.id >= next_cell_id)
+            ++rows_[column_at(text.direction, text.room.left)];
+    }
+}
+
+bool CellColumns::begin_at(int direction, double place) const {
+    constexpr int fewest_rows = 4;
+    const auto rows = rows_.find(column_at(direction, place));
+    return rows != rows_.end() && rows->second >= fewest_rows;
+}
+
+std::vector<std::vector<DrawnCharacter>> cells_of(const DrawnText& text,
+                                                  const std::optional<TableGrid>& table,
+                                                  const LineTexts& lines,
+                                                  const CellColumns& columns) {
+    if (text.object.direction % 90 != 0) return {text.characters};
+    return CellSearch(text, table, lines, columns).run();
+}
+
+void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
+    std::unordered_map<std::uint64_t, std::vector<TextObject*>> rows;
+    for (TextObject& object : objects)
+        rows[object.id % next_cell_id].push_back(&object);
+    for (auto& [id, cells] : rows) {
+        if (cells.size() == 1) continue;
+        const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front()->text));
+        const auto begins_cell = [&](const TextObject* one, const TextObject* next) {
+            const double size = std::abs(one->size);
+            return one->direction != 0 || !lines.fill(one->room.bottom + depth_of_type * size,
+                                                      one->room.right, next->room.left, size);
+        };
+        const bool is_row = std::ranges::adjacent_find(cells, begins_cell) != cells.end();
+        for (TextObject* cell : cells)
+            cell->is_cell = is_row && !is_item;
+    }
+}
+
+}  // namespace orvan::pdf
