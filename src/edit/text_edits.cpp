@@ -115,6 +115,7 @@ class EditedDocument {
     bool has_marks(std::size_t page, const pdf::TextBlock& block, std::size_t line) const;
     void forget_handed_words();
     pdf::NewContents write();
+    void refuse_others_without_room(EditedPage& page, EditFonts& edit_fonts, std::size_t index);
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
     Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
@@ -254,6 +255,19 @@ pdf::NewContents EditedDocument::write() {
     return pdf::amended_document(document_, edit_failure, edit).contents;
 }
 
+// Those that can be told before anything is changed: every attempt takes its time.
+void EditedDocument::refuse_others_without_room(EditedPage& page, EditFonts& edit_fonts,
+                                                std::size_t index) {
+    for (std::size_t i = 0; i < pages_[index].edits.size(); ++i) {
+        if (!outcomes_[index][i].refusal.empty()) continue;
+        try {
+            set_block(page, edit_fonts, pages_[index].edits[i]);
+        } catch (const AppError& error) {
+            outcomes_[index][i].refusal = error.what();
+        }
+    }
+}
+
 void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle object,
                                std::size_t index, pdfobj::FontTable& fonts, EditFonts& edit_fonts) {
     PageEdits& edits = pages_[index];
@@ -280,6 +294,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 outcomes[i].result.dots_added = change.dots_added;
             } catch (const AppError& error) {
                 refuse(index, i, error.what());
+                refuse_others_without_room(page, edit_fonts, index);
                 return;
             }
         }

@@ -778,6 +778,20 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
     }
 }
 
+TEST_F(TextEdits, DotsOfFormsGiveWayToLongerWords) {
+    const auto row = [](const std::string& words, int y) {
+        std::string text = "BT /F1 10 Tf 20 " + std::to_string(y) + " Td (" + words + ") Tj";
+        for (int i = 0; i < 5; ++i)
+            text += i == 0 ? " 80 0 Td (.) Tj" : " 12 0 Td (.) Tj";
+        return text + " 17 0 Td (7) Tj ET ";
+    };
+    open(row("Tax credits", 250) + row("Other credits", 230) + row("All of these", 210) +
+         "160 200 1 60 re 180 200 1 60 re f");
+    apply({{{"text", "Foreign state tax credits"}}});
+    EXPECT_EQ(places().substr(0, places().find("Other")),
+              "Foreign@20,52 state@57,52 tax@81,52 credits@97,52 .@136,52 .@148,52 7@165,52 ");
+}
+
 // A blank left in place of one would part the number for whoever searches it.
 TEST_F(TextEdits, NumbersStayWholeWhoseDigitsAreDrawnAlone) {
     open("BT /F1 20 Tf 50 250 Td (7) Tj (0) Tj (5) Tj (3) Tj ET");

@@ -60,6 +60,33 @@ std::string spelled(const std::string& text, int size, double x, double y) {
     return content + "ET ";
 }
 
+// Some programs draw the whole row of a table as one text.
+TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
+    const auto row = [](int y, const std::string& shown) {
+        return "BT /F1 10 Tf 50 " + std::to_string(y) + " Td [" + shown + "] TJ ET ";
+    };
+    const struct {
+        const char* what;
+        std::string drawn;
+        std::vector<std::string> texts;
+    } cases[] = {
+        {"wide gaps", row(700, "(Peces vivos) -7000 (1) -3000 (25)"), {"Peces vivos", "1", "25"}},
+        {"numbers that stand apart",
+         row(700, "(Fish) -9000 (12) -900 (345)"),
+         {"Fish", "12", "345"}},
+        {"a blank between two numbers", row(700, "(Call 918 492 4745)"), {"Call 918 492 4745"}},
+        {"a line stretched to its edges",
+         "20 Tw " + row(700, "(one two three)"),
+         {"one two three"}},
+    };
+    for (const auto& test : cases) {
+        std::vector<std::string> texts;
+        for (const TextBlock& block : read({}, test.drawn))
+            texts.push_back(text_of(block));
+        EXPECT_EQ(texts, test.texts) << test.what;
+    }
+}
+
 TEST(PageModel, LinesBesideATallTextStayApart) {
     const struct {
         const char* what;

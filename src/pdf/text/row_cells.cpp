@@ -1,5 +1,7 @@
 #include "row_cells.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <iterator>
@@ -24,6 +26,14 @@ std::pair<int, long> column_at(int direction, double begin) {
 // room than words need.
 enum class Parting { Rule, Text, Room };
 
+// In type sizes.
+constexpr double narrowest_blank = 0.15;
+constexpr double widest_blank = 0.6;  // of lines that are not stretched
+
+bool is_digit(const DrawnCharacter& character) {
+    return u_isdigit(static_cast<UChar32>(character.code)) != 0;
+}
+
 // Between two letters, in the order in which they stand.
 struct Gap {
     double begin = 0;
@@ -45,12 +55,12 @@ class CellSearch {
           table_(table),
           lines_(lines),
           columns_(columns),
-          widest_blank_(widest_gap * size_) {
+          widest_room_(widest_gap * size_) {
         // Typewriters have wide blanks, and people write two or three of them in a sentence.
         for (const DrawnCharacter& character : characters_) {
             const Edges own = edges_of(character);
             if (character.code == U' ')
-                widest_blank_ = std::max(widest_blank_, 3.5 * (own.right - own.left));
+                widest_room_ = std::max(widest_room_, 3.5 * (own.right - own.left));
         }
     }
 
@@ -81,21 +91,24 @@ class CellSearch {
         return is_upright_ ? Edges{place.left, place.right} : Edges{place.bottom, place.top};
     }
 
-    std::optional<Parting> parting_before(const DrawnCharacter& next, double from,
-                                          double to) const {
-        constexpr double narrowest_blank = 0.15;  // in type sizes
+    // Between two letters; `reach` is where the first of them ends, or a wider one before it.
+    std::optional<Parting> parting_between(const DrawnCharacter& before, const DrawnCharacter& next,
+                                           double reach) const {
         const Rect& place = next.advance;
+        const double begin = edges_of(next).left;
         const double across =
             (is_upright_ ? place.bottom + place.top : place.left + place.right) / 2;
-        if (table_ && to - from > narrowest_blank * size_ &&
-            TableGrid::part(is_upright_ ? table_->column_rules : table_->row_rules, from, to,
+        if (table_ && begin - reach > narrowest_blank * size_ &&
+            TableGrid::part(is_upright_ ? table_->column_rules : table_->row_rules, reach, begin,
                             across))
             return Parting::Rule;
-        if (direction_ == 0 && to > from && lines_.fill(next.origin.y, from, to, size_))
+        if (direction_ == 0 && begin > reach && lines_.fill(next.origin.y, reach, begin, size_))
             return Parting::Text;
-        const bool begins_column = to - from > 0.6 * size_ && columns_.begin_at(direction_, to);
-        if (begins_column || to - from > widest_blank_) return Parting::Room;
-        return std::nullopt;
+        // Numbers that stand apart are two, in whatever columns.
+        const bool is_next_column =
+            columns_.begin_at(direction_, begin) || (is_digit(before) && is_digit(next));
+        const double widest = is_next_column ? widest_blank * size_ : widest_room_;
+        return begin - reach > widest ? std::optional(Parting::Room) : std::nullopt;
     }
 
     std::vector<Gap> find_gaps() const {
@@ -110,7 +123,8 @@ class CellSearch {
             return std::pair(own.left, own.right);
         });
         std::vector<Gap> gaps;
-        std::optional<double> reach;  // of the letters so far
+        const DrawnCharacter* before = nullptr;  // the last letter
+        double reach = -INFINITY;                // of all so far
         bool has_blank = false;
         for (const DrawnCharacter& character : in_order) {
             if (draws_nothing(character)) {
@@ -118,10 +132,12 @@ class CellSearch {
                 continue;
             }
             const Edges own = edges_of(character);
-            if (reach)
-                gaps.push_back(
-                    {*reach, own.left, has_blank, parting_before(character, *reach, own.left)});
-            reach = std::max(reach.value_or(own.right), own.right);
+            if (before) {
+                const auto parting = parting_between(*before, character, reach);
+                gaps.push_back({reach, own.left, has_blank, parting});
+            }
+            reach = std::max(reach, own.right);
+            before = &character;
             has_blank = false;
         }
         return gaps;
@@ -130,16 +146,16 @@ class CellSearch {
     // Of all cells but the first.
     std::vector<double> find_begins() const {
         const std::vector<Gap> gaps = find_gaps();
-        double narrowest_blank = INFINITY, widest_room = 0;
+        double narrowest = INFINITY, widest = 0;  // of the blanks, and between cells
         bool is_stretched = true;
         for (const Gap& gap : gaps) {
-            if (gap.has_blank) narrowest_blank = std::min(narrowest_blank, gap.width());
+            if (gap.has_blank) narrowest = std::min(narrowest, gap.width());
             if (gap.parting != Parting::Room) continue;
-            widest_room = std::max(widest_room, gap.width());
+            widest = std::max(widest, gap.width());
             is_stretched &= gap.has_blank;
         }
         // Where a line is stretched to the edges of its column, all of its blanks are alike.
-        is_stretched &= widest_room < 1.5 * narrowest_blank;
+        is_stretched &= widest < 1.5 * narrowest;
         // Forms have a box for each letter of a word or number.
         const bool is_spelled =
             std::ranges::all_of(gaps, [](const Gap& gap) { return gap.parting == Parting::Rule; });
@@ -159,7 +175,7 @@ class CellSearch {
     const std::optional<TableGrid>& table_;
     const LineTexts& lines_;
     const CellColumns& columns_;
-    double widest_blank_;
+    double widest_room_;
 };
 
 }  // namespace

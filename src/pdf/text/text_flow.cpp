@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 namespace orvan::pdf {
 
@@ -139,19 +138,12 @@ void close_ends_within(std::vector<TextPlace>& places) {
 }
 
 void find_breaking_lines(std::vector<TextPlace>& places) {
-    // Without drawn lines, a cell breaks where others of its column have several lines.
-    std::set<long> breaking_columns;
-    for (const TextPlace& place : places) {
-        if (place.kind == TextKind::Cell && place.lines.size() > 1)
-            breaking_columns.insert(std::lround(place.lines.back().left));
-    }
     for (TextPlace& place : places) {
         const bool may_go_on = holds_sentences(place.kind) || place.kind == TextKind::Label ||
                                place.kind == TextKind::Footer;
         const bool breaks = place.cell || place.kind == TextKind::Note ||
-                            std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
-                            (place.kind == TextKind::Cell &&
-                             breaking_columns.contains(std::lround(place.lines.front().left)));
+                            (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
+                            std::ranges::any_of(place.lines, &LinePlace::flows_on);
         for (LinePlace& line : place.lines)
             line.may_break = breaks || (may_go_on && line.may_break);
     }

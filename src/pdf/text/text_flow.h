@@ -18,7 +18,8 @@ void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
 // known.
 void close_ends_within(std::vector<TextPlace>& places);
 
-// Which lines may go on in a new one when they get longer.
+// Which lines may go on in a new one when they get longer. Figures and what is set like them never
+// break.
 void find_breaking_lines(std::vector<TextPlace>& places);
 
 }  // namespace orvan::pdf

@@ -6,6 +6,7 @@
 
 #include "base/unicode.h"
 #include "paragraphs.h"
+#include "pdf/page_objects.h"
 #include "reading_direction.h"
 #include "text_objects.h"
 #include "text_rows.h"
@@ -135,18 +136,15 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
+    if (!is_gap(before, next)) return false;
     const double place = next.bounds.left;
     const long key = std::lround(place);
-    // Of two languages side by side, each may be read in a direction of its own.
-    const bool turns_round = before.right_to_left != next.right_to_left;
-    if (!is_gap(before, next) && !turns_round) return false;
     if (is_wide_gap(before, next)) {
         int gaps = 0;
         for (auto i = wide_gaps_.lower_bound(key - 1); i != wide_gaps_.upper_bound(key + 1); ++i)
             gaps += i->second;
-        if (gaps >= (turns_round ? 2 : fewest_wide_gaps)) return true;
+        if (gaps >= fewest_wide_gaps) return true;
     }
-    if (!is_gap(before, next)) return false;
     return std::any_of(begins_.lower_bound(key - 1), begins_.upper_bound(key + 1),
                        [&](const auto& near) {
                            const Column& column = near.second;
@@ -209,6 +207,17 @@ void order_line(TextLine& line) {
     }
 }
 
+// Whether a column ends with one text and another begins with the next, in a language that runs the
+// other way: they stand further apart than any of their words.
+bool change_language(const PlacedText& before, const PlacedText& next) {
+    const bool are_words =
+        before.content == LineContent::Words && next.content == LineContent::Words;
+    if (!are_words || before.right_to_left == next.right_to_left) return false;
+    const double size = std::max(std::abs(before.run.size), std::abs(next.run.size));
+    const double blank = std::max({before.blank, next.blank, 0.4 * size});
+    return next.bounds.left - before.bounds.right > 1.5 * blank;
+}
+
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
              std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
@@ -216,7 +225,9 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
     const auto is_new_column = [&](const PlacedText& text) {
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
         if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
-        if (gaps.is_between_sides(*last)) return true;
+        const bool are_cells =
+            last->is_cell && text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
+        if (are_cells || gaps.is_between_sides(*last) || change_language(*last, text)) return true;
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
