@@ -18,6 +18,9 @@ struct DrawnText {
     std::vector<DrawnCharacter> characters{};  // as people read them
 };
 
+// The object as far as it draws these characters: all that it has, or those of one cell.
+TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>& characters);
+
 // All text objects of a page, in the order in which they are painted, with what PDFium finds that
 // each of them draws.
 class DrawnTexts {

@@ -246,10 +246,9 @@ void add_joints(TextLine& line, bool is_first) {
         std::string& words = text.run.text;
         if (!before) {
             if (!is_first && !words.starts_with('\n')) words.insert(0, 1, '\n');
-        } else {
-            if (are_apart(*before, text) && !begins_with_white_space(words) &&
-                !ends_with_white_space(before->run.text))
-                words.insert(0, 1, ' ');
+        } else if (are_apart(*before, text) && !begins_with_white_space(words) &&
+                   !ends_with_white_space(before->run.text)) {
+            words.insert(0, 1, ' ');
         }
         before = &text;
     }

@@ -5,22 +5,84 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "base/unicode.h"
 #include "line_shape.h"
+#include "page_text_layout.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-long line_at(double baseline) {
-    return std::lround(baseline * 4);
-}
+// Where the texts of the page stand on their lines. Some programs draw a line in one, with gaps for
+// the signs that come from another font.
+class LineTexts {
+  public:
+    explicit LineTexts(const std::vector<DrawnText>& texts) {
+        for (const DrawnText& text : texts) {
+            Edges edges{INFINITY, -INFINITY};
+            for (const DrawnCharacter& character : text.characters) {
+                if (draws_nothing(character)) continue;
+                edges.left = std::min(edges.left, character.advance.left);
+                edges.right = std::max(edges.right, character.advance.right);
+            }
+            if (edges.left < edges.right)
+                lines_[line_at(text.characters.front().origin.y)].push_back(edges);
+        }
+        for (auto& [baseline, line] : lines_)
+            std::ranges::sort(line, {}, &Edges::left);
+    }
 
-// In steps of half a point.
-std::pair<int, long> column_at(int direction, double begin) {
-    return {direction, std::lround(2 * begin)};
-}
+    // Whether others stand in a gap of an upright text, and leave no more than blanks of it.
+    bool fill(double baseline, double left, double right, double size) const {
+        constexpr double slack = 0.05;  // type sizes
+        const auto line = lines_.find(line_at(baseline));
+        if (line == lines_.end()) return false;
+        double reach = left;
+        auto text = std::ranges::lower_bound(line->second, left - slack * size, {}, &Edges::left);
+        for (; text != line->second.end() && text->right < right + slack * size; ++text) {
+            if (text->left - reach > widest_gap * size) return false;
+            reach = std::max(reach, text->right);
+        }
+        return reach > left && right - reach <= widest_gap * size;
+    }
+
+  private:
+    static long line_at(double baseline) { return std::lround(baseline * 4); }
+
+    std::unordered_map<long, std::vector<Edges>> lines_;
+};
+
+// Where the cells of rows begin below each other: what begins there as well stands in this column,
+// however near the cell before it comes.
+class CellColumns {
+  public:
+    CellColumns() = default;
+    explicit CellColumns(const std::vector<TextObject>& texts) {
+        for (const TextObject& text : texts) {
+            if (text.is_cell && text.id >= next_cell_id)
+                ++rows_[place_of(text.direction, text.room.left)];
+        }
+    }
+
+    bool empty() const { return rows_.empty(); }
+    bool begin_at(int direction, double place) const {
+        constexpr int fewest_rows = 4;
+        const auto rows = rows_.find(place_of(direction, place));
+        return rows != rows_.end() && rows->second >= fewest_rows;
+    }
+
+  private:
+    // In steps of half a point.
+    static std::pair<int, long> place_of(int direction, double begin) {
+        return {direction, std::lround(2 * begin)};
+    }
+
+    std::map<std::pair<int, long>, int> rows_;
+};
 
 // What stands between two cells that one text draws: a rule of the table, another text, or more
 // room than words need.
@@ -44,6 +106,8 @@ struct Gap {
     double width() const { return end - begin; }
 };
 
+// Finds the cells that one text draws, in the order in which they are read. Blanks at their ends
+// belong to none.
 class CellSearch {
   public:
     CellSearch(const DrawnText& text, const std::optional<TableGrid>& table, const LineTexts& lines,
@@ -65,6 +129,7 @@ class CellSearch {
     }
 
     std::vector<std::vector<DrawnCharacter>> run() const {
+        if (direction_ % 90 != 0) return {characters_};
         const std::vector<double> begins = find_begins();
         if (begins.empty()) return {characters_};
         std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
@@ -178,57 +243,8 @@ class CellSearch {
     double widest_room_;
 };
 
-}  // namespace
-
-LineTexts::LineTexts(const std::vector<DrawnText>& texts) {
-    for (const DrawnText& text : texts) {
-        Edges edges{INFINITY, -INFINITY};
-        for (const DrawnCharacter& character : text.characters) {
-            if (draws_nothing(character)) continue;
-            edges.left = std::min(edges.left, character.advance.left);
-            edges.right = std::max(edges.right, character.advance.right);
-        }
-        if (edges.left < edges.right)
-            lines_[line_at(text.characters.front().origin.y)].push_back(edges);
-    }
-    for (auto& [baseline, line] : lines_)
-        std::ranges::sort(line, {}, &Edges::left);
-}
-
-bool LineTexts::fill(double baseline, double left, double right, double size) const {
-    constexpr double slack = 0.05;  // type sizes
-    const auto line = lines_.find(line_at(baseline));
-    if (line == lines_.end()) return false;
-    double reach = left;
-    auto text = std::ranges::lower_bound(line->second, left - slack * size, {}, &Edges::left);
-    for (; text != line->second.end() && text->right < right + slack * size; ++text) {
-        if (text->left - reach > widest_gap * size) return false;
-        reach = std::max(reach, text->right);
-    }
-    return reach > left && right - reach <= widest_gap * size;
-}
-
-CellColumns::CellColumns(const std::vector<TextObject>& texts) {
-    for (const TextObject& text : texts) {
-        if (text.is_cell && text.id >= next_cell_id)
-            ++rows_[column_at(text.direction, text.room.left)];
-    }
-}
-
-bool CellColumns::begin_at(int direction, double place) const {
-    constexpr int fewest_rows = 4;
-    const auto rows = rows_.find(column_at(direction, place));
-    return rows != rows_.end() && rows->second >= fewest_rows;
-}
-
-std::vector<std::vector<DrawnCharacter>> cells_of(const DrawnText& text,
-                                                  const std::optional<TableGrid>& table,
-                                                  const LineTexts& lines,
-                                                  const CellColumns& columns) {
-    if (text.object.direction % 90 != 0) return {text.characters};
-    return CellSearch(text, table, lines, columns).run();
-}
-
+// What one object draws apart from each other, or did before an edit, is a row of cells. The mark
+// of an item and its text are none, nor are words with others between them.
 void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
     std::unordered_map<std::uint64_t, std::vector<TextObject*>> rows;
     for (TextObject& object : objects)
@@ -245,6 +261,40 @@ void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
         for (TextObject* cell : cells)
             cell->is_cell = is_row && !is_item;
     }
+}
+
+}  // namespace
+
+std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts,
+                                   const std::optional<TableGrid>& table) {
+    // A row that an edit has parted already has the ids that its cells would get.
+    std::unordered_set<std::uint64_t> parted;
+    for (const DrawnText& text : texts) {
+        if (text.object.id >= next_cell_id) parted.insert(text.object.id % next_cell_id);
+    }
+    const LineTexts lines(texts);
+    const auto find_cells = [&](const CellColumns& columns) {
+        std::vector<TextObject> found;
+        for (const DrawnText& text : texts) {
+            if (std::ranges::all_of(text.characters, draws_nothing)) continue;
+            if (parted.contains(text.object.id % next_cell_id)) {
+                found.push_back(with_characters(text.object, text.characters));
+                continue;
+            }
+            TextObject object = text.object;
+            const auto cells = CellSearch(text, table, lines, columns).run();
+            for (const std::vector<DrawnCharacter>& cell : cells) {
+                found.push_back(with_characters(object, cell));
+                found.back().is_before_blank |= &cell != &cells.back();
+                object.id += next_cell_id;
+            }
+        }
+        mark_cells(found, lines);
+        return found;
+    };
+    std::vector<TextObject> found = find_cells({});
+    if (const CellColumns columns(found); !columns.empty()) found = find_cells(columns);
+    return found;
 }
 
 }  // namespace orvan::pdf

@@ -1,8 +1,8 @@
-#include "text_anchors.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
+
+#include "page_setting.h"
 
 namespace orvan::pdf {
 

@@ -1,7 +1,7 @@
-#include "text_flow.h"
-
 #include <algorithm>
 #include <cmath>
+
+#include "page_setting.h"
 
 namespace orvan::pdf {
 

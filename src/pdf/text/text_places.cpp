@@ -4,8 +4,6 @@
 #include <cmath>
 
 #include "page_setting.h"
-#include "text_anchors.h"
-#include "text_flow.h"
 
 namespace orvan::pdf {
 
