@@ -1,8 +1,10 @@
 #include "letters.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/text_order.h"
+#include "pdf/text/text_objects.h"
 
 namespace orvan::edit {
 
@@ -98,6 +100,10 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
                                        double blank, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     const std::u32string ordered = visual_order(text, right_to_left);
+    // Some programs part the cells of a row by it.
+    const bool parts_words =
+        std::abs(state.word_spacing) < pdf::widest_gap * std::abs(state.font_size);
+    const double spacing = parts_words ? state.word_spacing : 0;
     std::vector<TextElement> elements;
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);
@@ -108,9 +114,9 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
         }
         // Word spacing passes over all codes but one.
         const bool is_spaced = letter.code && font.is_word_space(*letter.code);
-        if (is_blank(rest[0]) && !is_spaced && state.word_spacing != 0 && state.font_size != 0) {
-            elements.push_back({.gap = -state.word_spacing / state.font_size * 1000});
-        }
+        const double gap = (is_spaced ? state.word_spacing : 0) - spacing;
+        if (is_blank(rest[0]) && gap != 0 && state.font_size != 0)
+            elements.push_back({.gap = gap / state.font_size * 1000});
         rest.remove_prefix(letter.length);
     }
     return elements;

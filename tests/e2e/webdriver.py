@@ -47,7 +47,12 @@ class Page:
         return self._call("/execute/sync", {"script": script, "args": arguments})
 
     def count(self, selector):
-        return self.run("return document.querySelectorAll(arguments[0]).length", selector)
+        while True:
+            try:
+                return self.run("return document.querySelectorAll(arguments[0]).length", selector)
+            except DriverError as error:
+                if "before the unload event" not in str(error):  # then the page is loaded anew
+                    raise
 
     def text(self, selector):
         return self.run("return document.querySelector(arguments[0])?.textContent ?? ''", selector)

@@ -118,13 +118,10 @@ class CellSearch {
           size_(std::abs(text.object.size)),
           table_(table),
           lines_(lines),
-          columns_(columns),
-          widest_room_(widest_gap * size_) {
-        // Typewriters have wide blanks, and people write two or three of them in a sentence.
+          columns_(columns) {
         for (const DrawnCharacter& character : characters_) {
             const Edges own = edges_of(character);
-            if (character.code == U' ')
-                widest_room_ = std::max(widest_room_, 3.5 * (own.right - own.left));
+            if (character.code == U' ') blank_ = std::max(blank_, own.right - own.left);
         }
     }
 
@@ -172,7 +169,9 @@ class CellSearch {
         // Numbers that stand apart are two, in whatever columns.
         const bool is_next_column =
             columns_.begin_at(direction_, begin) || (is_digit(before) && is_digit(next));
-        const double widest = is_next_column ? widest_blank * size_ : widest_room_;
+        // Typewriters have wide blanks, and people write two or three of them in a sentence.
+        const double widest = is_next_column ? std::max(widest_blank * size_, 1.5 * blank_)
+                                             : std::max(widest_gap * size_, 3.5 * blank_);
         return begin - reach > widest ? std::optional(Parting::Room) : std::nullopt;
     }
 
@@ -240,7 +239,7 @@ class CellSearch {
     const std::optional<TableGrid>& table_;
     const LineTexts& lines_;
     const CellColumns& columns_;
-    double widest_room_;
+    double blank_ = 0;  // the widest that the text draws
 };
 
 // What one object draws apart from each other, or did before an edit, is a row of cells. The mark

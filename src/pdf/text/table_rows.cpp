@@ -222,12 +222,10 @@ class ColumnLines {
         return longest;
     }
 
-    // Whether a line between two rows stands out from both, and says nothing that goes on below.
-    bool is_heading_of(std::size_t line, std::size_t above, std::size_t below) const {
-        const auto begin_of = [&](std::size_t index) { return lines_[index]->shape.left; };
-        return std::abs(begin_of(above) - begin_of(below)) < same_place &&
-               begin_of(line) < begin_of(below) - same_place &&
-               !lines_[below - 1]->shape.is_unfinished(lines_[below]->shape);
+    // Whether a line above a row stands out from it, and says nothing that goes on there.
+    bool is_heading_of(std::size_t line, std::size_t row) const {
+        return lines_[line]->shape.left < lines_[row]->shape.left - same_place &&
+               !lines_[row - 1]->shape.is_unfinished(lines_[row]->shape);
     }
 
     // A row may have several lines: the next one begins where a sentence ends, or below the widest
@@ -249,7 +247,7 @@ class ColumnLines {
         // Text above and below a table need not end with it.
         if (!step.is_between_amounts && goes_on(best - 1, best)) return;
         begins_.push_back(best);
-        if (best < last && is_heading_of(best, first, last)) begins_.push_back(last);
+        if (best < last && is_heading_of(best, last)) begins_.push_back(last);
         std::fill(is_in_table_.begin() + static_cast<std::ptrdiff_t>(first),
                   is_in_table_.begin() + static_cast<std::ptrdiff_t>(last) + 1, true);
     }

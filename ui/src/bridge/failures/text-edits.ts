@@ -31,6 +31,10 @@ export default [
     'Font ovog teksta ne dozvoljava da se tekst menja.',
   ],
   [
+    'Text like that beside this cell cannot be written here.',
+    'Ovde ne može da se piše kao u susednoj ćeliji.',
+  ],
+  [
     'No font on this computer has the letter “{}”, so nothing was changed.',
     'Nijedan font na ovom računaru nema slovo „{}“, pa ništa nije izmenjeno.',
   ],
