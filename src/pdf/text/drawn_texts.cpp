@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "folding.h"
+#include "paragraphs.h"
 #include "pdf/page_objects.h"
 #include "text_style.h"
 
@@ -82,21 +83,22 @@ void join_columns(const std::vector<DrawnText*>& texts) {
     }
 }
 
-// Lines are told by their base lines and the size of the type.
+// On its line, which `turn` lays from left to right: as high for any letter.
+Rect room_on_line(const DrawnCharacter& character, const Matrix& turn, int direction, double size) {
+    const Point origin = turn.apply(character.origin);
+    // The upright box around a slanting character says nothing about its width.
+    const Rect advance = direction % 90 == 0 ? turn.bounds(character.advance)
+                                             : Rect{origin.x, 0, origin.x + size / 2, 0};
+    return {advance.left, origin.y - depth_of_type * size, advance.right,
+            origin.y + height_of_type * size};
+}
+
 Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, double size) {
     const Matrix turn = turned_for_reading(direction, false);
-    const bool is_quarter_turn = direction % 90 == 0;
     Rect room{INFINITY, INFINITY, -INFINITY, -INFINITY};
     for (const DrawnCharacter& character : characters) {
-        if (draws_nothing(character)) continue;
-        const Point origin = turn.apply(character.origin);
-        // The upright box around a slanting character says nothing about its width.
-        const Rect advance = is_quarter_turn ? turn.bounds(character.advance)
-                                             : Rect{origin.x, 0, origin.x + size / 2, 0};
-        room = {std::min(room.left, advance.left),
-                std::min(room.bottom, origin.y - depth_of_type * size),
-                std::max(room.right, advance.right),
-                std::max(room.top, origin.y + height_of_type * size)};
+        if (!draws_nothing(character))
+            room = united(room, room_on_line(character, turn, direction, size));
     }
     return room;
 }
@@ -105,10 +107,8 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
 Rect room_of(const DrawnCharacter& character, int direction, double size) {
     if (direction % 90 != 0) return character.box;
     const Matrix turn = turned_for_reading(direction, false);
-    const Rect ink = turn.bounds(character.box), advance = turn.bounds(character.advance);
-    const double base_line = turn.apply(character.origin).y;
-    const Rect room{advance.left, base_line - depth_of_type * size, advance.right,
-                    base_line + height_of_type * size};
+    const Rect ink = turn.bounds(character.box);
+    const Rect room = room_on_line(character, turn, direction, size);
     const Point middle{(ink.left + ink.right) / 2, (ink.bottom + ink.top) / 2};
     const bool is_there = middle.x > room.left && middle.x < room.right && middle.y > room.bottom &&
                           middle.y < room.top;

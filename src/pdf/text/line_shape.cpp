@@ -16,6 +16,11 @@ namespace orvan::pdf {
 
 namespace {
 
+// Whichever of them is read first.
+double gap_between(const Rect& a, const Rect& b) {
+    return std::max(b.left - a.right, a.left - b.right);
+}
+
 // It may be drawn in several pieces.
 double first_word_width(const std::vector<PlacedText>& texts) {
     double width = 0;
@@ -90,10 +95,8 @@ double usual_gap(const std::vector<PlacedText>& texts, double size) {
     std::vector<double> gaps;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
-        if (i > 0 && are_apart(texts[i - 1], texts[i])) {
-            const Rect &before = texts[i - 1].bounds, &own = texts[i].bounds;
-            gaps.push_back(std::max(own.left - before.right, before.left - own.right));
-        }
+        if (i > 0 && are_apart(texts[i - 1], texts[i]))
+            gaps.push_back(gap_between(texts[i - 1].bounds, texts[i].bounds));
     }
     std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
     if (gaps.empty()) return 0;
@@ -181,8 +184,7 @@ std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {
-    const double gap =
-        std::max(text.bounds.left - before.bounds.right, before.bounds.left - text.bounds.right);
+    const double gap = gap_between(before.bounds, text.bounds);
     const double height = std::max(text.bounds.height(), before.bounds.height());
     if (before.ends_without_blank || text.begins_without_blank)
         return gap > widest_spacing * height;
