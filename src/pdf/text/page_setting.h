@@ -40,4 +40,9 @@ void close_ends_within(std::vector<TextPlace>& places);
 // break.
 void find_breaking_lines(std::vector<TextPlace>& places);
 
+// page_edges.cpp
+
+// Tells header and footer from the text of the page, and how far down the text may come.
+void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places);
+
 }  // namespace orvan::pdf

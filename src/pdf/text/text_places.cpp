@@ -201,7 +201,7 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
         places.push_back(place_of(paragraph, page, rooms));
     find_anchors(page, places);
     find_open_ends(page, places);
-    mark_page_edges(paragraphs, around, page.usual_size, places);
+    mark_page_edges(page, places);
     close_ends_within(places);
     find_cells_beside(places);
     find_notes(page, places);
