@@ -4,7 +4,6 @@
 #include <functional>
 #include <limits>
 #include <map>
-#include <tuple>
 #include <utility>
 
 #include "page_cuts.h"
@@ -29,9 +28,7 @@ bool is_fixed(const TextBlock& block) {
 // The room that its lines take, from left to right on the paper.
 Rect room_of(const TextBlock& block) {
     const std::vector<LinePlace>& lines = block.place.lines;
-    double left = std::ranges::min(lines, {}, &LinePlace::left).left;
-    double right = std::ranges::max(lines, {}, &LinePlace::right).right;
-    if (block.right_to_left) std::tie(left, right) = std::pair(-right, -left);
+    const auto [left, right] = edges_of(lines).turned(block.right_to_left);
     return {left, lines.back().baseline, right, lines.front().baseline + 0.5 * lines.front().size};
 }
 
@@ -160,7 +157,7 @@ class RowsOfColumn {
         row.top = -std::numeric_limits<double>::infinity();
         for (const PagePiece& piece : pieces) {
             const LinePlace& first = layout_[piece.index].place.lines.front();
-            row.top = std::max(row.top, first.baseline + 0.75 * first.size);
+            row.top = std::max(row.top, first.baseline + height_of_type * first.size);
             row.blocks.push_back(piece.index);
         }
         row.bottom = lowest_baseline(layout_, pieces);

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "base/text_order.h"
+#include "folding.h"
 #include "reading_direction.h"
 
 namespace orvan::pdf {
@@ -19,6 +20,11 @@ namespace {
 // Rather along the page's lower edge than along its sides.
 bool runs_upright(const Matrix& matrix) {
     return std::abs(matrix.a) >= std::abs(matrix.b);
+}
+
+// How far along the way that the text runs.
+double place_of(const DrawnCharacter& character, const Matrix& matrix) {
+    return character.origin.x * matrix.a + character.origin.y * matrix.b;
 }
 
 // Characters outside of the first plane may come in two halves.
@@ -124,9 +130,6 @@ void order_foreign_words(Characters first, Characters end, const Matrix& matrix)
 // Where words that run to the left stand on a line with others that run to the right, PDFium lists
 // them from left to right, each with its letters in order.
 void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
-    const auto place = [&](const DrawnCharacter& c) {
-        return c.origin.x * matrix.a + c.origin.y * matrix.b;
-    };
     std::vector<std::vector<DrawnCharacter>> parts;  // words, and what is between them
     int forwards = 0;
     const DrawnCharacter* last = nullptr;  // the first letter of the word before
@@ -135,7 +138,8 @@ void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) 
         if (parts.empty() || is_gap != draws_nothing(parts.back().front())) {
             parts.emplace_back();
             if (is_right_to_left(character.code)) {
-                if (last) forwards += place(character) > place(*last) ? 1 : -1;
+                if (last)
+                    forwards += place_of(character, matrix) > place_of(*last, matrix) ? 1 : -1;
                 last = &character;
             }
         }
@@ -147,7 +151,7 @@ void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) 
         // The full stop stands on their left.
         const auto word = std::ranges::find_if(
             part, [](const DrawnCharacter& c) { return is_right_to_left(c.code); });
-        if (word != part.end() && place(part.front()) < place(*word))
+        if (word != part.end() && place_of(part.front(), matrix) < place_of(*word, matrix))
             std::rotate(part.begin(), word, part.end());
         characters.insert(characters.end(), part.begin(), part.end());
     }
@@ -156,16 +160,13 @@ void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) 
 // PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
 // in which it is read.
 void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
-    const auto place = [&](const DrawnCharacter& c) {
-        return c.origin.x * matrix.a + c.origin.y * matrix.b;
-    };
     int forwards = 0;
     for (std::size_t i = 1; i < characters.size(); ++i) {
         const DrawnCharacter& one = characters[i - 1];
         const DrawnCharacter& next = characters[i];
         if (!is_right_to_left(one.code) || !is_right_to_left(next.code)) continue;
-        if (place(next) > place(one)) ++forwards;
-        if (place(next) < place(one)) --forwards;
+        if (place_of(next, matrix) > place_of(one, matrix)) ++forwards;
+        if (place_of(next, matrix) < place_of(one, matrix)) --forwards;
     }
     if (forwards > 0) std::ranges::reverse(characters);
     order_words(characters, matrix);
@@ -213,7 +214,7 @@ void fill_empty_boxes(std::vector<DrawnCharacter>& characters, const Matrix& mat
 }  // namespace
 
 bool draws_nothing(const DrawnCharacter& character) {
-    return u_isUWhiteSpace(static_cast<UChar32>(character.code)) != 0;
+    return is_white_space(character.code);
 }
 
 void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {

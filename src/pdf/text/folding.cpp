@@ -14,10 +14,6 @@ namespace {
 constexpr char32_t soft_hyphen = 0xAD;
 constexpr char32_t arabic_stroke = 0x640;  // makes words longer
 
-bool is_white(char32_t c) {
-    return u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
-}
-
 bool is_dash(UChar32 c) {
     return (c >= 0x2010 && c <= 0x2015) || c == 0x2E3A || c == 0x2E3B || c == 0x2212 ||
            c == 0xFE58 || c == 0xFE63 || c == 0xFF0D;
@@ -65,28 +61,32 @@ bool is_at_line_end(std::u32string_view text, std::size_t i) {
     if (hyphen != U'-' && hyphen != soft_hyphen && hyphen != 0x2010) return false;
     if (i == 0 || !u_isUAlphabetic(static_cast<UChar32>(text[i - 1]))) return false;
     bool line_ends = false;
-    for (++i; i < text.size() && is_white(text[i]); ++i)
+    for (++i; i < text.size() && is_white_space(text[i]); ++i)
         line_ends = line_ends || text[i] == U'\n';
     return line_ends && i < text.size();
 }
 
+// Korean has blanks between its own words.
+bool is_korean(char32_t c) {
+    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
+}
+
+bool is_mere_spacing(char32_t before, char32_t next) {
+    return is_without_blanks(before) || is_without_blanks(next) ||
+           is_korean(before) != is_korean(next);
+}
+
 }  // namespace
+
+bool is_white_space(char32_t character) {
+    return u_isUWhiteSpace(static_cast<UChar32>(character)) != 0;
+}
 
 bool is_without_blanks(char32_t c) {
     const auto code = static_cast<UChar32>(c);
     if (c < 0x2E80) return false;
     return u_hasBinaryProperty(code, UCHAR_IDEOGRAPHIC) || (c >= 0x3040 && c <= 0x30FF) ||
            (c > 0x3000 && c <= 0x303F) || (c >= 0xFF00 && c <= 0xFF65);
-}
-
-// Korean has blanks between its own words.
-static bool is_korean(char32_t c) {
-    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
-}
-
-static bool is_mere_spacing(char32_t before, char32_t next) {
-    return is_without_blanks(before) || is_without_blanks(next) ||
-           is_korean(before) != is_korean(next);
 }
 
 void Folder::append(FoldedText& text, char32_t character, std::uint32_t source) {
@@ -108,9 +108,9 @@ FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
     folded.sources.reserve(text.size());
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto source = static_cast<std::uint32_t>(i);
-        if (is_white(text[i])) {
+        if (is_white_space(text[i])) {
             std::size_t next = i + 1;
-            while (next < text.size() && is_white(text[next]))
+            while (next < text.size() && is_white_space(text[next]))
                 ++next;
             const bool is_spacing =
                 i > 0 && next < text.size() && is_mere_spacing(text[i - 1], text[next]);

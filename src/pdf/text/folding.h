@@ -15,6 +15,8 @@ bool is_without_blanks(char32_t character);
 // In type sizes: what programs leave between such characters and foreign words or figures.
 inline constexpr double widest_spacing = 0.6;
 
+bool is_white_space(char32_t character);
+
 // Text as searching compares it: without accents, all dashes alike, any white space as one blank,
 // and small letters when case does not matter.
 struct FoldedText {

@@ -1,8 +1,8 @@
 #include "line_rects.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
+
+#include "folding.h"
 
 namespace orvan::pdf {
 
@@ -31,7 +31,7 @@ bool overlap(const NormRect& a, const NormRect& b) {
 }
 
 const NormRect* visible_box(const TextCharacter& character) {
-    if (!character.box || u_isUWhiteSpace(static_cast<UChar32>(character.code))) return nullptr;
+    if (!character.box || is_white_space(character.code)) return nullptr;
     const NormRect& box = *character.box;
     return box.width > 0 && box.height > 0 ? &box : nullptr;
 }

@@ -16,8 +16,9 @@ namespace orvan::pdf {
 
 namespace {
 
-bool is_blank(char32_t c) {
-    return u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
+// Whichever of them is read first.
+double gap_between(const Rect& a, const Rect& b) {
+    return std::max(b.left - a.right, a.left - b.right);
 }
 
 // It may be drawn in several pieces.
@@ -31,7 +32,7 @@ double first_word_width(const std::vector<PlacedText>& texts) {
             text.bounds.width() / std::max(static_cast<double>(codes.size()), 1.0);
         for (const char32_t c : codes) {
             if (is_without_blanks(c)) return std::max(width, letter);
-            if (is_blank(c)) return width;
+            if (is_white_space(c)) return width;
             width += letter;
         }
         const bool ends_with_blank = words.data() + words.size() < own.data() + own.size();
@@ -51,7 +52,7 @@ bool leads_on(const std::u32string& text) {
     for (const char32_t c : text) {
         if (c == '.' || c == U'\u2026') {
             if (++dots == 5) return true;
-        } else if (!is_blank(c)) {
+        } else if (!is_white_space(c)) {
             dots = 0;
         }
     }
@@ -81,11 +82,62 @@ std::optional<int> leading_number(std::u32string_view text) {
     constexpr std::size_t most_digits = 3;
     int number = 0;
     for (std::size_t i = 0; i < text.size() && i <= most_digits; ++i) {
-        if (is_blank(text[i])) return i > 0 ? std::optional(number) : std::nullopt;
+        if (is_white_space(text[i])) return i > 0 ? std::optional(number) : std::nullopt;
         if (text[i] < '0' || text[i] > '9') return std::nullopt;
         number = 10 * number + static_cast<int>(text[i] - '0');
     }
     return std::nullopt;
+}
+
+// Programs round the places of words: many gaps together tell more exactly than one. Those beside
+// signs, and double ones, do not count.
+double usual_gap(const std::vector<PlacedText>& texts, double size) {
+    std::vector<double> gaps;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
+        if (i > 0 && are_apart(texts[i - 1], texts[i]))
+            gaps.push_back(gap_between(texts[i - 1].bounds, texts[i].bounds));
+    }
+    std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
+    if (gaps.empty()) return 0;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    std::erase_if(gaps,
+                  [&, usual = *middle](double gap) { return std::abs(gap - usual) > 0.05 * size; });
+    return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
+}
+
+// How its letters look. Signs often come from fonts of their own.
+void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, LineShape& shape) {
+    shape.first_look = shape.last_look = main;
+    bool has_look = false;
+    for (const PlacedText& part : texts) {
+        if (!has_letter(part.run.text)) continue;
+        if (!std::exchange(has_look, true)) shape.first_look = part.run.font_flags;
+        shape.last_look = part.run.font_flags;
+    }
+    shape.is_bold =
+        std::ranges::all_of(texts, [](const PlacedText& t) { return t.run.font_flags.bold; });
+    shape.is_typewritten = std::ranges::all_of(
+        texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
+}
+
+// How its text begins and ends; there are no blanks at its ends.
+void read_sentence(std::u32string_view text, LineShape& shape) {
+    const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+    const auto is_capital = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
+    const char32_t first = text.front();
+    const bool is_small = u_islower(static_cast<UChar32>(first)) != 0;
+    // An address that has a line for itself was put there.
+    shape.begins_small = is_small && !(shape.is_one_word && is_address(text));
+    shape.begins_caseless = is_letter(first) && !is_small && !is_capital(first);
+    const auto letter = std::ranges::find_if(text, is_letter);
+    shape.first_letter_small = letter != text.end() && !is_capital(*letter);
+    shape.ends_with_comma = text.back() == ',';
+    shape.ends_with_hyphen = text.back() == '-';
+    const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
+    constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";
+    shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
 }
 
 }  // namespace
@@ -102,13 +154,14 @@ std::size_t find_item_text(std::u32string_view text) {
     const std::size_t begin = text.find_first_not_of(U" (");
     if (begin == text.npos) return 0;
     const auto text_behind = [&](std::size_t mark_end) {
-        while (mark_end < text.size() && is_blank(text[mark_end]))
+        while (mark_end < text.size() && is_white_space(text[mark_end]))
             ++mark_end;
         return mark_end < text.size() ? mark_end : 0;
     };
     if (is_bullet(text[begin])) return text_behind(begin + 1);
     const std::size_t end = text.find_first_of(U".)", begin);
-    if (end == text.npos || end == begin || end + 2 >= text.size() || !is_blank(text[end + 1]))
+    if (end == text.npos || end == begin || end + 2 >= text.size() ||
+        !is_white_space(text[end + 1]))
         return 0;
     const std::u32string_view mark = text.substr(begin, end - begin);
     const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
@@ -131,8 +184,7 @@ std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {
-    const double gap =
-        std::max(text.bounds.left - before.bounds.right, before.bounds.left - text.bounds.right);
+    const double gap = gap_between(before.bounds, text.bounds);
     const double height = std::max(text.bounds.height(), before.bounds.height());
     if (before.ends_without_blank || text.begins_without_blank)
         return gap > widest_spacing * height;
@@ -150,7 +202,7 @@ LineContent content_of(std::u32string_view text) {
             // "of 12 May 2025" is the end of a sentence.
             if (digits + letters == 0 && u_islower(code)) return LineContent::Words;
             ++letters;
-        } else if (!is_blank(c)) {
+        } else if (!is_white_space(c)) {
             ++signs;
             // A dash for none, or a currency whose amounts stand beside it.
             const auto type = u_charType(code);
@@ -162,37 +214,17 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
-// Programs round the places of words: many gaps together tell more exactly than one. Those beside
-// signs, and double ones, do not count.
-static double usual_gap(const std::vector<PlacedText>& texts, double size) {
-    std::vector<double> gaps;
-    for (std::size_t i = 0; i < texts.size(); ++i) {
-        gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
-        if (i > 0 && are_apart(texts[i - 1], texts[i])) {
-            const Rect &before = texts[i - 1].bounds, &own = texts[i].bounds;
-            gaps.push_back(std::max(own.left - before.right, before.left - own.right));
-        }
-    }
-    std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
-    if (gaps.empty()) return 0;
-    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
-    std::ranges::nth_element(gaps, middle);
-    std::erase_if(gaps,
-                  [&, usual = *middle](double gap) { return std::abs(gap - usual) > 0.05 * size; });
-    return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
-}
-
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
                           bool right_to_left) {
     LineShape shape;
     shape.size = std::abs(size);
-    shape.left = right_to_left ? -band.right : band.left;
-    shape.right = right_to_left ? -band.left : band.right;
-
+    const Edges edges = Edges{band.left, band.right}.turned(right_to_left);
+    shape.left = edges.left;
+    shape.right = edges.right;
     shape.word_gap = usual_gap(texts, shape.size);
     const auto main =
         std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
-    shape.baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);
+    shape.baseline = main->bounds.bottom + depth_of_type * std::abs(main->run.size);
 
     std::u32string text;
     for (std::size_t i = 0; i < texts.size(); ++i) {
@@ -200,26 +232,16 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         text += code_points(texts[i].run.text);
     }
     if (right_to_left) shape.hidden_blank = texts.back().blank;
-    while (!text.empty() && is_blank(text.back()))
+    while (!text.empty() && is_white_space(text.back()))
         text.pop_back();
-    shape.first_look = shape.last_look = main->run.font_flags;
-    bool has_look = false;
-    for (const PlacedText& part : texts) {
-        if (!has_letter(part.run.text)) continue;  // signs often come from fonts of their own
-        if (!std::exchange(has_look, true)) shape.first_look = part.run.font_flags;
-        shape.last_look = part.run.font_flags;
-    }
-    shape.is_bold =
-        std::ranges::all_of(texts, [](const PlacedText& t) { return t.run.font_flags.bold; });
-    shape.is_typewritten = std::ranges::all_of(
-        texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
+    read_looks(texts, main->run.font_flags, shape);
     if (text.empty()) return shape;
     shape.first_word = first_word_width(texts);
-    shape.is_one_word = std::ranges::none_of(text, is_blank);
+    shape.is_one_word = std::ranges::none_of(text, is_white_space);
     shape.content = content_of(text);
     if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
     shape.has_leader = leads_on(text);
-    const auto first = std::ranges::find_if_not(text, is_blank);
+    const auto first = std::ranges::find_if_not(text, is_white_space);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
     shape.number = leading_number({first, text.end()});
     shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
@@ -229,20 +251,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet)) {
         shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
     }
-    const bool is_small = u_islower(static_cast<UChar32>(*first)) != 0;
-    // An address that has a line for itself was put there.
-    shape.begins_small = is_small && !(shape.is_one_word && is_address({first, text.end()}));
-    shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !is_small &&
-                            u_isupper(static_cast<UChar32>(*first)) == 0;
-    const auto letter = std::ranges::find_if(
-        text, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
-    shape.first_letter_small =
-        letter != text.end() && u_isupper(static_cast<UChar32>(*letter)) == 0;
-    shape.ends_with_comma = text.back() == ',';
-    shape.ends_with_hyphen = text.back() == '-';
-    const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
-    constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";
-    shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
+    read_sentence({first, text.end()}, shape);
     return shape;
 }
 
@@ -254,17 +263,21 @@ bool end_together(const std::vector<LineShape>& lines) {
     });
 }
 
+double spread_of_begins(std::span<const LineShape> lines) {
+    const auto [first, last] = std::ranges::minmax(lines, {}, &LineShape::left);
+    return last.left - first.left;
+}
+
+double spread_of_middles(std::span<const LineShape> lines) {
+    const auto middle = [](const LineShape& line) { return (line.left + line.right) / 2; };
+    const auto [first, last] = std::ranges::minmax(lines, {}, middle);
+    return middle(last) - middle(first);
+}
+
 std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
     if (lines.size() < 2) return lines;
-    const auto spread = [&](auto measure) {
-        const auto [least, most] = std::ranges::minmax(lines, {}, measure);
-        return measure(most) - measure(least);
-    };
-    const double begins = spread([](const LineShape& line) { return line.left; });
-    const double middles =
-        spread([](const LineShape& line) { return (line.left + line.right) / 2; });
-    const bool is_moved =
-        begins > lines[0].size / 2 && (middles < same_place || end_together(lines));
+    const bool is_moved = spread_of_begins(lines) > lines[0].size / 2 &&
+                          (spread_of_middles(lines) < same_place || end_together(lines));
     if (!is_moved) return lines;
     const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
     for (LineShape& line : lines) {

@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -15,6 +16,10 @@ inline constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 // As near to each other, in points, as programs set what has a common edge.
 inline constexpr double same_place = 0.6;
+
+// The same for the ends of lines that are stretched to one edge, in type sizes: a hyphen may stand
+// a little beyond it.
+inline constexpr double edge_slack = 0.12;
 
 // What stands on a line.
 enum class LineContent : std::uint8_t {
@@ -70,6 +75,10 @@ struct LineShape {
 };
 
 bool end_together(const std::vector<LineShape>& lines);
+
+// How far the places are apart where they begin, and those of their middles.
+double spread_of_begins(std::span<const LineShape> lines);
+double spread_of_middles(std::span<const LineShape> lines);
 
 // Lines that are set to their ends or around their middles tell what had room on them only when
 // they are moved to where they would begin otherwise.

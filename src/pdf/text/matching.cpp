@@ -154,8 +154,7 @@ std::vector<NormRect> line_rects(const CharacterTable& table, std::size_t start,
 std::string span_text(const CharacterTable& table, std::size_t start, std::size_t end) {
     std::u32string text;
     for (std::size_t i = start; i < end; ++i) {
-        const bool is_white = u_isUWhiteSpace(static_cast<UChar32>(table[i].code)) != 0;
-        if (!is_white) {
+        if (!is_white_space(table[i].code)) {
             text += table[i].code;
         } else if (!text.empty() && text.back() != U' ') {
             text += U' ';

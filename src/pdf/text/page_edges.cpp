@@ -5,7 +5,7 @@
 #include <string>
 
 #include "base/unicode.h"
-#include "text_places.h"
+#include "page_setting.h"
 
 namespace orvan::pdf {
 
@@ -55,14 +55,14 @@ bool names_number(std::u32string_view text, std::size_t number) {
 // Looks at a page from one of its edges. Both edges look alike when the page is turned over.
 class EdgeSearch {
   public:
-    EdgeSearch(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-               const std::vector<TextPlace>& places, double size, bool is_top)
-        : paragraphs_(paragraphs), around_(around), places_(places), size_(size), is_top_(is_top) {}
+    EdgeSearch(const PageSetting& page, const std::vector<TextPlace>& places, bool is_top)
+        : page_(page), paper_(page.around.paper), places_(places), is_top_(is_top) {}
 
     // What stands at the edge, apart from the text.
     std::vector<std::size_t> run() const {
+        const double size = page_.usual_size;
         std::vector<Piece> pieces;
-        for (std::size_t i = 0; i < paragraphs_.size(); ++i) {
+        for (std::size_t i = 0; i < page_.paragraphs.size(); ++i) {
             if (places_[i].kind != TextKind::Mark) pieces.push_back(make_piece(i));
         }
         std::ranges::sort(pieces, {}, &Piece::begin);
@@ -84,13 +84,13 @@ class EdgeSearch {
                 is_sentence |= !pieces[next].is_short && !pieces[next].is_number;
             }
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
-            const double part = end / around_.paper.height();
-            const bool is_small = largest < 0.93 * size_;
-            const bool is_alone = gap > 1.6 * size_ && pieces[i].is_short;
+            const double part = end / paper_.height();
+            const bool is_small = largest < 0.93 * size;
+            const bool is_alone = gap > 1.6 * size && pieces[i].is_short;
             const bool is_edge = is_number && !is_sentence
-                                     ? gap > 0.15 * size_ && part < 0.16
-                                     : gap >= 0.5 * size_ && part < 0.12 && (is_small || is_alone);
-            const bool is_note = !is_top_ && gap > 0.15 * size_ &&
+                                     ? gap > 0.15 * size && part < 0.16
+                                     : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
+            const bool is_note = !is_top_ && gap > 0.15 * size &&
                                  ((is_small && part < 0.3) ||
                                   (part < 0.4 && has_short_rule(end, largest, pieces[i])));
             if (next == pieces.size() || !(is_edge || is_note)) break;
@@ -112,25 +112,24 @@ class EdgeSearch {
     };
 
     Piece make_piece(std::size_t index) const {
-        const Paragraph& paragraph = paragraphs_[index];
+        const Paragraph& paragraph = page_.paragraphs[index];
         const LineShape& first = paragraph.lines.front().shape;
         const LineShape& last = paragraph.lines.back().shape;
-        const double top = first.baseline + 0.75 * first.size;
+        const double top = first.baseline + height_of_type * first.size;
         Piece piece;
         piece.index = index;
-        piece.begin = is_top_ ? around_.paper.top - top : last.baseline - around_.paper.bottom;
-        piece.end = is_top_ ? around_.paper.top - last.baseline : top - around_.paper.bottom;
+        piece.begin = is_top_ ? paper_.top - top : last.baseline - paper_.bottom;
+        piece.end = is_top_ ? paper_.top - last.baseline : top - paper_.bottom;
         piece.band = paragraph.band();
         for (const TextLine& line : paragraph.lines)
             piece.size = std::max(piece.size, line.shape.size);
         const std::u32string text = text_of(paragraph);
         // "- 8 -" below a column of figures is none of them.
         const bool is_cell = paragraph.lines.front().is_cell && !is_between_dashes(text);
-        if (paragraph.lines.size() == 1 && !is_cell &&
-            piece.begin < 0.16 * around_.paper.height()) {
+        if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
             const bool is_sentence = places_[index].kind == TextKind::Running;
-            piece.is_number =
-                is_page_number(text) || (!is_sentence && names_number(text, around_.page_number));
+            piece.is_number = is_page_number(text) ||
+                              (!is_sentence && names_number(text, page_.around.page_number));
         }
         piece.is_short = !paragraph.lines.front().is_cell &&
                          std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
@@ -139,18 +138,17 @@ class EdgeSearch {
 
     // As it parts footnotes from the text.
     bool has_short_rule(double end, double size, const Piece& first) const {
-        const double top = around_.paper.bottom + end;
-        return std::ranges::any_of(around_.shapes.rules, [&](const Rect& rule) {
+        const double top = paper_.bottom + end;
+        return std::ranges::any_of(page_.around.shapes.rules, [&](const Rect& rule) {
             return rule.width() > 3 * size && rule.width() < 0.6 * first.band.width() &&
                    std::abs(rule.left - first.band.left) < size && rule.bottom > top - 0.5 * size &&
                    rule.top < top + 1.5 * size;
         });
     }
 
-    const std::vector<Paragraph>& paragraphs_;
-    const Surroundings& around_;
+    const PageSetting& page_;
+    const Rect& paper_;
     const std::vector<TextPlace>& places_;
-    double size_;
     bool is_top_;
 };
 
@@ -166,30 +164,29 @@ std::optional<double> text_behind_number(const TextLine& line) {
 
 }  // namespace
 
-void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-                     double size, std::vector<TextPlace>& places) {
-    for (const std::size_t header : EdgeSearch(paragraphs, around, places, size, true).run())
+void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
+    for (const std::size_t header : EdgeSearch(page, places, true).run())
         places[header].kind = TextKind::Header;
-    const std::vector<std::size_t> footer =
-        EdgeSearch(paragraphs, around, places, size, false).run();
+    const std::vector<std::size_t> footer = EdgeSearch(page, places, false).run();
+    const double size = page.usual_size;
     // Some printers reach no further.
     constexpr double least_margin = 14;
-    double foot = around.paper.bottom + least_margin;
+    double foot = page.around.paper.bottom + least_margin;
     double lowest = unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
-        const std::vector<TextLine>& lines = paragraphs[block].lines;
+        const std::vector<TextLine>& lines = page.paragraphs[block].lines;
         if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
             places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
-        foot = std::max(foot, first.baseline + 0.75 * first.size + size);
+        foot = std::max(foot, first.baseline + height_of_type * first.size + size);
     }
     for (const TextPlace& place : places) {
         if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
             lowest = std::min(lowest, double{place.lines.back().baseline});
     }
     // With the line above it, or that of a frame around the rest.
-    for (const Rect& rule : around.shapes.rules) {
+    for (const Rect& rule : page.around.shapes.rules) {
         if (!footer.empty() && rule.width() > 3 * size && rule.top < lowest &&
             rule.bottom < foot + 2 * size)
             foot = std::max(foot, rule.top + 0.5 * size);

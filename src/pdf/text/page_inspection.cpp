@@ -32,8 +32,8 @@ bool is_finite(const PlacedText& text) {
 
 class PageInspection {
   public:
-    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts,
-                   TextReading reading = TextReading::AsSaid, CharBoxes boxes = CharBoxes::Ink)
+    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts, TextReading reading,
+                   CharBoxes boxes)
         : page_(page),
           number_(number),
           fonts_(fonts),
@@ -184,21 +184,24 @@ class PageInspection {
     std::map<int, Texts> by_direction_;  // upright text first
 };
 
-}  // namespace
-
-PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t index,
-                                 FontPrograms& fonts) {
+PageTextLayout inspect(const PdfiumDocument& document, std::size_t index, FontPrograms& fonts,
+                       TextReading reading, CharBoxes boxes) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    return PageInspection(page, index + 1, fonts).read();
+    return PageInspection(page, index + 1, fonts, reading, boxes).read();
 }
 
-PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t index,
+}  // namespace
+
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
+                                 FontPrograms& fonts) {
+    return inspect(document, page, fonts, TextReading::AsSaid, CharBoxes::Ink);
+}
+
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  TextReading reading, CharBoxes boxes) {
-    const Page page = document.load_page(index);
-    if (!page) throw AppError("That page does not exist.");
     FontPrograms fonts;
-    return PageInspection(page, index + 1, fonts, reading, boxes).read();
+    return inspect(document, page, fonts, reading, boxes);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {

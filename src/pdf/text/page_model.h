@@ -39,6 +39,11 @@ enum class TextKind : std::uint8_t {
     Footer,
 };
 
+// Whether it goes on in new lines when it gets longer.
+inline bool holds_sentences(TextKind kind) {
+    return kind == TextKind::Running || kind == TextKind::Item;
+}
+
 // Which part of a line stays in its place when it gets longer or shorter. Point: the decimal sign
 // of an amount, in columns where these stand below each other.
 enum class TextAnchor : std::uint8_t { Left, Right, Centre, Point };
@@ -84,5 +89,22 @@ struct TextPlace {
 
 // Turns the page for texts that run this way.
 Matrix turned_for_reading(int direction, bool right_to_left);
+
+// Where something begins and ends on a line.
+struct Edges {
+    double left = 0;
+    double right = 0;
+
+    // From the paper to the way that a text is read, and back.
+    Edges turned(bool right_to_left) const { return right_to_left ? Edges{-right, -left} : *this; }
+};
+
+// From where the first of the lines begins to where the last one ends.
+Edges edges_of(const std::vector<LinePlace>& lines);
+
+// From its baseline, in type sizes, nearly all letters keep to this. What is drawn differs from
+// word to word, and fonts lie about their heights.
+inline constexpr double depth_of_type = 0.2;
+inline constexpr double height_of_type = 0.75;
 
 }  // namespace orvan::pdf

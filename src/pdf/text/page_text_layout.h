@@ -16,13 +16,19 @@ namespace orvan::pdf {
 // Places are given in steps of a hundred-thousandth of the page: some thousandths of a point, in
 // half the room that more digits would take.
 inline constexpr double place_steps = 1e5;
-NormRect rounded_place(const NormRect& rect);
 
 // The nearest step. Every letter of a book is placed four times over, so this has to be quick.
 inline std::int64_t place_step(float place) {
     const double steps = double{place} * place_steps;
     if (!(steps > -1e15 && steps < 1e15)) return 0;  // far off any page
     return static_cast<std::int64_t>(steps + (steps < 0 ? -0.5 : 0.5));
+}
+
+inline NormRect rounded_place(const NormRect& rect) {
+    const auto rounded = [](float value) {
+        return static_cast<float>(static_cast<double>(place_step(value)) / place_steps);
+    };
+    return {rounded(rect.x), rounded(rect.y), rounded(rect.width), rounded(rect.height)};
 }
 
 struct FontFlags {

@@ -163,7 +163,7 @@ class Reading {
         if (own.is_typewritten || own.content != LineContent::Words) return false;
         const auto is_alike = [&](std::size_t other) {
             return std::abs(lines_[other].left - own.left) < same_place &&
-                   std::abs(lines_[other].right - own.right) < 0.12 * own.size;
+                   std::abs(lines_[other].right - own.right) < edge_slack * own.size;
         };
         std::size_t first = line, last = line;
         while (first > 0 && last - first < 2 && is_alike(first - 1))
@@ -246,10 +246,9 @@ void add_joints(TextLine& line, bool is_first) {
         std::string& words = text.run.text;
         if (!before) {
             if (!is_first && !words.starts_with('\n')) words.insert(0, 1, '\n');
-        } else {
-            if (are_apart(*before, text) && !begins_with_white_space(words) &&
-                !ends_with_white_space(before->run.text))
-                words.insert(0, 1, ' ');
+        } else if (are_apart(*before, text) && !begins_with_white_space(words) &&
+                   !ends_with_white_space(before->run.text)) {
+            words.insert(0, 1, ' ');
         }
         before = &text;
     }

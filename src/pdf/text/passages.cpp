@@ -54,7 +54,7 @@ class Stacking {
     Stacking(const std::vector<TextLine>& lines, const RulesBetween& rules)
         : lines_(lines), rules_(rules) {
         for (const TextLine& line : lines) {
-            highest_ = std::max({highest_, line.band.height(), std::abs(double{line.size})});
+            highest_ = std::max({highest_, line.band.height(), line.shape.size});
         }
     }
 
@@ -66,7 +66,7 @@ class Stacking {
             for (std::size_t i = 1; i < stack.lines.size(); ++i) {
                 const std::size_t above = stack.lines[i - 1];
                 const std::size_t below = stack.lines[i];
-                if (is_far_below(stack.lines[i - 1], below) && goes_on(stack, above, below))
+                if (is_far_below(above, below) && goes_on(stack, above, below))
                     wide_distances_.push_back(distance(above, below));
             }
         }
@@ -85,15 +85,15 @@ class Stacking {
     bool is_far_below(std::size_t above, std::size_t below) const {
         const TextLine& line = lines_[below];
         return lines_[above].band.bottom - line.band.top >
-               1.3 * std::max(line.band.height(), std::abs(double{line.size}));
+               1.3 * std::max(line.band.height(), line.shape.size);
     }
 
     bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
         const LineShape& line = lines_[above].shape;
         constexpr double shortest = 12;  // in type sizes: below this it is no text but a table
-        const double edge = lines_[above].right_to_left ? -stack.bounds.left : stack.bounds.right;
-        return line.right - line.left > shortest * line.size &&
-               line.flows_into(lines_[below].shape, edge);
+        const double edge =
+            Edges{stack.bounds.left, stack.bounds.right}.turned(lines_[above].right_to_left).right;
+        return line.width() > shortest * line.size && line.flows_into(lines_[below].shape, edge);
     }
 
     bool is_usual(double wide_distance) const {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/unicode.h"
+#include "folding.h"
 #include "paragraphs.h"
 #include "pdfobj/text_string.h"
 #include "word_matching.h"
@@ -22,7 +23,7 @@ std::u32string text_of(FPDF_PAGEOBJECTMARK mark) {
                                       size, &size);
     std::u32string letters = code_points(pdfobj::decode_text(text));
     for (char32_t& letter : letters)
-        if (u_isUWhiteSpace(static_cast<UChar32>(letter))) letter = U' ';
+        if (is_white_space(letter)) letter = U' ';
     std::erase_if(letters, [](char32_t letter) {
         return u_charType(static_cast<UChar32>(letter)) == U_CONTROL_CHAR;
     });

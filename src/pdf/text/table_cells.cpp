@@ -83,9 +83,8 @@ class Arrangement {
   public:
     void add(const TextBlock& block, std::size_t index) {
         const TextPlace& place = block.place;
-        const auto left = std::ranges::min(place.lines, {}, &LinePlace::left).left;
-        const auto right = std::ranges::max(place.lines, {}, &LinePlace::right).right;
-        across_.push_back(block.right_to_left ? Extent{-right, -left} : Extent{left, right});
+        const auto [left, right] = edges_of(place.lines).turned(block.right_to_left);
+        across_.push_back({left, right});
         const LinePlace& first = place.lines.front();
         const double top = -first.baseline - 0.5 * first.size;
         down_.push_back({top, std::max<double>(top, -place.lines.back().baseline)});
@@ -136,8 +135,7 @@ std::vector<std::optional<TableCell>> find_table_cells(const PageTextLayout& lay
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted, cells); };
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& place = layout[i].place;
-        const bool is_running = place.kind == TextKind::Running || place.kind == TextKind::Item;
-        if (is_running || place.direction != direction) end();
+        if (holds_sentences(place.kind) || place.direction != direction) end();
         direction = place.direction;
         if (may_be_cell(place)) arrangement.add(layout[i], i);
     }

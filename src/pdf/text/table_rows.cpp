@@ -114,9 +114,9 @@ class AmountFinder {
 };
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
-class ColumnRows {
+class ColumnLines {
   public:
-    explicit ColumnRows(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {}
+    explicit ColumnLines(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {}
 
     double top() const { return lines_.front()->shape.baseline; }
     double bottom() const { return lines_.back()->shape.baseline; }
@@ -286,7 +286,7 @@ bool mark_table_rows(const std::vector<Column>& columns) {
             if (line != amounts->second->lines.front()) line->begins_row = true;
         }
         if (column.size() < 2) continue;
-        ColumnRows rows(column);
+        ColumnLines rows(column);
         for (const Amounts& amounts : tables) {
             const std::vector<Step>& steps = amounts.steps;
             const bool is_beside = steps.front().above >= rows.bottom() &&

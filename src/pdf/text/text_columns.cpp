@@ -28,18 +28,18 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
 
 bool StretchedLines::are_justified() const {
     if (ends.empty()) return false;
-    // Japanese is stretched between its letters.
-    const bool has_blanks = 2 * gaps.size() > line_count;
-    const auto [closest, widest] =
-        has_blanks ? std::ranges::minmax(gaps) : std::ranges::minmax({0.0, 1.0});
     std::vector<double> sorted = ends;
     std::ranges::sort(sorted);
     const double edge = sorted[sorted.size() / 2];
     const auto even =
         std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
+    if (2 * even <= std::ssize(ends)) return false;
+    // Japanese is stretched between its letters.
+    if (2 * gaps.size() <= line_count) return true;
     // More than places are rounded by. Some ragged lines end together by chance.
     const double least = even == std::ssize(ends) ? 0.011 : 0.02;
-    return widest - closest > least && 2 * even > std::ssize(ends);
+    const auto [closest, widest] = std::ranges::minmax(gaps);
+    return widest - closest > least;
 }
 
 bool fills_lines(const Paragraph& paragraph) {
@@ -121,9 +121,8 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
         }
     }
     for (const TextColumn& column : columns.all()) {
-        const double left = column.right_to_left ? -column.right : column.left;
-        const double right = column.right_to_left ? -column.left : column.right;
-        add({left, column.bottom, right, column.top}, from_texts);
+        const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);
+        add({edges.left, column.bottom, edges.right, column.top}, from_texts);
     }
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule, from_shapes);
@@ -136,10 +135,10 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
         add(picture, from_shapes);
 }
 
-LineRoom::Room LineRoom::around(const TextLine& line) const {
+Edges LineRoom::around(const TextLine& line) const {
     const Rect own = body_of(line);
     const double middle = (own.left + own.right) / 2;
-    Room room;
+    Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
         for (const auto& [place, distance] : obstacles_[strip]) {
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;

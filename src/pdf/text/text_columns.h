@@ -19,9 +19,8 @@ struct StretchedLines {
     // one width for all of them.
     bool are_justified() const;
 
-    // A hyphen may stand a little beyond the edge.
     static bool end_together(double a, double b, double size) {
-        return std::abs(a - b) < 0.12 * size;
+        return std::abs(a - b) < edge_slack * size;
     }
 };
 
@@ -68,11 +67,7 @@ class LineRoom {
     LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
              const Surroundings& around);
 
-    struct Room {
-        double left = -unlimited;
-        double right = unlimited;
-    };
-    Room around(const TextLine& line) const;
+    Edges around(const TextLine& line) const;  // on the paper
 
   private:
     static constexpr std::size_t strip_count = 128;

@@ -62,9 +62,22 @@ class ColumnGaps {
         std::size_t gaps = 0;  // behind which something begins there
         double top = 0;        // with the rows near by
         double bottom = 0;
+
+        bool is_beside(const Rect& text) const {
+            return text.top <= top + same_place && text.bottom >= bottom - same_place;
+        }
     };
     using Columns = std::multimap<long, Column>;  // by their edges
 
+    // Whether this holds for a column that has an edge there.
+    static bool any_at(double edge, const Columns& columns, auto holds) {
+        const long key = std::lround(edge);
+        return std::any_of(columns.lower_bound(key - 1), columns.upper_bound(key + 1),
+                           [&](const auto& near) {
+                               const Column& column = near.second;
+                               return std::abs(column.edge - edge) <= same_place && holds(column);
+                           });
+    }
     static void add(Columns& columns, double edge, const Rect& text, std::size_t row,
                     std::size_t next_rows, bool is_behind_gap);
     void keep_amounts(const Columns& columns, const std::vector<TextRow>& rows);
@@ -137,40 +150,29 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
     if (!is_gap(before, next)) return false;
-    const double place = next.bounds.left;
-    const long key = std::lround(place);
     if (is_wide_gap(before, next)) {
+        const long key = std::lround(next.bounds.left);
         int gaps = 0;
         for (auto i = wide_gaps_.lower_bound(key - 1); i != wide_gaps_.upper_bound(key + 1); ++i)
             gaps += i->second;
         if (gaps >= fewest_wide_gaps) return true;
     }
-    return std::any_of(begins_.lower_bound(key - 1), begins_.upper_bound(key + 1),
-                       [&](const auto& near) {
-                           const Column& column = near.second;
-                           return std::abs(column.edge - place) <= same_place &&
-                                  next.bounds.top <= column.top + same_place &&
-                                  next.bounds.bottom >= column.bottom - same_place;
-                       });
+    return any_at(next.bounds.left, begins_,
+                  [&](const Column& column) { return column.is_beside(next.bounds); });
 }
 
 bool ColumnGaps::is_between_sides(const PlacedText& text) const {
-    const long key = std::lround(text.bounds.left);
     return text.content == LineContent::Mark &&
-           std::any_of(marks_.lower_bound(key - 1), marks_.upper_bound(key + 1),
-                       [&](const auto& near) {
-                           const Column& column = near.second;
-                           return std::abs(column.edge - text.bounds.left) <= same_place &&
-                                  column.rows >= fewest_amounts && column.gaps >= 2;
-                       });
+           any_at(text.bounds.left, marks_, [](const Column& column) {
+               return column.rows >= fewest_amounts && column.gaps >= 2;
+           });
 }
 
 bool ColumnGaps::begin_amounts(const PlacedText& before, const PlacedText& next) const {
     if (!is_gap(before, next)) return false;
     const Rect& text = next.bounds;
     return std::ranges::any_of(amounts_, [&](const Column& column) {
-        return text.top <= column.top + same_place && text.bottom >= column.bottom - same_place &&
-               text.right > column.left && text.left < column.right &&
+        return column.is_beside(text) && text.right > column.left && text.left < column.right &&
                before.bounds.right <= column.left + same_place;
     });
 }

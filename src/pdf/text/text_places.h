@@ -22,9 +22,4 @@ struct Surroundings {
 std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
                                    const Surroundings& around);
 
-// Tells header and footer from the text of the page, most of which has this size, and how far down
-// the text may come.
-void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
-                     double size, std::vector<TextPlace>& places);
-
 }  // namespace orvan::pdf

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "drawn_characters.h"
+#include "said_texts.h"
+#include "text_objects.h"
+
+namespace orvan::pdf {
+
+struct DrawnText {
+    TextObject object;  // without what its characters tell
+    Matrix matrix;      // the way that its letters run on the page
+    bool is_said = false;
+    std::vector<DrawnCharacter> characters{};  // as people read them
+};
+
+// The object as far as it draws these characters: all that it has, or those of one cell.
+TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>& characters);
+
+// All text objects of a page, in the order in which they are painted, with what PDFium finds that
+// each of them draws.
+class DrawnTexts {
+  public:
+    explicit DrawnTexts(const Page& page);
+
+    // Whether the page says what some of them read as.
+    bool has_said() const { return !by_saying_.empty(); }
+
+    // To be called once. The page forgets what it says of them. Throws AppError.
+    std::vector<DrawnText> read(TextReading reading);
+
+  private:
+    void add_characters(const TextPage& page);
+    void lay_said_texts();
+
+    const Page& page_;
+    std::vector<DrawnText> texts_;
+    std::unordered_map<FPDF_PAGEOBJECT, std::size_t> places_;
+    SaidTexts said_;
+    std::map<std::size_t, std::vector<std::size_t>> by_saying_;  // places of texts
+};
+
+}  // namespace orvan::pdf

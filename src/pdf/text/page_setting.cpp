@@ -1,0 +1,34 @@
+#include "page_setting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+namespace orvan::pdf {
+
+PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& surroundings)
+    : paragraphs(all), around(surroundings), columns(all) {
+    Edges text{unlimited, -unlimited};
+    std::map<long, double> widths;  // of all lines set in a size
+    double widest = 0;
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines) {
+            text.left = std::min(text.left, line.band.left);
+            text.right = std::max(text.right, line.band.right);
+            double& width = widths[std::lround(2 * line.shape.size)];
+            width += line.shape.width();
+            if (width <= widest) continue;
+            widest = width;
+            usual_size = line.shape.size;
+        }
+    }
+    text_left = text.left;
+    // Nobody writes nearer to the edge of the paper without need.
+    constexpr double least_margin = 36;
+    margins.left = std::min(text.left, around.paper.left + least_margin);
+    // Both are taken to be alike.
+    const double margin = std::max(text.left - around.paper.left, 0.0);
+    margins.right = std::max(text.right, around.paper.right - margin);
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "text_columns.h"
+
+namespace orvan::pdf {
+
+// How the texts of a page that run one way are set, all taken together: single ones are judged by
+// it.
+struct PageSetting {
+    PageSetting(const std::vector<Paragraph>& all, const Surroundings& surroundings);
+
+    const std::vector<Paragraph>& paragraphs;
+    const Surroundings& around;
+    TextColumns columns;
+    double usual_size = 0;  // of the type that most of the page is set in
+    double text_left = 0;   // where the first of its lines begins
+    Edges margins;          // how far lines may reach on the paper
+};
+
+// text_anchors.cpp: by which edge texts are set.
+
+// As the lines of a paragraph tell it themselves: those that begin in different places and end
+// together, or have only their middles in common. `column` is that of the running text around it,
+// if any.
+TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column);
+// A line alone tells nothing: those above and below it do.
+void find_anchors(const PageSetting& page, std::vector<TextPlace>& places);
+
+// text_flow.cpp: which lines go on in the next one because their next word had no room.
+
+// Tells it of the lines of a paragraph, and between which edges these are set. Cells of tables
+// stand in no column.
+void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column,
+               TextPlace& place);
+// Tells it of last lines: that of a column is full where its sentence goes on in the next one.
+void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
+// Where other text follows below, there is no next column. Header and footer have to be known.
+void close_ends_within(std::vector<TextPlace>& places);
+// Which lines may go on in a new one when they get longer. Figures and what is set like them never
+// break.
+void find_breaking_lines(std::vector<TextPlace>& places);
+
+// page_edges.cpp
+
+// Tells header and footer from the text of the page, and how far down the text may come.
+void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places);
+
+}  // namespace orvan::pdf

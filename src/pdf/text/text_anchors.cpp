@@ -1,0 +1,146 @@
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "page_setting.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Looks for what a line has in common with those above and below it, and with its column.
+class AnchorSearch {
+  public:
+    AnchorSearch(const PageSetting& page, const TextLine& text, const TextPlace& place)
+        : page_(page), own_(text.shape), place_(place) {
+        const Rect& sheet = page.around.paper;
+        const Edges paper = Edges{sheet.left, sheet.right}.turned(text.right_to_left);
+        const Edges margins = page.margins.turned(text.right_to_left);
+        const double middle = (paper.left + paper.right) / 2;
+        const bool is_in_middle = std::abs(own_.left + own_.right - 2 * middle) < 1;
+        centre_ += own_.left > margins.left + own_.size && is_in_middle;
+        right_ += own_.left > middle && std::abs(own_.right - margins.right) < same_place;
+        const Edges column =
+            place.cell ? Edges{place.cell->left, place.cell->right}.turned(text.right_to_left)
+                       : Edges{place.column_left, place.column_right};
+        before_ = own_.left - column.left;
+        behind_ = column.right - own_.right;
+        if (before_ <= own_.size) return;
+        // A drawn cell has some room between its lines and its text.
+        right_ += place.cell ? behind_ < before_ - own_.size : std::abs(behind_) < same_place;
+        centre_ += std::abs(before_ - behind_) < 4 * same_place;
+    }
+
+    // `lines` are all of the page, from the top down. None when nothing tells.
+    std::optional<TextAnchor> find_among(const std::vector<const LineShape*>& lines) {
+        const auto below =
+            std::ranges::lower_bound(lines, own_.baseline, std::greater(), &LineShape::baseline);
+        for (auto line = below; line != lines.end() && look_at(**line); ++line) {
+        }
+        for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
+        }
+        if (point_ > 0 && point_ >= std::max({left_, right_, centre_})) return TextAnchor::Point;
+        if (is_mere_figure() || (right_ > left_ && right_ >= centre_)) return TextAnchor::Right;
+        if (centre_ > left_ && centre_ > right_) return TextAnchor::Centre;
+        return left_ > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
+    }
+
+  private:
+    bool has_found_any() const { return left_ + right_ + centre_ + point_ > 0; }
+
+    // Whether to look at the next line as well. Figures are often as wide as those near by, and
+    // only one further up or down their column tells.
+    bool look_at(const LineShape& line) {
+        const double distance = std::abs(line.baseline - own_.baseline);
+        const bool is_near = distance < 4 * own_.size;
+        if (!is_near && has_found_any()) return false;
+        if (distance < 0.5 * own_.size || line.left >= own_.right || line.right <= own_.left)
+            return true;
+        const bool begins = std::abs(line.left - own_.left) < same_place;
+        const bool ends = std::abs(line.right - own_.right) < same_place;
+        const double middles = line.left + line.right - own_.left - own_.right;
+        const bool is_around = !begins && !ends && std::abs(middles) < 2 * same_place;
+        const bool has_point =
+            !ends && line.point && own_.point && std::abs(*line.point - *own_.point) < same_place;
+        left_ += begins && !ends && !has_point;
+        right_ += ends && !begins;
+        centre_ += is_around;
+        point_ += has_point;
+        return is_near || begins || ends || is_around || has_point;
+    }
+
+    // Digits are as wide as each other: a column of them may tell nothing. The first of a row has
+    // nowhere else to begin.
+    bool is_mere_figure() const {
+        return place_.kind == TextKind::Cell && own_.content == LineContent::Figure &&
+               !has_found_any() && std::abs(own_.left - page_.text_left) > same_place &&
+               (!place_.cell || before_ >= behind_);
+    }
+
+    const PageSetting& page_;
+    const LineShape& own_;
+    const TextPlace& place_;
+    double before_ = 0;  // the room between the edges of its column and its own
+    double behind_ = 0;
+    // How often it has them in common with others.
+    int left_ = 0, right_ = 0, centre_ = 0, point_ = 0;
+};
+
+bool begin_together(const std::vector<LinePlace>& lines) {
+    const auto [first, last] = std::ranges::minmax(lines, {}, &LinePlace::left);
+    return last.left - first.left < same_place;
+}
+
+}  // namespace
+
+TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column) {
+    if (paragraph.lines.size() < 2 || paragraph.lines.front().shape.begins_item)
+        return TextAnchor::Left;
+    std::vector<LineShape> lines;
+    for (const TextLine& line : paragraph.lines)
+        lines.push_back(line.shape);
+    // From edge to edge, below the indent of a sentence.
+    const bool is_full = column && lines[1].left < column->left + same_place &&
+                         lines[1].right > column->right - edge_slack * lines[1].size;
+    if (lines.size() == 2 && is_full) return TextAnchor::Left;
+    // The first line of a paragraph may begin elsewhere than the others. Some letters reach out of
+    // their place.
+    const double begins = spread_of_begins(lines);
+    const double size = lines.front().size;
+    if (begins < same_place || begins < 0.1 * size) return TextAnchor::Left;
+    if (lines.size() > 2 && spread_of_begins(std::span(lines).subspan(1)) < same_place)
+        return TextAnchor::Left;
+    if (end_together(lines)) return TextAnchor::Right;
+    // Some programs count the blank that a line ends with.
+    const double half_blank = size / 7;
+    const bool is_centred = spread_of_middles(lines) < same_place + half_blank && begins > size / 2;
+    return is_centred ? TextAnchor::Centre : TextAnchor::Left;
+}
+
+void find_anchors(const PageSetting& page, std::vector<TextPlace>& places) {
+    std::vector<const LineShape*> lines;
+    for (const Paragraph& paragraph : page.paragraphs) {
+        for (const TextLine& line : paragraph.lines)
+            lines.push_back(&line.shape);
+    }
+    std::ranges::sort(lines, std::greater(), &LineShape::baseline);
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        TextPlace& place = places[i];
+        if (holds_sentences(place.kind) || place.kind == TextKind::Entry) continue;
+        const bool is_single = place.lines.size() == 1;
+        if (!is_single && place.anchor == TextAnchor::Left && begin_together(place.lines)) {
+            for (LinePlace& line : place.lines)
+                line.room_left = line.left;
+        }
+        // Two lines have a middle or an end in common by chance.
+        const bool may_be_chance = place.lines.size() == 2 && place.anchor != TextAnchor::Left;
+        if (!is_single && !may_be_chance) continue;
+        const std::optional<TextAnchor> anchor =
+            AnchorSearch(page, page.paragraphs[i].lines.back(), place).find_among(lines);
+        if (is_single || anchor == TextAnchor::Left)
+            place.anchor = anchor.value_or(TextAnchor::Left);
+        if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
+    }
+}
+
+}  // namespace orvan::pdf
