@@ -42,8 +42,13 @@ std::u32string letters_of(const std::deque<PageEdits>& pages) {
 }
 
 std::string mark_left_behind(std::size_t page, const std::string& word_beside) {
-    return "Something " + (word_beside.empty() ? "" : "beside “" + word_beside + "” ") +
-           "on page " + std::to_string(page + 1) +
+    const std::string number = std::to_string(page + 1);
+    if (word_beside.empty()) {
+        return "Something on page " + number +
+               " is marked to be blacked out, and the mark could not follow this change, so it was "
+               "not made. Black out what is marked first, or delete the mark.";
+    }
+    return "Something beside “" + word_beside + "” on page " + number +
            " is marked to be blacked out, and the mark could not follow this change, so it was "
            "not made. Black out what is marked first, or delete the mark.";
 }
