@@ -91,6 +91,7 @@ enum class Parting { Rule, Text, Room };
 // In type sizes.
 constexpr double narrowest_blank = 0.15;
 constexpr double widest_blank = 0.6;  // of lines that are not stretched
+constexpr double widest_behind_number = 0.4;
 
 bool is_digit(const DrawnCharacter& character) {
     return u_isdigit(static_cast<UChar32>(character.code)) != 0;
@@ -155,7 +156,7 @@ class CellSearch {
 
     // Between two letters; `reach` is where the first of them ends, or a wider one before it.
     std::optional<Parting> parting_between(const DrawnCharacter& before, const DrawnCharacter& next,
-                                           double reach) const {
+                                           double reach, bool has_signs) const {
         const Rect& place = next.advance;
         const double begin = edges_of(next).left;
         const double across =
@@ -169,8 +170,10 @@ class CellSearch {
         // Numbers that stand apart are two, in whatever columns.
         const bool is_next_column =
             columns_.begin_at(direction_, begin) || (is_digit(before) && is_digit(next));
+        // What has signs between its thousands doesn't go on behind a blank.
+        const double usual = has_signs && is_digit(next) ? widest_behind_number : widest_blank;
         // Typewriters have wide blanks, and people write two or three of them in a sentence.
-        const double widest = is_next_column ? std::max(widest_blank * size_, 1.5 * blank_)
+        const double widest = is_next_column ? std::max(usual * size_, 1.5 * blank_)
                                              : std::max(widest_gap * size_, 3.5 * blank_);
         return begin - reach > widest ? std::optional(Parting::Room) : std::nullopt;
     }
@@ -190,6 +193,7 @@ class CellSearch {
         const DrawnCharacter* before = nullptr;  // the last letter
         double reach = -INFINITY;                // of all so far
         bool has_blank = false;
+        bool has_signs = false;  // the number that ends here
         for (const DrawnCharacter& character : in_order) {
             if (draws_nothing(character)) {
                 has_blank = character.code != U'\u3000';  // these are typed, and never stretched
@@ -197,9 +201,11 @@ class CellSearch {
             }
             const Edges own = edges_of(character);
             if (before) {
-                const auto parting = parting_between(*before, character, reach);
+                const auto parting = parting_between(*before, character, reach, has_signs);
                 gaps.push_back({reach, own.left, has_blank, parting});
+                if (own.left - reach > narrowest_blank * size_) has_signs = false;
             }
+            has_signs |= character.code == U',' || character.code == U'.';
             reach = std::max(reach, own.right);
             before = &character;
             has_blank = false;
