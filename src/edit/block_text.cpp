@@ -172,7 +172,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
     limit_to_clips(block);
     find_line_sizes(block);
-    if (is_line_of_form(page, block)) {
+    if (std::ranges::any_of(block.lines, &BlockLine::may_break) && is_line_of_form(page, block)) {
         for (BlockLine& line : block.lines)
             line.may_break = false;
     }
@@ -194,14 +194,13 @@ double BlockText::full_right() const {
 }
 
 bool BlockText::is_running() const {
-    return place.kind == pdf::TextKind::Running || place.kind == pdf::TextKind::Item ||
-           std::ranges::any_of(lines, &BlockLine::flows_on);
+    return pdf::holds_sentences(place.kind) || std::ranges::any_of(lines, &BlockLine::flows_on);
 }
 
 bool BlockText::knows_its_edge() const {
     constexpr double same_place = 0.5;  // points
-    if (place.kind == pdf::TextKind::Running || place.kind == pdf::TextKind::Item) return true;
-    return std::ranges::count(lines, true, &BlockLine::flows_on) > 1 ||
+    return pdf::holds_sentences(place.kind) ||
+           std::ranges::count(lines, true, &BlockLine::flows_on) > 1 ||
            place.column_right > edges().right + same_place;
 }
 

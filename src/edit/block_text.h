@@ -32,10 +32,7 @@ struct BlockPiece {
     bool is_stand_in = false;  // its font is only there for letters that another one lacks
 };
 
-struct Edges {
-    double left = 0;
-    double right = 0;
-};
+using pdf::Edges;
 
 struct BlockLine : Edges {
     double baseline = 0;

@@ -13,12 +13,8 @@ namespace orvan::edit {
 
 namespace {
 
+using pdf::Edges;
 using pdf::TextAnchor;
-
-// As the text is read.
-Rect mirrored(const Rect& cell, bool right_to_left) {
-    return right_to_left ? Rect{-cell.right, cell.bottom, -cell.left, cell.top} : cell;
-}
 
 // On the line of what stands beside it, or else as far down as the other one in its own cell.
 float baseline_in(const Rect& cell, const pdf::TextPlace& like, const pdf::PageTextLayout& page) {
@@ -37,11 +33,12 @@ float baseline_in(const Rect& cell, const pdf::TextPlace& like, const pdf::PageT
 pdf::TextPlace place_in(const Rect& drawn, const pdf::TextBlock& like,
                         const pdf::PageTextLayout& page) {
     pdf::TextPlace place = like.place;
-    const Rect cell = mirrored(drawn, like.right_to_left);
-    const Rect own = mirrored(like.place.cell.value_or(drawn), like.right_to_left);
+    const Rect former = like.place.cell.value_or(drawn);
+    const Edges cell = Edges{drawn.left, drawn.right}.turned(like.right_to_left);
+    const Edges own = Edges{former.left, former.right}.turned(like.right_to_left);
     const float left = std::ranges::min(place.lines, {}, &pdf::LinePlace::left).left;
     const float right = std::ranges::max(place.lines, {}, &pdf::LinePlace::right).right;
-    const double most = cell.width() / 2;
+    const double most = (cell.right - cell.left) / 2;
     const double before = std::clamp(left - own.left, 0.0, most);
     const double behind = std::clamp(own.right - right, 0.0, most);
     const double margin = std::min(before, behind);

@@ -12,11 +12,8 @@ namespace orvan::edit {
 
 namespace {
 
+using pdf::is_hyphen;
 using pdf::is_without_blanks;
-
-bool is_hyphen(char32_t c) {
-    return c == '-' || c == 0xAD || c == 0x2010;
-}
 
 int breaking_class(char32_t c) {
     return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK);

@@ -175,7 +175,7 @@ class Column {
             for (const std::size_t index : row.blocks) {
                 const pdf::TextPlace& place = blocks_[index].place;
                 members.insert(index);
-                texts = united(texts, edges_of(blocks_[index]));
+                texts = united(texts, pdf::edges_of(place.lines));
                 columns =
                     united(columns, {(place.cell ? place.cell->left : place.column_left) - edge,
                                      (place.cell ? place.cell->right : place.column_right) + edge});
@@ -187,7 +187,7 @@ class Column {
             const std::vector<pdf::LinePlace>& lines = blocks_[i].place.lines;
             const bool is_beside = lines.front().baseline > bottom && lines.back().baseline < top;
             if (members.contains(i) || !is_beside) continue;
-            const Edges other = edges_of(blocks_[i]);
+            const Edges other = pdf::edges_of(lines);
             if (other.left >= texts.right) {
                 const double own = std::min(columns.right, other.left);
                 reach.right = std::min(reach.right, own + part * (other.left - own));
@@ -198,12 +198,6 @@ class Column {
             }
         }
         return reach;
-    }
-
-    static Edges edges_of(const pdf::TextBlock& block) {
-        const std::vector<pdf::LinePlace>& lines = block.place.lines;
-        return {std::ranges::min(lines, {}, &pdf::LinePlace::left).left,
-                std::ranges::max(lines, {}, &pdf::LinePlace::right).right};
     }
 
     static Edges united(const Edges& a, const Edges& b) {
@@ -260,7 +254,7 @@ class Column {
     double usual_foot(double last_line) const {
         double left = unlimited;
         for (const pdf::TextBlock& block : blocks_)
-            left = std::min(left, edges_of(block).left);
+            left = std::min(left, pdf::edges_of(block.place.lines).left);
         const double margin = std::max(left - paper_.left, 0.0);
         const double end = std::min(last_line - block_.pitch(), paper_.bottom + margin);
         return std::max(end, own_->place.foot + 0.5 * block_.pieces[0].size);

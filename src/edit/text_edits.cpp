@@ -262,7 +262,7 @@ void EditedDocument::refuse_others_without_room(EditedPage& page, EditFonts& edi
         try {
             set_block(page, edit_fonts, pages_[index].edits[i]);
         } catch (const AppError& error) {
-            outcomes_[index][i].refusal = error.what();
+            refuse(index, i, error.what());
         }
     }
 }

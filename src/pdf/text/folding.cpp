@@ -82,6 +82,10 @@ bool is_white_space(char32_t character) {
     return u_isUWhiteSpace(static_cast<UChar32>(character)) != 0;
 }
 
+bool is_hyphen(char32_t c) {
+    return c == '-' || c == 0xAD || c == 0x2010;
+}
+
 bool is_without_blanks(char32_t c) {
     const auto code = static_cast<UChar32>(c);
     if (c < 0x2E80) return false;

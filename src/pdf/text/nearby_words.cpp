@@ -8,6 +8,7 @@
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "folding.h"
 #include "page_inspection.h"
 
 namespace orvan::pdf {
@@ -19,9 +20,6 @@ constexpr std::size_t pages_around = 6;
 
 bool is_letter(char32_t c) {
     return u_isalpha(static_cast<UChar32>(c)) != 0;
-}
-bool is_hyphen(char32_t c) {
-    return c == '-' || c == 0xAD || c == 0x2010;
 }
 bool is_small(char32_t c) {
     return u_islower(static_cast<UChar32>(c)) != 0;
