@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
-import { areBeside, cellsBetween, nextCell, stepsBetween } from './table-cells';
+import { areBeside, cellsBetween, columnBetween, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -190,22 +190,25 @@ export class PageText {
 
   /**
    * Whoever points from one cell of a table to another means its row, or its column: these parts, with
-   * whole words at the ends.
+   * whole words at the ends. Outside of tables, what stands beside a column is none of it either.
    */
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
     const letters = points.map((point) => this.#letterAt(point));
     const [from, to] = letters.map((letter) => this.paragraphAt(letter));
-    const cells = from && to && cellsBetween(from, to, this.paragraphs);
-    const first = cells?.find((cell) => cell === from || cell === to);
-    return cells?.map((cell) => {
-      const pointed = [from, to].indexOf(cell);
+    if (!from || !to) return undefined;
+    const cells = cellsBetween(from, to, this.paragraphs);
+    const texts = cells ?? columnBetween(from, to, this.paragraphs);
+    const first = texts?.find((text) => text === from || text === to);
+    return texts?.map((text) => {
+      const pointed = [from, to].indexOf(text);
       // Nobody means a part of a number.
-      if (pointed < 0 || !/\p{L}/u.test(this.slice(cell))) return { start: cell.start, end: cell.end };
-      const word = this.#unbrokenAt(letters[pointed]!, cell);
+      const isWhole = pointed < 0 || (cells && !/\p{L}/u.test(this.slice(text)));
+      if (isWhole) return { start: text.start, end: text.end };
       const place = points[pointed]!;
-      return cell === first
-        ? { start: Math.max(Math.min(word.start, place.start), cell.start), end: cell.end }
-        : { start: cell.start, end: Math.min(Math.max(word.end, place.end), cell.end) };
+      const word = cells ? this.#unbrokenAt(letters[pointed]!, text) : place;
+      return text === first
+        ? { start: Math.max(Math.min(word.start, place.start), text.start), end: text.end }
+        : { start: text.start, end: Math.min(Math.max(word.end, place.end), text.end) };
     });
   }
 
