@@ -112,7 +112,8 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     find_flow(page, paragraph, column, place);
     const bool is_like_text = is_like_running_text(page, paragraph);
     place.kind = kind_of(paragraph, place, is_like_text);
-    if (holds_sentences(place.kind) && shares_column(page, paragraph, page.columns.around(paragraph)))
+    if (holds_sentences(place.kind) &&
+        shares_column(page, paragraph, page.columns.around(paragraph)))
         place.kind = TextKind::Cell;
     if (is_like_text) place.lines.front().may_break = true;
     place.is_justified = is_justified(paragraph, place, column);
