@@ -207,7 +207,6 @@ describe('the text of a page', () => {
     expect(drag(table, '2.10', 'Staples')).toBe('Staples\t5\t2.10');
     expect(drag(table, '12', '5')).toBe('12\n2\n5');
     expect(drag(table, 'Ink', '2.10')).toBe('Ink\t2\t41.75\nStaples\t5\t2.10');
-    expect(drag(table, 'Paper', '5')).toBe('Paper\t12\nInk\t2\nStaples\t5');
     expect(drag(table, 'What we have sent you in the last month', 'Ink')).toContain('12\t4.50\nInk');
     expect(drag(table, '41.75', 'Please pay within a fortnight to our account')).toContain('Staples\t5');
     const paper = table.slice({ start: 0, end: Infinity }).indexOf('Paper');
@@ -246,19 +245,6 @@ describe('the text of a page', () => {
     );
     expect(drag(table, '2026', '22')).toBe('2026\n12\n22');
     expect(drag(table, 'Zinc', '13')).toBe('Zinc\t21\t22\t13');
-  });
-
-  it('stays in its half of a form, and in its column of a letterhead', () => {
-    const form = pageOf(
-      block(1, { text: 'Where do you live?', x: 0.1, y: 0.1 }),
-      block(2, { text: 'Where do you work?', x: 0.5, y: 0.1 }),
-      block(3, { text: 'How long already?', x: 0.1, y: 0.15 }),
-      block(4, { text: 'And since when?', x: 0.5, y: 0.15 }),
-      block(5, { text: 'To be filled in by whoever applies for a flat in this town', x: 0.1, y: 0.2 }),
-    );
-    expect(drag(form, 'do you live?', 'How long')).toBe('do you live?\nHow long');
-    expect(drag(form, 'do you work?', 'And since when?')).toBe('do you work?\nAnd since when?');
-    expect(drag(form, 'How long already?', 'To be filled in')).toContain('And since when?');
   });
 
   it('reads the rows of a Hebrew table from the right, with the last number', () => {

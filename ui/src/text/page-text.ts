@@ -1,7 +1,8 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
-import { areBeside, cellsBetween, columnBetween, nextCell, stepsBetween } from './table-cells';
+import { holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
+import { areBeside, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -71,6 +72,10 @@ export class PageText {
 
   paragraphAt(character: number): Paragraph | undefined {
     return this.paragraphs.find(({ end }) => character < end) ?? this.paragraphs.at(-1);
+  }
+
+  lineAt(character: number): TextLine | undefined {
+    return this.paragraphAt(character)?.lines.find(({ end }) => character < end);
   }
 
   /** Whether a line of text lies at this point of the page. */
@@ -188,27 +193,24 @@ export class PageText {
     return edge && next?.nearest(edge.x, edge.y);
   }
 
-  /**
-   * Whoever points from one cell of a table to another means its row, or its column: these parts, with
-   * whole words at the ends. Outside of tables, what stands beside a column is none of it either.
-   */
+  /** The same as in `piecesBetween`, with whole words at the ends. */
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
     const letters = points.map((point) => this.#letterAt(point));
-    const [from, to] = letters.map((letter) => this.paragraphAt(letter));
-    if (!from || !to) return undefined;
-    const cells = cellsBetween(from, to, this.paragraphs);
-    const texts = cells ?? columnBetween(from, to, this.paragraphs);
-    const first = texts?.find((text) => text === from || text === to);
-    return texts?.map((text) => {
-      const pointed = [from, to].indexOf(text);
+    const isUpright = this.lineAt(letters[0]!)?.isUpright ?? false;
+    const pieces = this.paragraphs.flatMap((paragraph) => piecesOf(paragraph, isUpright));
+    const [from, to] = letters.map((letter) => pieceAt(pieces, letter));
+    const between = from && to && piecesBetween(from, to, pieces);
+    const first = between?.find((piece) => piece === from || piece === to);
+    return between?.map((piece) => {
+      const pointed = [from, to].indexOf(piece);
+      const { start, end } = piece;
       // Nobody means a part of a number.
-      const isWhole = pointed < 0 || (cells && !/\p{L}/u.test(this.slice(text)));
-      if (isWhole) return { start: text.start, end: text.end };
+      if (pointed < 0 || !/\p{L}/u.test(this.slice(piece))) return { start, end };
       const place = points[pointed]!;
-      const word = cells ? this.#unbrokenAt(letters[pointed]!, text) : place;
-      return text === first
-        ? { start: Math.max(Math.min(word.start, place.start), text.start), end: text.end }
-        : { start: text.start, end: Math.min(Math.max(word.end, place.end), text.end) };
+      const word = holdsSentences(piece) ? place : this.#unbrokenAt(letters[pointed]!, piece);
+      return piece === first
+        ? { start: Math.max(Math.min(word.start, place.start), start), end }
+        : { start, end: Math.min(Math.max(word.end, place.end), end) };
     });
   }
 
