@@ -1,10 +1,9 @@
 #include "table_cells.h"
 
 #include <algorithm>
-#include <limits>
-#include <map>
 #include <numeric>
 #include <set>
+#include <utility>
 
 #include "base/unicode.h"
 #include "reading_direction.h"
@@ -79,103 +78,69 @@ void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& co
         span = {joined[span.first], joined[span.last]};
 }
 
-bool may_be_cell(const TextPlace& place) {
-    return place.kind == TextKind::Cell || place.kind == TextKind::Label ||
-           place.kind == TextKind::Entry;
-}
-
-Extent height_of(const TextPlace& place) {
-    const LinePlace& first = place.lines.front();
-    const double top = -first.baseline - 0.5 * first.size;
-    return {top, std::max<double>(top, -place.lines.back().baseline)};
-}
-
-// Where running text has nothing beside it, a table ends: the places from the top down.
-std::vector<double> ends_of_tables(const std::vector<const TextPlace*>& texts,
-                                   std::vector<Extent> cells) {
-    std::ranges::sort(cells, {}, &Extent::begin);
-    double reach = -std::numeric_limits<double>::infinity();
-    for (Extent& cell : cells)
-        reach = cell.end = std::max(cell.end, reach);
-    std::vector<double> ends;
-    for (const TextPlace* text : texts) {
-        const auto [top, bottom] = height_of(*text);
-        const auto below = std::ranges::upper_bound(cells, bottom, {}, &Extent::begin);
-        if (below == cells.begin() || std::prev(below)->end < top) ends.push_back(top);
-    }
-    std::ranges::sort(ends);
-    return ends;
-}
-
-// What stands between two ends.
-class Table {
+// Of texts that follow each other with no running text between them.
+class Arrangement {
   public:
-    void add(const TextBlock& block, std::size_t index, TableSpan rows) {
-        const auto [left, right] = edges_of(block.place.lines).turned(block.right_to_left);
+    void add(const TextBlock& block, std::size_t index) {
+        const TextPlace& place = block.place;
+        const auto [left, right] = edges_of(place.lines).turned(block.right_to_left);
         across_.push_back({left, right});
-        rows_.push_back(rows);
+        const LinePlace& first = place.lines.front();
+        const double top = -first.baseline - 0.5 * first.size;
+        down_.push_back({top, std::max<double>(top, -place.lines.back().baseline)});
         indices_.push_back(index);
         for (const TextRun& run : block.runs)
             words_ += code_points(run.text);
     }
 
-    // Counts on from the rows and columns that there are already. Answers how many columns it has.
-    std::uint32_t tell(std::uint32_t row, std::uint32_t column,
-                       std::vector<std::optional<TableCell>>& cells) const {
+    // Counts on from the rows and columns that there are already.
+    void tell(TableSpan& counted, std::vector<std::optional<TableCell>>& cells) {
+        if (indices_.size() < 2) return;
+        const std::vector<TableSpan> rows = span_lines(down_);
         std::vector<TableSpan> columns = span_lines(across_);
-        join_columns(rows_, columns);
+        join_columns(rows, columns);
         const std::uint32_t last = count_of(columns) - 1;
         const bool right_to_left = reads_right_to_left(words_);
+        auto& [row, column] = counted;
         for (std::size_t i = 0; i < indices_.size(); ++i) {
             const TableSpan& own = columns[i];
             const TableSpan read =
                 right_to_left ? TableSpan{last - own.last, last - own.first} : own;
-            cells[indices_[i]] = TableCell{{row + rows_[i].first, row + rows_[i].last},
+            cells[indices_[i]] = TableCell{{row + rows[i].first, row + rows[i].last},
                                            {column + read.first, column + read.last}};
         }
-        return last + 1;
+        row += count_of(rows);
+        column += last + 1;
     }
 
   private:
     std::vector<Extent> across_;
-    std::vector<TableSpan> rows_;
+    std::vector<Extent> down_;
     std::vector<std::size_t> indices_;
     std::u32string words_;
 };
 
+bool may_be_cell(const TextPlace& place) {
+    return place.kind == TextKind::Cell || place.kind == TextKind::Label ||
+           place.kind == TextKind::Entry;
+}
+
 }  // namespace
 
 std::vector<std::optional<TableCell>> find_table_cells(const PageTextLayout& layout) {
-    struct Texts {
-        std::vector<std::size_t> cells;
-        std::vector<Extent> heights;  // of these
-        std::vector<const TextPlace*> running;
-    };
-    std::map<std::uint16_t, Texts> by_direction;
+    std::vector<std::optional<TableCell>> cells(layout.size());
+    TableSpan counted;
+    Arrangement arrangement;
+    std::uint16_t direction = 0;
+    const auto end = [&] { std::exchange(arrangement, {}).tell(counted, cells); };
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& place = layout[i].place;
-        Texts& texts = by_direction[place.direction];
-        if (holds_sentences(place.kind)) texts.running.push_back(&place);
-        if (!may_be_cell(place)) continue;
-        texts.cells.push_back(i);
-        texts.heights.push_back(height_of(place));
+        if (holds_sentences(place.kind) || place.direction != direction) end();
+        direction = place.direction;
+        if (may_be_cell(place)) arrangement.add(layout[i], i);
     }
-    std::vector<std::optional<TableCell>> found(layout.size());
-    std::uint32_t row_count = 0, column_count = 0;
-    for (const auto& [direction, texts] : by_direction) {
-        if (texts.cells.empty()) continue;
-        const std::vector<TableSpan> rows = span_lines(texts.heights);
-        const std::vector<double> ends = ends_of_tables(texts.running, texts.heights);
-        std::map<std::ptrdiff_t, Table> tables;
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            const auto end = std::ranges::lower_bound(ends, texts.heights[i].begin);
-            tables[end - ends.begin()].add(layout[texts.cells[i]], texts.cells[i], rows[i]);
-        }
-        for (const auto& [place, table] : tables)
-            column_count += table.tell(row_count, column_count, found);
-        row_count += count_of(rows);
-    }
-    return found;
+    end();
+    return cells;
 }
 
 }  // namespace orvan::pdf
