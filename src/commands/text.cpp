@@ -233,7 +233,6 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
         json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
         json.key("reason").value(result.reason);
         json.key("leftOn").list(result.left_on);
-        if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
         json.end_object();
     });
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 
 #include "pdf/text/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
+#include "pdfobj/structure/redaction_marks.h"
 
 namespace orvan::edit {
 
@@ -203,6 +205,42 @@ class Marks {
         return fits ? range : std::nullopt;
     }
 
+    // Of an area that people have drawn: larger than its words, perhaps. None for several lines.
+    std::optional<Range> words_under(const Rect& mark) const {
+        std::optional<Range> range;
+        for (std::size_t i = 0; i < old_.letters.size(); ++i) {
+            const Letter& letter = old_.letters[i];
+            const double x = (letter.start + letter.end) / 2;
+            const double y = old_.baselines[letter.line] + 0.3 * size_;
+            if (old_.text[i] == ' ' || x < mark.left || x > mark.right || y < mark.bottom ||
+                y > mark.top)
+                continue;
+            if (range && old_.letters[range->first].line != letter.line) return std::nullopt;
+            range = Range{range ? range->first : i, i};
+        }
+        return range;
+    }
+
+    // Not the line of a table, nor the ground that words stand on. On a scan the words that people
+    // read are in the picture.
+    bool lies_on_picture(const Rect& mark) const {
+        constexpr double thickest_line = 3;
+        constexpr int invisible = 3;
+        const pdfobj::PagePainting& painting = page_.painting();
+        return std::ranges::any_of(painting.shapes, [&](const pdfobj::PaintedShape& shape) {
+            const Rect& place = shape.bounds;
+            const bool is_line = std::min(place.width(), place.height()) < thickest_line;
+            if (is_line || place.intersected(mark).empty()) return false;
+            const bool holds_mark = place.left <= mark.left && place.right >= mark.right &&
+                                    place.bottom <= mark.bottom && place.top >= mark.top;
+            const bool is_image = shape.name == "Do" || shape.name == "BI";
+            return !holds_mark ||
+                   (is_image && std::ranges::any_of(painting.texts, [&](const auto& text) {
+                        return text.begin < shape.begin || text.state->render_mode == invisible;
+                    }));
+        });
+    }
+
     // Where the words went, with what is new in their place: all between what stayed around them.
     // The title of an entry is marked up to its dots.
     std::optional<Range> new_words(const Range& words) const {
@@ -274,7 +312,8 @@ class Marks {
         for (pdfobj::PlacedAnnotation& annotation : pdfobj::placed_annotations(page_.page())) {
             QPDFObjectHandle kind = annotation.object.getKey("/Subtype");
             const bool may_mark_words =
-                kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end();
+                (kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end()) ||
+                pdfobj::is_own_redaction_mark(annotation.object);
             if (may_mark_words && move_annotation(annotation.object, annotation.place))
                 own.insert(annotation.position);
         }
@@ -283,15 +322,19 @@ class Marks {
 
     // False when it marks none of the block's words.
     bool move_annotation(QPDFObjectHandle annotation, const Rect& frame) {
+        const bool is_redaction = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
         std::vector<Rect> quads = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
         const bool has_quads = !quads.empty();
         if (!has_quads) quads.push_back(frame);
+        if (is_redaction &&
+            std::ranges::any_of(quads, std::bind_front(&Marks::lies_on_picture, this)))
+            return false;
         std::vector<Rect> moved;
         bool is_same = true;
         bool is_own = false;
         for (const Rect& quad : quads) {
             const Rect place = block_.from_page.bounds(quad);
-            const std::optional<Range> words = words_at(place);
+            const std::optional<Range> words = is_redaction ? words_under(place) : words_at(place);
             is_own |= words.has_value();
             const std::vector<Rect> now = words ? targets(place, *words) : std::vector{place};
             is_same &= now.size() == 1 && is_near(now[0], place);

@@ -12,8 +12,9 @@ struct BlockMarks {
     std::unordered_set<int> annotations{};  // by their places in the page's list
 };
 
-// Lines under and through words, what is drawn behind them, links and comments on them: all follow
-// their words when a block gets new text. New words in place of marked ones are marked as well.
+// Lines under and through words, what is drawn behind them, links, comments and redaction marks on
+// them: all follow their words when a block gets new text. New words in place of marked ones are
+// marked as well.
 BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines);
 
 }  // namespace orvan::edit

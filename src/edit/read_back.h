@@ -1,6 +1,7 @@
 #pragma once
 
 #include "edited_page.h"
+#include "pdfobj/structure/redaction_marks.h"
 #include "records.h"
 
 namespace orvan::edit {
@@ -34,13 +35,6 @@ std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& befo
                                                  const pdf::PageTextLayout& after,
                                                  const std::vector<MadeEdit>& edits);
 
-// By tearing a sentence apart. Where a line of a paragraph goes on with a text that passes for
-// another one's, as it was painted between this line and the next, its words must still lead to
-// that text, or the next line must begin as it did.
-std::vector<std::size_t> find_tearing_edits(const pdf::PageTextLayout& before,
-                                            const pdf::PageTextLayout& after,
-                                            const std::vector<MadeEdit>& edits);
-
 struct ReadPage {
     const pdf::PdfiumDocument& document;
     std::size_t page = 0;
@@ -51,5 +45,16 @@ struct ReadPage {
 // before may stay so.
 std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
                                             const std::vector<MadeEdit>& edits);
+
+struct MarkedPage {
+    std::size_t page = 0;
+    const pdf::PageTextLayout& texts;
+    const std::vector<pdfobj::RedactionMark>& marks;  // of the document
+};
+// By changing words that are marked to be blacked out, or by leaving their marks on others: each
+// mark has to touch the same words as before.
+std::vector<std::size_t> find_edits_of_marked_words(const MarkedPage& before,
+                                                    const MarkedPage& after,
+                                                    const std::vector<MadeEdit>& edits);
 
 }  // namespace orvan::edit

@@ -74,7 +74,6 @@ void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
     json.begin_object();
     json.key("fidelity").value(fidelity_name(result.fidelity));
     json.key("createdBlockIds").list(result.created_block_ids);
-    if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
     json.end_object();
 }
 

@@ -51,9 +51,6 @@ enum class Fidelity : std::uint8_t {
 struct TextEditResult {
     Fidelity fidelity = Fidelity::Exact;
     std::vector<std::uint64_t> created_block_ids;  // ascending
-    // Redaction marks that went away, or the part of them for a word: people have to be told. Of
-    // several edits on a page the first one counts them all.
-    std::uint32_t lost_marks = 0;
     // In a table of contents, before the page's number: they make room for a longer heading.
     int dots_added = 0;
 };
@@ -73,4 +70,4 @@ std::vector<std::uint64_t> block_object_ids(const TextEdit& edit);
 template <>
 inline constexpr auto orvan::packed_members<orvan::edit::TextEditResult> = std::tuple(
     &orvan::edit::TextEditResult::fidelity, &orvan::edit::TextEditResult::created_block_ids,
-    &orvan::edit::TextEditResult::lost_marks, &orvan::edit::TextEditResult::dots_added);
+    &orvan::edit::TextEditResult::dots_added);

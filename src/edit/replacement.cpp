@@ -11,8 +11,7 @@
 template <>
 inline constexpr auto orvan::packed_members<orvan::edit::Replacements> =
     std::tuple(&orvan::edit::Replacements::made, &orvan::edit::Replacements::left,
-               &orvan::edit::Replacements::reason, &orvan::edit::Replacements::left_on,
-               &orvan::edit::Replacements::lost_marks);
+               &orvan::edit::Replacements::reason, &orvan::edit::Replacements::left_on);
 
 namespace orvan::edit {
 
@@ -192,7 +191,6 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                     continue;
                 }
                 result.made += count;
-                result.lost_marks += outcome.result.lost_marks;
             }
         }
         for (const auto& [page, reason] : reasons) {

@@ -32,7 +32,6 @@ struct Replacements {
     std::uint32_t left = 0;              // places that cannot be changed
     std::string reason{};                // why, for the first of them
     std::vector<std::size_t> left_on{};  // the pages of these places, in order
-    std::uint32_t lost_marks = 0;        // as in TextEditResult
 };
 Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                          const pdf::TextQuery& query, const std::string& replacement,

@@ -11,7 +11,6 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "cell_text.h"
-#include "followed_marks.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
@@ -39,18 +38,6 @@ std::u32string letters_of(const std::deque<PageEdits>& pages) {
             letters += all_new_text(edit) + U'\n';
     }
     return letters;
-}
-
-std::string mark_left_behind(std::size_t page, const std::string& word_beside) {
-    const std::string number = std::to_string(page + 1);
-    if (word_beside.empty()) {
-        return "Something on page " + number +
-               " is marked to be blacked out, and the mark could not follow this change, so it was "
-               "not made. Black out what is marked first, or delete the mark.";
-    }
-    return "Something beside “" + word_beside + "” on page " + number +
-           " is marked to be blacked out, and the mark could not follow this change, so it was "
-           "not made. Black out what is marked first, or delete the mark.";
 }
 
 class EditedDocument {
@@ -94,9 +81,9 @@ class EditedDocument {
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
-    static constexpr const char* tearing =
-        "This change would have mixed up the sentences around it, so it was not made. Write as "
-        "many letters as there were.";
+    static constexpr const char* marked =
+        "Words here are marked to be blacked out, and this change would alter them or leave their "
+        "mark behind, so it was not made. Black them out first, or delete the mark.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -118,7 +105,6 @@ class EditedDocument {
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
     Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
     void check_texts(const pdf::NewContents& contents);
-    void take_marks(std::size_t page, const FollowedWords& words);
     void keep_marks();
 
     pdf::EngineDocument& document_;
@@ -130,11 +116,10 @@ class EditedDocument {
     std::set<Place> keepers_;        // that cannot pass words on
     std::vector<HeldDrawing>& drawings_;
     std::vector<HeldDrawing> moved_drawings_{};
-    std::vector<QPDFObjectHandle> objects_;  // of all pages
-    std::vector<PageMark> marks_;            // the same
-    bool knows_marks_ = false;
-    std::vector<pdfobj::RedactionMark> new_marks_{};
-    std::vector<std::string> cut_words_{};
+    std::vector<QPDFObjectHandle> objects_;           // of all pages
+    std::vector<pdfobj::RedactionMark> marks_;        // before the edits
+    std::vector<pdfobj::RedactionMark> moved_marks_;  // behind them
+    bool knows_marks_ = false;                        // or they cannot be read
     int attempts_ = 0;
     bool is_amending_ = false;
     bool is_spoilt_ = false;  // by changes of an edit that was refused later
@@ -171,8 +156,8 @@ bool EditedDocument::has_marks(std::size_t page, const pdf::TextBlock& block,
     };
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(objects_.at(page));
     return std::ranges::any_of(marks_,
-                               [&](const PageMark& mark) {
-                                   return mark.mark.page == page && is_on_line(mark.mark.rect);
+                               [&](const pdfobj::RedactionMark& mark) {
+                                   return mark.page == page && is_on_line(mark.rect);
                                }) ||
            std::ranges::any_of(
                pdfobj::placed_annotations(objects_.at(page)),
@@ -241,15 +226,14 @@ pdf::NewContents EditedDocument::write() {
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         objects_ = pdfobj::read_pages(objects);
         if (!pdf::known_redaction_marks(document_)) pdf::note_redaction_marks(document_, before);
-        knows_marks_ = pdf::known_redaction_marks(document_).has_value();
-        marks_ = known_marks(document_);
-        new_marks_.clear();
-        cut_words_.clear();
+        const auto marks = pdf::known_redaction_marks(document_);
+        knows_marks_ = marks.has_value();
+        marks_ = marks.value_or(std::vector<pdfobj::RedactionMark>());
         LaidDrawings laid(objects_, drawings_);
         for (std::size_t i = 0; i < pages_.size(); ++i)
             edit_page(objects, objects_.at(pages_[i].page), i, fonts, edit_fonts);
         moved_drawings_ = laid.take_back();
-        note_moved_marks(objects, marks_);
+        moved_marks_ = marks_.empty() ? marks_ : pdfobj::read_redaction_marks(objects);
     };
     return pdf::amended_document(document_, edit_failure, edit).contents;
 }
@@ -277,7 +261,6 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         for (const TextEdit& edit : edits.edits)
             std::ranges::copy(block_object_ids(edit), std::back_inserter(edited));
         EditedPage page(objects, object, edits.reading, fonts, edited);
-        std::unordered_set<std::size_t> own_shapes;
         TakenRoom taken;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (outcomes[i].is_refused()) continue;
@@ -287,7 +270,6 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 change.is_gone =
                     givers_.contains({index, i}) && edits.edits[i].new_runs.front().text.empty();
                 make_way(page, change, taken);
-                own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};
                 outcomes[i].result.dots_added = change.dots_added;
             } catch (const AppError& error) {
@@ -296,7 +278,6 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 return;
             }
         }
-        note_pictures(marks_, edits.page, page, own_shapes);
         page.write_content();
     } catch (const AppError& error) {
         if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) {
@@ -314,7 +295,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
 }
 
 // For each kind of harm the places of the edits on a page that have done it in the changed
-// document, and then those of its redaction marks.
+// document.
 Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t index) const {
     const PageEdits& page = pages_[index];
     std::vector<MadeEdit> made;
@@ -336,9 +317,8 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     add(find_covered_edits({document_.pdfium(), page.page, page.reading.blocks},
                            {changed, page.page, after}, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
-    add(find_tearing_edits(page.reading.blocks, after, made));
-    pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
-                              document_.redaction_marks().cut_words));
+    add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},
+                                   {page.page, after, moved_marks_}, made));
     return answer;
 }
 
@@ -349,47 +329,27 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, overprinting, tearing}) {
+        for (const char* reason : {harm, covered, overprinting, marked}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }
-        take_marks(page, values.take<FollowedWords>());
     }
 }
 
-void EditedDocument::take_marks(std::size_t page, const FollowedWords& words) {
-    if (!std::ranges::all_of(words.marks, &std::optional<MarkPlaces>::has_value)) {
-        const std::string left_behind = mark_left_behind(pages_[page].page, words.beside);
-        for (std::size_t edit = 0; edit < outcomes_[page].size(); ++edit) {
-            if (!outcomes_[page][edit].is_refused()) refuse(page, edit, left_behind);
-        }
-        return;
-    }
-    const auto made = std::ranges::find(outcomes_[page], false, &EditOutcome::is_refused);
-    if (made != outcomes_[page].end()) made->result.lost_marks = words.lost;
-    auto next = words.marks.begin();
-    for (PageMark& mark : marks_) {
-        if (mark.mark.page == pages_[page].page) mark.places = **next++;
-    }
-    cut_words_.insert(cut_words_.end(), words.cut.begin(), words.cut.end());
-    for (const NormRect& place : words.returned)
-        new_marks_.push_back(
-            pdfobj::new_redaction_mark(static_cast<std::uint16_t>(pages_[page].page), place));
-}
-
-// The document has them where they went with what is drawn.
+// Those that went with their words are drawn anew, and one on words that go over a line's end has
+// become two.
 void EditedDocument::keep_marks() {
-    const auto is_there = [](const PageMark& mark) {
-        return mark.places == MarkPlaces{mark.moved};
-    };
-    document_.redaction_marks().cut_words.insert(cut_words_.begin(), cut_words_.end());
-    std::vector<pdfobj::RedactionMark> marks = followed_marks(marks_);
-    if (std::ranges::all_of(marks_, is_there) && new_marks_.empty()) {
-        if (knows_marks_) pdf::know_redaction_marks(document_, std::move(marks));
+    if (!knows_marks_) return;
+    if (std::ranges::equal(marks_, moved_marks_, {}, &pdfobj::RedactionMark::rect,
+                           &pdfobj::RedactionMark::rect)) {
+        pdf::know_redaction_marks(document_, std::move(moved_marks_));
         return;
     }
-    marks.insert(marks.end(), new_marks_.begin(), new_marks_.end());
-    pdf::set_redaction_marks(document_, std::move(marks));
+    for (pdfobj::RedactionMark& mark : moved_marks_) {
+        if (mark.is_own() && mark.id.find('#') != mark.id.npos)
+            mark.id = pdfobj::new_redaction_mark(mark.page, mark.rect).id;
+    }
+    pdf::set_redaction_marks(document_, std::move(moved_marks_));
 }
 
 }  // namespace

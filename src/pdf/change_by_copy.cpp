@@ -31,7 +31,6 @@ struct Knowledge {
     NewContents change;  // without its bytes
     std::optional<std::vector<pdfobj::ObjectId>> pages;
     bool has_pending_info = false;
-    std::vector<std::string> words_cut_from_marks;
     std::optional<std::vector<pdfobj::RedactionMark>> marks;
     bool are_marks_dirty = false;
 };
@@ -46,27 +45,24 @@ inline constexpr auto orvan::packed_members<orvan::pdf::NewContents> =
                &orvan::pdf::NewContents::changed);
 
 template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::Knowledge> = std::tuple(
-    &orvan::pdf::Knowledge::change, &orvan::pdf::Knowledge::pages,
-    &orvan::pdf::Knowledge::has_pending_info, &orvan::pdf::Knowledge::words_cut_from_marks,
-    &orvan::pdf::Knowledge::marks, &orvan::pdf::Knowledge::are_marks_dirty);
+inline constexpr auto orvan::packed_members<orvan::pdf::Knowledge> =
+    std::tuple(&orvan::pdf::Knowledge::change, &orvan::pdf::Knowledge::pages,
+               &orvan::pdf::Knowledge::has_pending_info, &orvan::pdf::Knowledge::marks,
+               &orvan::pdf::Knowledge::are_marks_dirty);
 
 namespace orvan::pdf {
 
 namespace {
 
 Knowledge knowledge_of(EngineDocument& document) {
-    const std::set<std::string>& cut = document.redaction_marks().cut_words;
     const pdfobj::PageList& pages = document.known_pages();
-    return {document.last_change(),           pages ? std::optional(*pages) : std::nullopt,
-            !document.pending_info().empty(), {cut.begin(), cut.end()},
-            known_redaction_marks(document),  document.redaction_marks().is_dirty()};
+    return {document.last_change(), pages ? std::optional(*pages) : std::nullopt,
+            !document.pending_info().empty(), known_redaction_marks(document),
+            document.redaction_marks().is_dirty()};
 }
 
 void know(EngineDocument& document, Knowledge knowledge) {
     if (!knowledge.has_pending_info) document.forget_pending_info();
-    document.redaction_marks().cut_words = {knowledge.words_cut_from_marks.begin(),
-                                            knowledge.words_cut_from_marks.end()};
     if (!knowledge.marks) return;
     if (knowledge.are_marks_dirty) {
         set_redaction_marks(document, std::move(*knowledge.marks));

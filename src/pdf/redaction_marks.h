@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -20,10 +19,6 @@ class RedactionMarks {
   public:
     // Changed, and not written into the document yet.
     bool is_dirty() const { return is_dirty_; }
-
-    // What was marked and has been cut out of the text since, and its mark with it: it gets one
-    // again wherever it is put in.
-    std::set<std::string> cut_words;
 
   private:
     friend const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument&);

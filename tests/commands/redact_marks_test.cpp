@@ -122,6 +122,8 @@ TEST_F(RedactionMarks, ThatCannotBeReadCountAsThere) {
     EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), unapplied);
 }
 
+const char* const marked_here = "Words here are marked to be blacked out";
+
 // Black out "Ana Kos" in these words after an edit of the first paragraph, or of all places.
 class MarkedWords : public OpenFile {
   protected:
@@ -183,12 +185,7 @@ TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
          "All of us have paid in May and June Sincerely, and others", true},
         {"We", "All of us and many others who were there",
          "All of us and many others who were there paid in May and June Sincerely, and others"},
-        {"Kos", "Petrov", "We paid in May and June Sincerely, and others"},
-        {"Ana Kos in", "in", "We paid in May and June Sincerely, and others"},
-        {"We paid Ana Kos", "Koss We paid Ana", "We paid in May and June Sincerely, and others"},
-        {"We paid Ana Kos", "KossWe paid Ana", "We paid in May and June Sincerely, and others"},
-        {"Kos in", "KoXXsu by hand in", "We paid by hand in May and June Sincerely, and others"},
-        {"paid Ana", "paid 9.9Ana", "We paid in May and June Sincerely, and others"},
+        {" in May", ", in May", "We paid , in May and June Sincerely, and others"},
     };
     for (const auto& [words, replacement, left, is_reopened] : cases) {
         open();
@@ -199,36 +196,31 @@ TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
     }
 }
 
-TEST_F(MarkedWords, AreMarkedAgainWhereTheyArePutInAfterBeingCutOut) {
-    open();
-    mark_words();
-    change("Ana Kos in", "in");
-    EXPECT_EQ(answer("list_redact_marks", json::object()).size(), 1U);
-    change("others", "others, Ana Kos too");
-    EXPECT_EQ(words_left(), "We paid in May and June Sincerely, and others, too");
-}
-
-TEST_F(MarkedWords, NoMarkGoesUntold) {
-    const std::tuple<const char*, const char*, int> cases[] = {
-        {"We paid Ana Kos", "Eve. We paid", 1},
-        {"We paid Ana Kos", "Eve. We paid Ana", 1},
-        {"We paid Ana Kos", "Ana Kos. We paid", 0},
-        {"Kos", "Petrov", 0},
+TEST_F(MarkedWords, AreChangedByNobody) {
+    const std::pair<const char*, const char*> changes[] = {
+        {"Kos in", "Petrov in"},
+        {"Ana Kos in", "in"},
+        {"Kos in", "Koss in"},
+        {"paid Ana", "paid 9.9Ana"},
+        {"We paid Ana Kos", "Ana Kos. We paid"},
     };
-    for (const auto& [words, replacement, lost] : cases) {
+    for (const auto& [words, replacement] : changes) {
         open();
         mark_words();
-        EXPECT_EQ(json::parse(change(words, replacement)).value("lostMarks", 0), lost)
-            << replacement;
+        const json answer = json::parse(change(words, replacement));
+        EXPECT_EQ(answer["left"], 1) << replacement;
+        EXPECT_TRUE(answer["reason"].get<std::string>().starts_with(marked_here)) << answer;
+        EXPECT_EQ(words_left(), "We paid in May and June Sincerely, and others") << replacement;
     }
 }
 
-TEST_F(MarkedWords, AMarkOnABlankIsInNobodysWay) {
+// Of two places on a page only the marked one is left as it is.
+TEST_F(MarkedWords, LetOthersBeChanged) {
     open();
-    // Between "We" and "paid".
-    answer("add_redact_mark", {{"page", 0}, {"rect", {68.2 / 225, 0.13, 3.0 / 225, 0.047}}});
-    EXPECT_EQ(json::parse(change("We", "They")).value("lostMarks", 0), 1);
-    EXPECT_EQ(words_left(), "They paid Ana Kos in May and June Sincerely, Ana Kos and others");
+    answer("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.2, 0.05}}});
+    const json answer = json::parse(change("Ana Kos", "Eva Kos"));
+    EXPECT_EQ(answer["replaced"], 1);
+    EXPECT_EQ(words_left(), "We paid in May and June Sincerely, Eva Kos and others");
 }
 
 TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
@@ -242,18 +234,16 @@ TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
 }
 
 TEST_F(MarkedWords, StayWhereMarksCannotFollow) {
-    const auto expect_refusal = [&](const std::string& beside) {
+    const auto expect_refusal = [&] {
         const std::string answer = change("We", "All of us and many others");
-        EXPECT_NE(answer.find("the mark could not follow this change"), std::string::npos)
-            << answer;
-        EXPECT_NE(answer.find("beside “" + beside + "” on page 1"), std::string::npos) << answer;
+        EXPECT_NE(answer.find(marked_here), std::string::npos) << answer;
     };
     // The mark of another program, and one on a picture as well.
     open("", "5 0 R");
-    expect_refusal("paid");
+    expect_refusal();
     open("q 30 0 0 30 130 240 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
     answer("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.25, 0.05}}});
-    expect_refusal("paid");
+    expect_refusal();
     EXPECT_NE(output_of("pdftotext", {saved(), "-"}).find("We paid Ana Kos"), std::string::npos);
 }
 

@@ -58,7 +58,7 @@ class Redaction(WindowCase):
             self.assertNotIn(word, " ".join(text))
         self.assertNotIn("Kos", page.run("return document.body.textContent"))
 
-    def test_tells_of_a_mark_that_goes_with_an_edit(self):
+    def test_marked_words_are_not_changed(self):
         page = self.open_text(["First of all", "Second line"])
         self.use_tool("protect", "redact")
         page.wait('[data-testid="redact-frame"]')
@@ -69,8 +69,8 @@ class Redaction(WindowCase):
         self.desktop.click(*self.place_on(1, 90, 48))
         page.wait('[data-testid="paragraph-text"]:focus')
         self.desktop.press("ctrl+a", "BackSpace", "ctrl+Return")
-        wait_for("the notice", lambda: "removed a black-out mark" in page.run("return document.body.textContent"))
-        self.wait_for_marks(0)
+        wait_for("the reason", lambda: "are marked to be blacked out" in page.run("return document.body.textContent"))
+        self.wait_for_marks(1)
 
     def test_marks_are_made_and_deleted_on_the_page(self):
         page = self.open_text(["First of all", "Second line"])

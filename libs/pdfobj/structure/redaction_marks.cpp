@@ -135,8 +135,7 @@ QPDFObjectHandle new_annotation(const Document& document, const RedactionMark& m
 void remove_own_marks(const Document& document, QPDFObjectHandle page) {
     ObjectSet marks, appearances;
     for (PageAnnotation& annotation : page_annot_refs(page)) {
-        if (!is_redaction(annotation.object) || !is_own_redaction_mark(name_of(annotation.object)))
-            continue;
+        if (!is_own_redaction_mark(annotation.object)) continue;
         marks.insert(id_of(annotation.object));
         QPDFObjectHandle picture = entry_of(annotation.object.getKey("/AP"), "/N");
         if (picture.isIndirect()) appearances.insert(id_of(picture));
@@ -151,6 +150,10 @@ void remove_own_marks(const Document& document, QPDFObjectHandle page) {
 
 bool is_own_redaction_mark(std::string_view name) {
     return name.starts_with(own_prefix);
+}
+
+bool is_own_redaction_mark(QPDFObjectHandle annotation) {
+    return is_redaction(annotation) && is_own_redaction_mark(name_of(annotation));
 }
 
 bool RedactionMark::is_own() const {
@@ -198,7 +201,7 @@ std::vector<RedactionMark> read_redaction_marks(const Document& document) {
 void rename_redaction_marks(QPDFObjectHandle page) {
     for (PageAnnotation& annotation : page_annot_refs(page)) {
         QPDFObjectHandle mark = annotation.object;
-        if (!is_redaction(mark) || !is_own_redaction_mark(name_of(mark))) continue;
+        if (!is_own_redaction_mark(mark)) continue;
         mark.replaceKey("/NM", QPDFObjectHandle::newString(new_name()));
     }
 }

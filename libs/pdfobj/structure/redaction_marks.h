@@ -36,7 +36,8 @@ void write_redaction_marks(const Document& document, const std::vector<Redaction
 // who deletes one does not delete the original.
 void rename_redaction_marks(QPDFObjectHandle page);
 
-// Whether `name` is that of a mark's annotation made by this program.
+// Whether `name` is that of a mark's annotation made by this program, or the annotation is one.
 bool is_own_redaction_mark(std::string_view name);
+bool is_own_redaction_mark(QPDFObjectHandle annotation);
 
 }  // namespace orvan::pdfobj

@@ -133,12 +133,7 @@ export interface FindColumns {
 export const findText = (documentId: string, query: TextQuery) =>
   invoke<FindColumns>('find_text', { documentId, ...queryArguments(query), columns: true });
 
-export interface ChangedWords {
-  /** Redaction marks that went away, or the part of them for a word. Absent when there are none. */
-  lostMarks?: number;
-}
-
-export interface TextEditResult extends ChangedWords {
+export interface TextEditResult {
   /** "reembedded" is in a font that the program brought along. */
   fidelity: 'exact' | 'reembedded';
   createdBlockIds: number[];
@@ -164,7 +159,7 @@ export const replaceMatch = command<
 >('replace_match', 'documentId', 'm', 'replacement', 'drawings');
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
-export interface Replacements extends ChangedWords {
+export interface Replacements {
   replaced: number;
   left: number;
   reason: string;

@@ -1,14 +1,12 @@
-import type { ChangedWords, HeldDrawing, TextChanged } from '../bridge/text';
+import type { HeldDrawing, TextChanged } from '../bridge/text';
 import { type OpenDocument, changedPage } from '../documents/open-document';
 import { type Drawing, movedTo, placesOf, put } from '../drawings/drawings';
-import { warn } from '../widgets/notices';
-import { text } from './texts';
 
 /**
  * Carries out a command that changes words and leaves the pages as large as they are. What is drawn on
  * these goes with the words.
  */
-export async function changeText<Answer extends ChangedWords>(
+export async function changeText<Answer>(
   document: OpenDocument,
   hasNewWords: (index: number) => boolean,
   run: (drawings: HeldDrawing[]) => Promise<TextChanged<Answer>>,
@@ -38,6 +36,5 @@ export async function changeText<Answer extends ChangedWords>(
     (_, { drawings }) => put(...drawn.map((drawing, index) => movedTo(drawing, drawings[index]!))),
     { inPlaceOf },
   );
-  if (answer.lostMarks) warn(text().marksLost);
   return answer;
 }

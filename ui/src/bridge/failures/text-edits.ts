@@ -51,16 +51,8 @@ export default [
     'Ove reči bile bi preko drugih, pa ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
   ],
   [
-    'This change would have mixed up the sentences around it, so it was not made. Write as many letters as there were.',
-    'Ova izmena bi ispremeštala rečenice oko sebe, pa nije sprovedena. Napišite onoliko slova koliko ih je bilo.',
-  ],
-  [
-    'Something on page {} is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
-    'Na strani {} nešto je označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
-  ],
-  [
-    'Something beside “{}” on page {} is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
-    'Pored „{}“ na strani {} nešto je označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
+    'Words here are marked to be blacked out, and this change would alter them or leave their mark behind, so it was not made. Black them out first, or delete the mark.',
+    'Ovde su neke reči označene za zacrnjivanje, a ova izmena bi ih promenila ili ostavila bez oznake, pa nije sprovedena. Prvo ih zacrnite ili izbrišite oznaku.',
   ],
   [
     'There is no room left on this page for so much text.',
