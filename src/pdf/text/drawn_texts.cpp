@@ -235,6 +235,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
         name_long_strokes(text.characters, std::abs(text.object.size));
         put_in_order(text.characters, text.matrix);
     }
+    join_accents(texts_);
     if (reading == TextReading::AsSaid) lay_said_texts();
     turn_columns(texts_);
     for (DrawnText& text : texts_) {
