@@ -49,6 +49,12 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .unit = state.font_size * state.scale < 0 ? -width : width,
                      .is_stand_in = is_stand_in(*state.font)};
     piece.line_size = piece.size;
+    piece.is_in_column = std::abs(m.b) > std::abs(m.a);
+    if (piece.is_in_column) {
+        if (state.font->is_vertical()) throw AppError(fixed_font);
+        piece.start = begin.x - pdf::letter_body.top * piece.size;
+        piece.end = piece.start + piece.size;
+    }
     piece.hang = hanging_blank(piece.shown.letters, state, right_to_left) * piece.unit;
     if (run == nullptr) return piece;
     std::tie(piece.joint, piece.shown.text) = split_joint(*run);
@@ -158,6 +164,10 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         block.place = layout_block->place;
     }
     block.from_page = turned_for(page.painting().texts[first], block.right_to_left);
+    // The letters of a column stand below each other.
+    const Matrix reading = pdf::turned_for_reading(block.place.direction, block.right_to_left);
+    if (std::abs(reading.a * block.from_page.a + reading.c * block.from_page.c) < 0.5)
+        block.from_page = reading;
     block.to_page = pdfobj::inverse_of(block.from_page).value_or(Matrix());
     for (const std::uint64_t id : block_object_ids(edit)) {
         const std::size_t text = page.text_with_id(id);

@@ -25,11 +25,12 @@ struct BlockPiece {
     double baseline = 0;
     double start = 0;
     double end = 0;
-    double hang = 0;           // what of this is blank at the end
-    double size = 0;           // of the type, in points
-    double line_size = 0;      // the same, or that of its line for a raised or lowered text
-    double unit = 1;           // points for a unit of text space, along the letters
-    bool is_stand_in = false;  // its font is only there for letters that another one lacks
+    double hang = 0;            // what of this is blank at the end
+    double size = 0;            // of the type, in points
+    double line_size = 0;       // the same, or that of its line for a raised or lowered text
+    double unit = 1;            // points for a unit of text space, along the letters
+    bool is_in_column = false;  // of letters that stand below each other, each a text of its own
+    bool is_stand_in = false;   // its font is only there for letters that another one lacks
 };
 
 using pdf::Edges;

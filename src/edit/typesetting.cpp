@@ -31,6 +31,16 @@ bool has_letters(const NewLine& line) {
 // do letters that stay, even those that nobody could write anew.
 std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
+    if (old.is_in_column && piece.text.size() > 1) {
+        std::vector<NewPiece> letters;
+        for (const char32_t letter : std::exchange(piece.text, {})) {
+            piece.text = letter;
+            std::ranges::move(split_by_font(piece), std::back_inserter(letters));
+            piece.gap = 0;
+            piece.begins_word = false;
+        }
+        return letters;
+    }
     const pdfobj::FontCodes& font = *old.state->font;
     const std::u32string text = piece.text;
     piece.fits_font = text == old.shown.text || covers(font, text);
@@ -73,7 +83,7 @@ void Typesetter::set_letters(NewPiece& piece) {
     piece.letters = change.font
                         ? write_letters(piece.text, piece.state, usual_blank, right_to_left_)
                         : rewrite_letters(old.shown, piece.text, piece.state, right_to_left_);
-    piece.width = advance_of(piece.letters, piece.state) * old.unit;
+    piece.width = old.is_in_column ? old.size : advance_of(piece.letters, piece.state) * old.unit;
     piece.hang = hanging_blank(piece.letters, piece.state, block_.right_to_left) * old.unit;
 }
 

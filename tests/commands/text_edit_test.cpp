@@ -987,6 +987,34 @@ TEST_F(Replacing, NoLetterComesFromAThinnerFaceOfTheFont) {
     EXPECT_EQ(answer_beside(0.04), R"({"fidelity":"reembed)");
 }
 
+// Each letter is drawn alone, from the top down and from the right to the left.
+TEST_F(Replacing, ColumnsOfJapaneseStayColumns) {
+    std::string content = "BT /F1 10 Tf ";
+    for (const auto& [x, letters] : {std::pair(200, "abcdabcdab"), std::pair(184, "dcba")}) {
+        for (int y = 250; const char letter : std::string(letters)) {
+            content += "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + letter +
+                       ") Tj ";
+            y -= 10;
+        }
+    }
+    write_file(folder / "a.pdf",
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                          "/Type/Font/Subtype/Type1/BaseFont/Kaisho/FirstChar 97/LastChar 100"
+                          "/Widths[1000 1000 1000 1000]/ToUnicode 5 0 R>>>>>>>>",
+                          stream_object(content + "ET"),
+                          stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
+                                        "beginbfrange <61> <64> <4E00> endbfrange")}));
+    id = program.open(folder / "a.pdf");
+    EXPECT_EQ(find("一丁丂七").size(), 2);
+    EXPECT_EQ(find("一丁七丂").size(), 1) << "from one column to the next";
+    EXPECT_EQ(replace(find("七丂丁")[0], "七丁丂丁").substr(0, 20), R"({"fidelity":"exact",)");
+    EXPECT_EQ(places(),
+              "七@184,54 一@200,54 丁@184,64 丁@200,64 丂@184,74 丂@200,74 丁@184,84 七@200,84 "
+              "一@184,94 一@200,94 丁@200,104 丂@200,114 七@200,124 一@200,134 丁@200,144 ");
+}
+
 // However far apart the paragraphs are.
 TEST_F(Replacing, ANewLineStandsCloseToItsSentence) {
     const std::string notice =

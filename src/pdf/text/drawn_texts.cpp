@@ -57,30 +57,48 @@ void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
     }
 }
 
-bool stands_below(const DrawnText& text, const DrawnCharacter& last, const DrawnCharacter& next) {
-    const Matrix& matrix = text.matrix;
-    const double size = std::abs(text.object.size);
-    const double length = std::hypot(matrix.a, matrix.b);
-    if (length == 0) return false;
-    const Point way{next.origin.x - last.origin.x, next.origin.y - last.origin.y};
-    const double along = (way.x * matrix.a + way.y * matrix.b) / length;
-    const double up = (way.y * matrix.a - way.x * matrix.b) / length;
-    return std::abs(along) < 0.5 * size && up < -0.5 * size && up > -1.5 * size;
+// Chinese and Japanese may run from top to bottom, with upright letters.
+bool stands_below(const DrawnText& text, const DrawnCharacter& above, const DrawnCharacter& next) {
+    const Matrix& m = text.matrix;
+    const double em = std::hypot(m.a, m.b) * std::abs(text.object.size);
+    const Point way{next.origin.x - above.origin.x, next.origin.y - above.origin.y};
+    const double along = (way.x * m.a + way.y * m.b) / em;
+    const double down = (way.x * m.b - way.y * m.a) / em;
+    return (is_without_blanks(above.code) || is_without_blanks(next.code)) &&
+           std::abs(along) < 0.5 && down > 0.5 && down < 1.25;
 }
 
-// Some programs draw Japanese from top to bottom letter by letter, and say in one what it reads as.
-void join_columns(const std::vector<DrawnText*>& texts) {
-    std::vector<DrawnCharacter>* column = nullptr;
-    for (DrawnText* text : texts) {
-        std::vector<DrawnCharacter>& own = text->characters;
-        if (own.empty()) continue;
-        if (column && stands_below(*text, column->back(), own.front())) {
-            column->insert(column->end(), own.begin(), own.end());
-            own.clear();
-        } else {
-            column = &own;
-        }
+// Such a column is read like a line of a page that is turned, and its letters have their room along
+// it.
+void turn_column(DrawnText& text) {
+    const Matrix& m = text.matrix;
+    const double em = std::abs(text.object.size) / std::hypot(m.a, m.b);
+    for (DrawnCharacter& character : text.characters) {
+        if (character.advance.empty()) continue;  // a blank that PDFium adds
+        const Matrix letter{m.a * em, m.b * em,           -m.b * em,
+                            m.a * em, character.origin.x, character.origin.y};
+        character.advance = letter.bounds(letter_body);
+        character.origin = letter.apply({depth_of_type, letter_body.top});
     }
+    text.object.direction = (text.object.direction + 270) % 360;
+}
+
+void turn_columns(std::vector<DrawnText>& texts) {
+    std::vector<DrawnText*> columns;
+    DrawnText* above = nullptr;  // some programs draw each letter alone
+    for (DrawnText& text : texts) {
+        const std::vector<DrawnCharacter>& letters = text.characters;
+        if (letters.empty()) continue;
+        const bool is_alone = letters.size() == 1;
+        if (!is_alone && stands_below(text, letters[0], letters[1])) columns.push_back(&text);
+        if (is_alone && above && stands_below(text, above->characters[0], letters[0])) {
+            if (columns.empty() || columns.back() != above) columns.push_back(above);
+            columns.push_back(&text);
+        }
+        above = is_alone ? &text : nullptr;
+    }
+    for (DrawnText* column : columns)
+        turn_column(*column);
 }
 
 // On its line, which `turn` lays from left to right: as high for any letter.
@@ -103,16 +121,12 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
     return room;
 }
 
-// On the page. Letters that stand elsewhere have none of their own, as in columns of Japanese.
+// On the page.
 Rect room_of(const DrawnCharacter& character, int direction, double size) {
     if (direction % 90 != 0) return character.box;
-    const Matrix turn = turned_for_reading(direction, false);
-    const Rect ink = turn.bounds(character.box);
-    const Rect room = room_on_line(character, turn, direction, size);
-    const Point middle{(ink.left + ink.right) / 2, (ink.bottom + ink.top) / 2};
-    const bool is_there = middle.x > room.left && middle.x < room.right && middle.y > room.bottom &&
-                          middle.y < room.top;
-    return is_there ? turned_for_reading(-direction, false).bounds(room) : character.box;
+    const Rect room =
+        room_on_line(character, turned_for_reading(direction, false), direction, size);
+    return turned_for_reading(-direction, false).bounds(room);
 }
 
 // Between two characters that follow each other, whichever way they run.
@@ -222,6 +236,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
         put_in_order(text.characters, text.matrix);
     }
     if (reading == TextReading::AsSaid) lay_said_texts();
+    turn_columns(texts_);
     for (DrawnText& text : texts_) {
         drop_spacing(text);
         text.object.blank = blank_of(text);
@@ -247,14 +262,10 @@ void DrawnTexts::add_characters(const TextPage& page) {
 
 void DrawnTexts::lay_said_texts() {
     for (const auto& [said, places] : by_saying_) {
-        std::vector<DrawnText*> texts;
         std::vector<std::vector<DrawnCharacter>*> drawn;
-        for (const std::size_t place : places) {
-            texts.push_back(&texts_[place]);
+        for (const std::size_t place : places)
             drawn.push_back(&texts_[place].characters);
-        }
         said_.say(said, drawn);
-        join_columns(texts);
     }
 }
 

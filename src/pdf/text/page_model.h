@@ -107,4 +107,7 @@ Edges edges_of(const std::vector<LinePlace>& lines);
 inline constexpr double depth_of_type = 0.2;
 inline constexpr double height_of_type = 0.75;
 
+// The square of a Chinese or Japanese letter, from where it begins on its baseline.
+inline constexpr Rect letter_body{0, -0.12, 1, 0.88};
+
 }  // namespace orvan::pdf
