@@ -127,6 +127,21 @@ void order_foreign_words(Characters first, Characters end, const Matrix& matrix)
     std::ranges::move(ordered, first);
 }
 
+// PDFium takes the bracket right of a number for its end, though the words around it run to the
+// left: "6(".
+template <class Characters>
+void order_brackets(Characters first, Characters end) {
+    const auto is_opening = [](const DrawnCharacter& c) {
+        return u_charType(static_cast<UChar32>(c.code)) == U_START_PUNCTUATION;
+    };
+    first = std::find_if_not(first, end, draws_nothing);
+    if (std::any_of(first, end, draws_nothing)) return;
+    auto last = end;
+    while (last != first && is_opening(*std::prev(last)))
+        --last;
+    std::rotate(first, last, end);
+}
+
 // Where words that run to the left stand on a line with others that run to the right, PDFium lists
 // them from left to right, each with its letters in order.
 void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
@@ -171,6 +186,10 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
     if (forwards > 0) std::ranges::reverse(characters);
     order_words(characters, matrix);
     order_ligatures(characters, forwards <= 0);
+    std::u32string text;
+    for (const DrawnCharacter& character : characters)
+        text += character.code;
+    const bool runs_left = reads_right_to_left(text);
     for (auto first = characters.begin(); first != characters.end();) {
         auto end = first;
         while (end != characters.end() && !is_right_to_left(end->code))
@@ -178,6 +197,7 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         while (end != first && draws_nothing(*std::prev(end)))
             --end;
         if (end - first > 1) order_foreign_words(first, end, matrix);
+        if (runs_left) order_brackets(first, end);
         first = end == characters.end() ? end : std::next(end);
     }
 }
