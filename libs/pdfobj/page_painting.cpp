@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 #include <unordered_map>
 
 #include "content_stream.h"
@@ -46,7 +47,7 @@ class Painter {
     void show(const Operation& operation);
     void finish_path(const Operation& operation);
     void draw_object(const Operation& operation);
-    void add_shape(std::size_t begin, const Operation& painting, const Rect& bounds);
+    PaintedShape& add_shape(std::size_t begin, const Operation& painting, const Rect& bounds);
     void open_mark(const Operation& operation);
     void paint_through_letters();
 
@@ -90,8 +91,19 @@ class Painter {
     std::vector<std::size_t> clipping_;
     std::vector<std::size_t> saved_clipping_;  // how many there were at each "q"
 
+    // A part of the path that no line joins with the others.
+    struct Figure {
+        std::size_t begin = 0;
+        std::size_t end = 0;
+        std::size_t point = 0;  // its first one
+    };
+    Rect bounds_of(std::size_t first_point, std::size_t end) const;
+    void add_point(double x, double y);
+    void add_figures(const Operation& painting);
+
     std::vector<Point> path_;
-    std::size_t path_begin_ = 0;
+    std::vector<Figure> figures_;
+    bool is_ruled_ = true;  // all lines of the path are level or upright
     bool path_clips_ = false;
 };
 
@@ -103,7 +115,8 @@ void Painter::visit(const Operation& operation) {
     if (name == "q" || name == "Q") return save(operation);
     if (name == "Do") return draw_object(operation);
     if (name == "BI" || name == "sh") {
-        return add_shape(operation.begin, operation, state_.matrix.bounds({0, 0, 1, 1}));
+        add_shape(operation.begin, operation, state_.matrix.bounds({0, 0, 1, 1}));
+        return;
     }
     if (name == "BDC" || name == "BMC") return open_mark(operation);
     if (name == "EMC" && mark_ >= 0)
@@ -261,38 +274,56 @@ void Painter::show(const Operation& operation) {
 
 bool Painter::build_path(const Operation& operation) {
     const std::string_view name = operation.name;
-    if (name == "m" || name == "re") {
-        if (path_.empty()) path_begin_ = operation.begin;
-    } else if (name == "W" || name == "W*") {
+    if (name == "W" || name == "W*") {
         path_clips_ = true;
         return true;
-    } else if (name != "l" && name != "c" && name != "v" && name != "y") {
-        if (ends_path(name)) finish_path(operation);
-        return ends_path(name) || name == "h";
     }
+    if (ends_path(name)) {
+        finish_path(operation);
+        return true;
+    }
+    if (!builds_path(name)) return false;
+    if (name == "m" || name == "re" || figures_.empty())
+        figures_.push_back({.begin = operation.begin, .point = path_.size()});
+    figures_.back().end = operation.end;
     std::vector<double> numbers;
     for (const std::string_view operand : operation.operands)
         numbers.push_back(number_operand(operand));
     if (name == "re" && numbers.size() >= 4) {
-        path_.push_back({numbers[0], numbers[1]});
-        path_.push_back({numbers[0] + numbers[2], numbers[1] + numbers[3]});
+        add_point(numbers[0], numbers[1]);
+        add_point(numbers[0] + numbers[2], numbers[1]);
+        add_point(numbers[0] + numbers[2], numbers[1] + numbers[3]);
+        add_point(numbers[0], numbers[1] + numbers[3]);
         return true;
     }
     for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
-        path_.push_back({numbers[i], numbers[i + 1]});
+        add_point(numbers[i], numbers[i + 1]);
     return true;
+}
+
+void Painter::add_point(double x, double y) {
+    constexpr double straight = 0.1;  // points
+    const Point point = state_.matrix.apply({x, y});
+    if (path_.size() > figures_.back().point)
+        is_ruled_ &= std::abs(point.x - path_.back().x) < straight ||
+                     std::abs(point.y - path_.back().y) < straight;
+    path_.push_back(point);
+}
+
+Rect Painter::bounds_of(std::size_t first_point, std::size_t end) const {
+    const std::span points = std::span(path_).subspan(first_point, end - first_point);
+    const auto [left, right] = std::ranges::minmax(points, {}, &Point::x);
+    const auto [bottom, top] = std::ranges::minmax(points, {}, &Point::y);
+    return {left.x, bottom.y, right.x, top.y};
 }
 
 void Painter::finish_path(const Operation& operation) {
     const bool is_painted = operation.name != "n";
     if (!path_.empty() && (is_painted || path_clips_)) {
-        const auto [left, right] = std::ranges::minmax(path_, {}, &Point::x);
-        const auto [bottom, top] = std::ranges::minmax(path_, {}, &Point::y);
-        const Rect bounds = state_.matrix.bounds({left.x, bottom.y, right.x, top.y});
-        if (is_painted) {
-            add_shape(path_begin_, operation, bounds);
-        } else {
-            painting_.clips.push_back({.begin = path_begin_,
+        constexpr std::size_t most_figures = 2000;  // beyond this it is a drawing, and no table
+        const Rect bounds = bounds_of(0, path_.size());
+        if (!is_painted) {
+            painting_.clips.push_back({.begin = figures_.front().begin,
                                        .paint = operation.begin,
                                        .end = operation.end,
                                        .matrix = state_.matrix,
@@ -300,14 +331,33 @@ void Painter::finish_path(const Operation& operation) {
                                        .clips = true,
                                        .mark = mark_,
                                        .name = operation.name});
+        } else if (path_clips_ || !is_ruled_ || figures_.size() == 1 ||
+                   figures_.size() > most_figures) {
+            add_shape(figures_.front().begin, operation, bounds);
+        } else {
+            add_figures(operation);
         }
         if (path_clips_) state_.seen = state_.seen.intersected(bounds);
     }
     path_.clear();
+    figures_.clear();
+    is_ruled_ = true;
     path_clips_ = false;
 }
 
-void Painter::add_shape(std::size_t begin, const Operation& operation, const Rect& bounds) {
+void Painter::add_figures(const Operation& operation) {
+    for (auto figure = figures_.begin(); figure != figures_.end(); ++figure) {
+        const auto next = std::next(figure);
+        const std::size_t end = next == figures_.end() ? path_.size() : next->point;
+        if (figure->point == end) continue;
+        PaintedShape& shape = add_shape(figure->begin, operation, bounds_of(figure->point, end));
+        shape.paint = shape.end = figure->end;
+        shape.is_figure = true;
+    }
+}
+
+PaintedShape& Painter::add_shape(std::size_t begin, const Operation& operation,
+                                 const Rect& bounds) {
     paint_through_letters();
     PaintedShape shape{.begin = begin,
                        .paint = operation.begin,
@@ -324,7 +374,7 @@ void Painter::add_shape(std::size_t begin, const Operation& operation, const Rec
         const double width = state_.line_width.empty() ? 1 : number_operand(state_.line_width);
         shape.line_width = width * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
     }
-    painting_.shapes.push_back(shape);
+    return painting_.shapes.emplace_back(shape);
 }
 
 void Painter::draw_object(const Operation& operation) {

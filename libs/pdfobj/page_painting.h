@@ -59,7 +59,8 @@ struct PaintedText {
     std::optional<std::uint64_t> new_id{};
 };
 
-// A path, image, form or shading.
+// A path, image, form or shading. Tables are often drawn in one path: one of level and upright
+// lines counts as so many shapes as it has figures.
 struct PaintedShape {
     std::size_t begin = 0;
     std::size_t paint = 0;  // the operation that paints it
@@ -67,6 +68,7 @@ struct PaintedShape {
     Matrix matrix;              // from user space to the page
     Rect bounds;                // on the page, without the width of lines
     bool clips = false;         // what follows as well
+    bool is_figure = false;     // one of several that are painted together, by what follows them
     double line_width = 0;      // on the page; 0 when no line is drawn
     int mark = -1;              // the innermost around it, an index into marks
     std::string_view name{};    // of the operation that paints it

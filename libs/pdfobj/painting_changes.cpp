@@ -322,6 +322,12 @@ void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Ma
         const Matrix moved = from_user_space(places[0]);
         return change_path(shape, [&](const Operation& part) { return placed(part, moved); });
     }
+    std::string out;
+    if (shape.is_figure) {
+        for (const Matrix& place : places)
+            out += with_path_placed(drawing, from_user_space(place));
+        return replace(shape.begin, shape.end, out);
+    }
     if (shape.clips) {
         // What follows is cut off along it, and has to find the state that it counts on.
         if (places.size() != 1) return;
@@ -330,7 +336,6 @@ void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Ma
                     placing(from_user_space(inverted(places[0]))));
         return;
     }
-    std::string out;
     for (const Matrix& place : places) {
         const Matrix moved = from_user_space(place);
         const bool is_upright = std::abs(moved.b) < 1e-9 && std::abs(moved.c) < 1e-9;

@@ -8,7 +8,7 @@
 #include "base/fonts/outline_font.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
-#include "edit/typing_fonts.h"
+#include "edit/typing.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"

@@ -138,6 +138,18 @@ TEST_F(PaintingChangesTest, FramesGrowWithTheSameLines) {
     EXPECT_EQ(result(), "q 1 9 3 8 re S Q ");
 }
 
+// Programs draw rules of a table and boxes to tick, or whole tables, in one path.
+TEST_F(PaintingChangesTest, FiguresOfATableMoveAlone) {
+    paint("0 0 m 40 0 l 5 8 8 8 re 0 9 m 0 0 l S");
+    ASSERT_EQ(painting_.shapes.size(), 3U);
+    changes_->place_shape(0, {{1, 0, 0, 1, 0, -5}});
+    changes_->place_shape(2, {{1, 0, 0, 2, 0, -9}});
+    EXPECT_EQ(result(), "0 -5 m 40 -5 l 5 8 8 8 re 0 9 m 0 -9 l S ");
+
+    paint("0 0 m 4 0 l 1 2 m 4 5 l S");
+    EXPECT_EQ(painting_.shapes.size(), 1U) << "a drawing";
+}
+
 // Who copies, searches or hears the page gets its texts in the order in which they are painted.
 TEST_F(PaintingChangesTest, NewTextsArePaintedBesideThoseThatTheyAreLike) {
     const struct {

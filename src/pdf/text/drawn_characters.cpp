@@ -127,19 +127,33 @@ void order_foreign_words(Characters first, Characters end, const Matrix& matrix)
     std::ranges::move(ordered, first);
 }
 
+bool is_of_type(const DrawnCharacter& character, UCharCategory type) {
+    return u_charType(static_cast<UChar32>(character.code)) == type;
+}
+
 // PDFium takes the bracket right of a number for its end, though the words around it run to the
 // left: "6(".
 template <class Characters>
 void order_brackets(Characters first, Characters end) {
-    const auto is_opening = [](const DrawnCharacter& c) {
-        return u_charType(static_cast<UChar32>(c.code)) == U_START_PUNCTUATION;
-    };
     first = std::find_if_not(first, end, draws_nothing);
-    if (std::any_of(first, end, draws_nothing)) return;
+    const bool is_word = std::none_of(first, end, [](const DrawnCharacter& c) {
+        return draws_nothing(c) || is_of_type(c, U_END_PUNCTUATION);
+    });
     auto last = end;
-    while (last != first && is_opening(*std::prev(last)))
+    while (is_word && last != first && is_of_type(*std::prev(last), U_START_PUNCTUATION))
         --last;
     std::rotate(first, last, end);
+}
+
+// Some programs name brackets by how they look: ")2(".
+void name_brackets(std::vector<DrawnCharacter>& characters) {
+    const auto is_closing = [](const auto& c) { return is_of_type(c, U_END_PUNCTUATION); };
+    const auto is_opening = [](const auto& c) { return is_of_type(c, U_START_PUNCTUATION); };
+    const auto closing = std::ranges::find_if(characters, is_closing);
+    const auto opening = std::ranges::find_if(characters, is_opening);
+    if (opening == characters.end() || opening < closing) return;
+    for (DrawnCharacter& character : characters)
+        character.code = mirrored(character.code);
 }
 
 // Where words that run to the left stand on a line with others that run to the right, PDFium lists
@@ -200,6 +214,7 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         if (runs_left) order_brackets(first, end);
         first = end == characters.end() ? end : std::next(end);
     }
+    if (runs_left) name_brackets(characters);
 }
 
 // White space has boxes without height, or none at all: it gets that of its neighbours, so that a

@@ -1,7 +1,8 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
-import { areBeside, cellsBetween, nextCell, stepsBetween } from './table-cells';
+import { holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
+import { areBeside, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -71,6 +72,10 @@ export class PageText {
 
   paragraphAt(character: number): Paragraph | undefined {
     return this.paragraphs.find(({ end }) => character < end) ?? this.paragraphs.at(-1);
+  }
+
+  lineAt(character: number): TextLine | undefined {
+    return this.paragraphAt(character)?.lines.find(({ end }) => character < end);
   }
 
   /** Whether a line of text lies at this point of the page. */
@@ -188,24 +193,24 @@ export class PageText {
     return edge && next?.nearest(edge.x, edge.y);
   }
 
-  /**
-   * Whoever points from one cell of a table to another means its row, or its column: these parts, with
-   * whole words at the ends.
-   */
+  /** The same as in `piecesBetween`, with whole words at the ends. */
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
     const letters = points.map((point) => this.#letterAt(point));
-    const [from, to] = letters.map((letter) => this.paragraphAt(letter));
-    const cells = from && to && cellsBetween(from, to, this.paragraphs);
-    const first = cells?.find((cell) => cell === from || cell === to);
-    return cells?.map((cell) => {
-      const pointed = [from, to].indexOf(cell);
+    const isUpright = this.lineAt(letters[0]!)?.isUpright ?? false;
+    const pieces = this.paragraphs.flatMap((paragraph) => piecesOf(paragraph, isUpright));
+    const [from, to] = letters.map((letter) => pieceAt(pieces, letter));
+    const between = from && to && piecesBetween(from, to, pieces);
+    const first = between?.find((piece) => piece === from || piece === to);
+    return between?.map((piece) => {
+      const pointed = [from, to].indexOf(piece);
+      const { start, end } = piece;
       // Nobody means a part of a number.
-      if (pointed < 0 || !/\p{L}/u.test(this.slice(cell))) return { start: cell.start, end: cell.end };
-      const word = this.#unbrokenAt(letters[pointed]!, cell);
+      if (pointed < 0 || !/\p{L}/u.test(this.slice(piece))) return { start, end };
       const place = points[pointed]!;
-      return cell === first
-        ? { start: Math.max(Math.min(word.start, place.start), cell.start), end: cell.end }
-        : { start: cell.start, end: Math.min(Math.max(word.end, place.end), cell.end) };
+      const word = holdsSentences(piece) ? place : this.#unbrokenAt(letters[pointed]!, piece);
+      return piece === first
+        ? { start: Math.max(Math.min(word.start, place.start), start), end }
+        : { start, end: Math.min(Math.max(word.end, place.end), end) };
     });
   }
 

@@ -19,29 +19,6 @@ export function stepsBetween({ block: one }: Paragraph, { block: next }: Paragra
 const cellOf = (paragraph: Paragraph, all: readonly Paragraph[]) =>
   all.some((other) => areBeside(paragraph, other)) ? paragraph.block.inTable : null;
 
-/**
- * Who points from one cell of a table to another means its row, or its column: these cells, in reading
- * order. None when the two have neither in common.
- */
-export function cellsBetween(one: Paragraph, other: Paragraph, all: readonly Paragraph[]) {
-  const [from, to] = [cellOf(one, all), cellOf(other, all)];
-  if (!from || !to || from === to) return undefined;
-  const isRow = meet(from.rows, to.rows);
-  const [along, across] = isRow ? (['columns', 'rows'] as const) : (['rows', 'columns'] as const);
-  const common: Span = [
-    Math.max(from[across][0], to[across][0]),
-    Math.min(from[across][1], to[across][1]),
-  ];
-  if (common[0] > common[1]) return undefined;
-  const between: Span = [
-    Math.min(from[along][0], to[along][0]),
-    Math.max(from[along][1], to[along][1]),
-  ];
-  return all
-    .filter(({ block: { inTable } }) => inTable && meet(inTable[across], common) && meet(inTable[along], between))
-    .sort((a, b) => a.block.inTable![along][0] - b.block.inTable![along][0]);
-}
-
 /** The next one down its column, or up. */
 export function nextCell(paragraph: Paragraph, step: 1 | -1, all: readonly Paragraph[]) {
   const cell = cellOf(paragraph, all);

@@ -23,7 +23,7 @@ export class TextLine {
     /** Around all its letters. */
     readonly rect: Rect,
     /** Runs downwards or upwards: turned text, or letters below each other. */
-    private isUpright: boolean,
+    readonly isUpright: boolean,
   ) {}
 
   /** Where a part of it stands, as high as the whole line. Blanks at its ends may reach far beside it. */
