@@ -145,17 +145,6 @@ void order_brackets(Characters first, Characters end) {
     std::rotate(first, last, end);
 }
 
-// Some programs name brackets by how they look: ")2(".
-void name_brackets(std::vector<DrawnCharacter>& characters) {
-    const auto is_closing = [](const auto& c) { return is_of_type(c, U_END_PUNCTUATION); };
-    const auto is_opening = [](const auto& c) { return is_of_type(c, U_START_PUNCTUATION); };
-    const auto closing = std::ranges::find_if(characters, is_closing);
-    const auto opening = std::ranges::find_if(characters, is_opening);
-    if (opening == characters.end() || opening < closing) return;
-    for (DrawnCharacter& character : characters)
-        character.code = mirrored(character.code);
-}
-
 // Where words that run to the left stand on a line with others that run to the right, PDFium lists
 // them from left to right, each with its letters in order.
 void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
@@ -214,7 +203,6 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         if (runs_left) order_brackets(first, end);
         first = end == characters.end() ? end : std::next(end);
     }
-    if (runs_left) name_brackets(characters);
 }
 
 // White space has boxes without height, or none at all: it gets that of its neighbours, so that a
