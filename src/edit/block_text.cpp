@@ -207,13 +207,6 @@ bool BlockText::is_running() const {
     return pdf::holds_sentences(place.kind) || std::ranges::any_of(lines, &BlockLine::flows_on);
 }
 
-bool BlockText::knows_its_edge() const {
-    constexpr double same_place = 0.5;  // points
-    return pdf::holds_sentences(place.kind) ||
-           std::ranges::count(lines, true, &BlockLine::flows_on) > 1 ||
-           place.column_right > edges().right + same_place;
-}
-
 Edges BlockText::room_for(std::optional<std::size_t> line) const {
     if (!line) return column();
     const BlockLine& old = lines[*line];

@@ -151,12 +151,15 @@ class Marks {
     }
 
     // Small pictures in a line, and boxes where words were blacked out, keep to the word before
-    // them or else to the next.
+    // them or else to the next. What stands behind a line's end is not of the line, as the boxes of
+    // a form are.
     std::optional<Point> way_of_neighbour(const Rect& place) const {
         const std::size_t line = *line_at(place);
         const double middle = (place.left + place.right) / 2;
-        const bool is_inside = place.left > block_.edges().left - size_ / 2 &&
-                               place.right < block_.edges().right + 3 * size_;
+        const BlockLine& own = block_.lines[line];
+        const double end = own.flows_on ? block_.edges().right : own.right;
+        const bool is_inside =
+            place.left > block_.edges().left - size_ / 2 && place.right < end + size_ / 2;
         const bool is_rule = std::min(place.width(), place.height()) < 0.2 * size_;
         if (!is_inside || is_rule || holds_other_text(place)) return std::nullopt;
         std::optional<std::size_t> neighbour;

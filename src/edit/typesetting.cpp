@@ -200,7 +200,7 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
 
 // Words of the next lines that have room behind these now.
 void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
-    if (!block_.knows_its_edge() || is_filled_up_) return;
+    if (is_filled_up_) return;
     while (flows_on(lines, index)) {
         NewLine& line = lines[index];
         NewLine& next = lines[index + 1];

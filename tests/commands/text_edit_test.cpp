@@ -789,7 +789,7 @@ TEST_F(TextEdits, DotsOfFormsGiveWayToLongerWords) {
     };
     open(row("Tax credits", 250) + row("Other credits", 230) + row("All of these", 210) +
          "160 200 1 60 re 180 200 1 60 re f");
-    apply({{{"text", "Foreign state tax credits"}}});
+    apply({{{"text", "Foreign state tax credits . . . . . 7"}}});
     EXPECT_EQ(places().substr(0, places().find("Other")),
               "Foreign@20,52 state@57,52 tax@81,52 credits@97,52 .@136,52 .@148,52 7@165,52 ");
 }
