@@ -8,6 +8,7 @@
 #include "base/text_order.h"
 #include "drawn_texts.h"
 #include "folding.h"
+#include "paragraphs.h"
 
 namespace orvan::pdf {
 
@@ -74,8 +75,9 @@ void drop_blanks_between(const Place& last, Place& next) {
 // the letter, and the other one as what stands over it.
 void join(DrawnCharacter& one, DrawnCharacter& other) {
     const bool is_accent_first = accent_of(one.code) != 0;
-    const DrawnCharacter letter = is_accent_first ? other : one;
+    DrawnCharacter letter = is_accent_first ? other : one;
     const char32_t sign = accent_of(is_accent_first ? one.code : other.code);
+    letter.box = united(one.box, other.box);
     one = other = letter;
     one.code = letter_below(letter.code);
     other.code = sign;
