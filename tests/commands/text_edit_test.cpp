@@ -6,7 +6,7 @@
 
 #include "base/file.h"
 #include "base/fonts/outline_font.h"
-#include "edit/typing_fonts.h"
+#include "edit/typing.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
