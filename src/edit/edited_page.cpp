@@ -7,7 +7,6 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/packed_values.h"
-#include "base/text_order.h"
 #include "base/unicode.h"
 #include "letters.h"
 #include "parted_rows.h"
@@ -147,7 +146,7 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
 }
 
 std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
-    const std::u32string text = composed(code_points(run.text));
+    const std::u32string text = code_points(run.text);
     // All characters have a box but those that are not in the document.
     const bool has_all_boxes = run.char_boxes.size() >= text.size();
     const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);

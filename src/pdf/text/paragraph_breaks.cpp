@@ -111,7 +111,8 @@ class Reading {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         const bool flows = flows_into(line);
-        if (above.has_leader || here.has_leader) return true;
+        if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
+            return true;
         if (is_apart(line, first, flows, distances)) return true;
         if (above.ends_sentence && here.number && lines_[first].number &&
             *here.number == *lines_[first].number + 1)
