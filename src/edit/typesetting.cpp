@@ -58,6 +58,7 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     for (const FontPart& part : divide_by_font(text, fits)) {
         NewPiece& next = parts.emplace_back(piece);
         next.text = text.substr(part.begin, part.end - part.begin);
+        if (!part.fits) next.text = composed(next.text);
         next.fits_font = part.fits;
         if (part.begin == 0) continue;
         next.gap = 0;
