@@ -231,9 +231,10 @@ bool change_language(const PlacedText& before, const PlacedText& next) {
     return next.bounds.left - before.bounds.right > 1.5 * blank;
 }
 
-// Dots that lead on from words, all in one or each drawn alone.
+// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
 bool is_leader(const PlacedText& text) {
-    return text.run.text.find_first_not_of(" .") == text.run.text.npos;
+    const std::string& dots = text.run.text;
+    return dots.find_first_not_of(" .") == dots.npos && std::ranges::count(dots, '.') != 3;
 }
 
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
