@@ -103,6 +103,22 @@ void Typesetter::spread(NewLine& leader, double by) const {
     place_pieces(leader);
 }
 
+// New ones stand as far apart as the others.
+void Typesetter::space_dots(NewLine& leader) const {
+    std::vector<Blank> blanks = blanks_in(leader);
+    std::erase_if(blanks, [&](const Blank& blank) {
+        const NewPiece& piece = leader.pieces[blank.piece];
+        return piece.state.font->text(piece.letters[blank.letter].code) != U".";
+    });
+    if (blanks.empty()) return;
+    const double usual = blanks.back().width;
+    for (; !blanks.empty(); blanks.pop_back()) {
+        const double by = usual - blanks.back().width;
+        if (std::abs(by) > unseen) widen(leader, blanks.back(), by);
+    }
+    place_pieces(leader, false);
+}
+
 // What stands behind the dots keeps its place. False when the line has none.
 bool Typesetter::set_leader(NewLine& line) {
     const std::optional<LineEnd> begin = leader_in(line, pdf::holds_sentences(block_.place.kind));
@@ -133,6 +149,7 @@ bool Typesetter::set_leader(NewLine& line) {
     }
     for (NewLine longer = leader; change_dots(longer, true); ++added) {
         compose(longer);
+        space_dots(longer);
         if (spare(longer) < least) break;
         leader = longer;
     }
