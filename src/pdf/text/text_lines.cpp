@@ -27,6 +27,17 @@ bool is_wide_gap(const PlacedText& before, const PlacedText& next) {
     return next.bounds.left - before.bounds.right > 0.8 * height;
 }
 
+// Whether they are much further apart than the words in both, as labels side by side are.
+bool are_parted(const PlacedText& before, const PlacedText& next) {
+    float widest = 0;
+    for (const PlacedText* text : {&before, &next}) {
+        for (const float gap : text->gaps)
+            widest = std::max(widest, gap);
+    }
+    // People write two or three blanks in a sentence.
+    return widest > 0 && next.bounds.left - before.bounds.right > 3.5 * widest;
+}
+
 // How often something has to stand below each other, for that not to be chance: words do so now and
 // then, amounts seldom, and seldom behind a wide gap.
 constexpr std::size_t fewest_words = 6;
@@ -239,9 +250,10 @@ bool change_language(const PlacedText& before, const PlacedText& next) {
     return next.bounds.left - before.bounds.right > 1.5 * blank;
 }
 
-// Dots that lead on from words, all in one or each drawn alone.
+// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
 bool is_leader(const PlacedText& text) {
-    return text.run.text.find_first_not_of(" .") == text.run.text.npos;
+    const std::string& dots = text.run.text;
+    return dots.find_first_not_of(" .") == dots.npos && std::ranges::count(dots, '.') != 3;
 }
 
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
@@ -254,6 +266,10 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         // They stand below those of other lines, however near their words end.
         if (is_leader(text) && gap > 0) return gap > 2 * widest_gap * size;
         if (gap > widest_gap * size) return true;
+        // A title may run into the small print beside it. Exponents stand within their line.
+        const double smaller = std::min(std::abs(last->run.size), std::abs(text.run.size));
+        const bool is_beside = text.bounds.right > last->bounds.right;
+        if (is_beside && gap < -0.5 * smaller && smaller < 0.6 * size) return true;
         const bool are_cells =
             last->is_cell && text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
         if (are_cells || gaps.is_between_sides(*last) || change_language(*last, text)) return true;
@@ -261,7 +277,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
                              is_item_mark(last->run.text);
-        return !is_item && gaps.part(*last, text);
+        return !is_item && (are_parted(*last, text) || gaps.part(*last, text));
     };
     for (PlacedText* text : row.texts) {
         if (!last || is_new_column(*text)) lines.push_back({.band = text->bounds, .row = index});
