@@ -133,8 +133,9 @@ PageCut cut_between_rules(const Pieces& all, const PagePieces& pieces, bool righ
     return cut;
 }
 
-// What stands in two languages side by side begins together, paragraph for paragraph. Empty when
-// these are columns that are read one after the other.
+// What stands in two languages side by side begins together, paragraph for paragraph, and so do the
+// entries of a list and what is said of each. Empty when these are columns that are read one after
+// the other.
 std::vector<PagePieces> parallel_rows(const Pieces& all, PagePieces pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
     const auto top = [&](const PagePiece& piece) { return all.first(piece).baseline; };
@@ -149,10 +150,14 @@ std::vector<PagePieces> parallel_rows(const Pieces& all, PagePieces pieces) {
         end = std::min(end, piece.bounds.bottom);
         rows.back().push_back(piece);
     }
-    const bool are_parallel = std::ranges::all_of(rows, [&](const PagePieces& row) {
-        return row.size() > 1 && top(row.front()) - top(row.back()) < 1;
-    });
-    return rows.size() >= fewest && are_parallel ? rows : std::vector<PagePieces>();
+    // A heading or a date may stand alone.
+    std::size_t count = 0;
+    for (const PagePieces& row : rows) {
+        if (row.size() == 1) continue;
+        if (top(row[0]) - top(row[1]) >= 1) return {};
+        ++count;
+    }
+    return count >= fewest ? rows : std::vector<PagePieces>();
 }
 
 class RowsOfColumn {
