@@ -247,6 +247,15 @@ describe('the text of a page', () => {
     expect(drag(table, 'Zinc', '13')).toBe('Zinc\t21\t22\t13');
   });
 
+  it('keeps to the column where the pointer goes a little beyond its words', () => {
+    const table = pageOf(
+      ...['12 ', '2 '].map((text, row) => cell(row, 0, { text, x: 0.1, y: 0.1 + 0.03 * row })),
+      ...['ham', 'eggs'].map((text, row) => cell(row, 1, { text, x: 0.14, y: 0.1 + 0.03 * row })),
+    );
+    const behind = { character: 4, start: 5, end: 5 };
+    expect(table.copy(...table.between({ character: 0, start: 0, end: 0 }, behind)!)).toBe('12\n2');
+  });
+
   it('reads the rows of a Hebrew table from the right, with the last number', () => {
     const table = pageOf(
       cell(0, 2, { text: '75.00', x: 0.1, y: 0.1 }),

@@ -129,12 +129,18 @@ export class PageText {
     return { start: wordStart, end: wordStart + [...segment].length };
   }
 
-  /** The letter that is meant: the blank between two cells may stand right at the second one. */
+  /** The letter that is meant: blanks at the ends of a line reach far beside it, up to the next cell. */
   #letterAt({ character, start }: Pointed): number {
-    const step = start > character ? 1 : -1;
-    let letter = character;
-    while (this.#characters[letter] !== undefined && isBlank(this.#characters[letter])) letter += step;
-    return this.#characters[letter] === undefined ? character : letter;
+    const line = this.lineAt(character);
+    const find = (step: 1 | -1) => {
+      let letter = character;
+      while (line && letter >= line.start && letter < line.end) {
+        if (!isBlank(this.#characters[letter])) return letter;
+        letter += step;
+      }
+      return undefined;
+    };
+    return (start > character ? (find(1) ?? find(-1)) : (find(-1) ?? find(1))) ?? character;
   }
 
   /** The stretch with the rest of the words that it begins and ends in. */
