@@ -115,7 +115,8 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     if (holds_sentences(place.kind) &&
         shares_column(page, paragraph, page.columns.around(paragraph)))
         place.kind = TextKind::Cell;
-    if (is_like_text) place.lines.front().may_break = true;
+    for (LinePlace& line : place.lines)
+        line.may_break |= is_like_text;
     place.is_justified = is_justified(paragraph, place, column);
     return place;
 }
