@@ -29,6 +29,10 @@ bool is_right_to_left(char32_t c) {
     return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
 }
 
+UBiDiLevel level_of(std::optional<bool> right_to_left) {
+    return right_to_left ? UBiDiLevel{*right_to_left} : UBIDI_DEFAULT_LTR;
+}
+
 icu::UnicodeString with_joined_letters(const icu::UnicodeString& text) {
     UErrorCode error = U_ZERO_ERROR;
     icu::UnicodeString shaped;
@@ -48,8 +52,8 @@ std::u32string visual_order(std::u32string_view line, std::optional<bool> right_
     const icu::UnicodeString text = with_joined_letters(icu_text(line));
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
     UErrorCode error = U_ZERO_ERROR;
-    const UBiDiLevel level = right_to_left ? UBiDiLevel{*right_to_left} : UBIDI_DEFAULT_LTR;
-    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level, nullptr, &error);
+    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level_of(right_to_left), nullptr,
+                  &error);
     icu::UnicodeString ordered;
     const std::int32_t room = text.length() + 1;
     const std::int32_t length =
@@ -59,12 +63,15 @@ std::u32string visual_order(std::u32string_view line, std::optional<bool> right_
     return U_SUCCESS(error) ? from_icu(ordered) : std::u32string(line);
 }
 
-std::vector<DirectedPart> directed_parts(std::u32string_view line) {
-    if (std::ranges::none_of(line, is_right_to_left)) return {{0, line.size(), false}};
+std::vector<DirectedPart> directed_parts(std::u32string_view line,
+                                         std::optional<bool> right_to_left) {
+    if (!right_to_left.value_or(false) && std::ranges::none_of(line, is_right_to_left))
+        return {{0, line.size(), false}};
     const icu::UnicodeString text = icu_text(line);
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
     UErrorCode error = U_ZERO_ERROR;
-    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), UBIDI_DEFAULT_LTR, nullptr, &error);
+    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level_of(right_to_left), nullptr,
+                  &error);
     const std::int32_t count = ubidi_countRuns(bidi.get(), &error);
     if (U_FAILURE(error)) return {{0, line.size(), false}};
     std::vector<DirectedPart> parts;
@@ -79,6 +86,15 @@ std::vector<DirectedPart> directed_parts(std::u32string_view line) {
     return parts;
 }
 
+std::vector<std::size_t> places_on_line(std::u32string_view line, bool right_to_left) {
+    std::vector<std::size_t> places;
+    for (const DirectedPart& part : directed_parts(line, right_to_left)) {
+        for (std::size_t i = part.begin; i < part.end; ++i)
+            places.push_back(part.runs_left ? part.begin + part.end - 1 - i : i);
+    }
+    return places;
+}
+
 char32_t mirrored(char32_t character) {
     return static_cast<char32_t>(u_charMirror(static_cast<UChar32>(character)));
 }
@@ -91,6 +107,11 @@ std::u32string without_joining(char32_t c) {
     const icu::UnicodeString text =
         plain->normalize(icu::UnicodeString(static_cast<UChar32>(c)), error);
     return U_SUCCESS(error) ? from_icu(text) : std::u32string(1, c);
+}
+
+bool joins_others(char32_t character) {
+    const int type = u_getIntPropertyValue(static_cast<UChar32>(character), UCHAR_JOINING_TYPE);
+    return type == U_JT_DUAL_JOINING || type == U_JT_RIGHT_JOINING || type == U_JT_JOIN_CAUSING;
 }
 
 bool is_mark(char32_t character) {

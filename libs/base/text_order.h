@@ -19,14 +19,20 @@ struct DirectedPart {
     std::size_t end = 0;
     bool runs_left = false;
 };
-// The parts as they stand from left to right.
-std::vector<DirectedPart> directed_parts(std::u32string_view line);
+// The parts as they stand from left to right, when the line as a whole is read in this way.
+std::vector<DirectedPart> directed_parts(std::u32string_view line,
+                                         std::optional<bool> right_to_left = std::nullopt);
+// The places of the line's characters, as these stand from left to right.
+std::vector<std::size_t> places_on_line(std::u32string_view line, bool right_to_left);
 
 // The bracket that stands for this one where text runs to the left; any other character as it is.
 char32_t mirrored(char32_t character);
 
 // The letters that an Arabic one in a joined form stands for; any other character as it is.
 std::u32string without_joining(char32_t character);
+
+// Whether its shape goes by the letters beside it, as in Arabic.
+bool joins_others(char32_t character);
 
 // Accents and vowel points, which go with the letter before them.
 bool is_mark(char32_t character);

@@ -8,6 +8,7 @@ namespace orvan::edit {
 struct ShownText {
     std::vector<pdfobj::TextElement> letters{};
     std::u32string text{};
+    bool right_to_left = false;  // the way that the text around is read
 };
 
 // How far each character leads along the text, in text space. Empty when nobody can tell.
