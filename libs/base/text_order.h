@@ -19,11 +19,16 @@ struct DirectedPart {
     std::size_t end = 0;
     bool runs_left = false;
 };
-// The parts as they stand from left to right, when the line as a whole is read in this way.
-std::vector<DirectedPart> directed_parts(std::u32string_view line,
-                                         std::optional<bool> right_to_left = std::nullopt);
+// The parts as they stand from left to right.
+std::vector<DirectedPart> directed_parts(std::u32string_view line);
+
+// The same for a line of a page, which is read in this way. Words that run against it are one part
+// with the figures and signs among them, and no date is turned round.
+std::vector<DirectedPart> parts_on_page(std::u32string_view line, bool right_to_left);
 // The places of the line's characters, as these stand from left to right.
-std::vector<std::size_t> places_on_line(std::u32string_view line, bool right_to_left);
+std::vector<std::size_t> places_on_page(std::u32string_view line, bool right_to_left);
+// The other way round: the places of characters that stand on a page like this, as they are read.
+std::vector<std::size_t> reading_order(std::u32string_view seen, bool right_to_left);
 
 // The bracket that stands for this one where text runs to the left; any other character as it is.
 char32_t mirrored(char32_t character);

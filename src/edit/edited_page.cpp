@@ -220,8 +220,7 @@ void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
             return element.is_letter && font.text(element.code).empty();
         };
         if (std::ranges::none_of(elements, has_no_name)) continue;
-        const auto letters = unnamed_letters(elements, font, split_joint(*read.run).second,
-                                             read.block->right_to_left);
+        const auto letters = unnamed_letters(elements, font, split_joint(*read.run).second);
         for (const auto& [code, character] : letters)
             fonts.learn_text(font, code, character);
     }

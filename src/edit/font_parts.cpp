@@ -25,7 +25,7 @@ bool stands_alone(char32_t character) {
 
 std::vector<FontPart> divide_by_font(std::u32string_view text, bool right_to_left,
                                      const FitsFont& fits) {
-    std::vector<DirectedPart> turned = directed_parts(text, right_to_left);
+    std::vector<DirectedPart> turned = parts_on_page(text, right_to_left);
     std::erase_if(turned, [&](const auto& part) { return part.runs_left == right_to_left; });
     std::ranges::sort(turned, {}, &DirectedPart::begin);
     std::vector<FontPart> parts;

@@ -46,8 +46,7 @@ bool is_blank(const TextElement& element, const pdfobj::FontCodes& font) {
 
 std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
     const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
-    std::u32string_view text, bool right_to_left) {
-    if (!font.is_known()) return {};
+    std::u32string_view text) {
     std::vector<std::uint32_t> all;
     std::vector<std::uint32_t> drawn;
     for (const TextElement& element : elements) {
@@ -55,13 +54,9 @@ std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
         all.push_back(element.code);
         if (!is_blank(element, font)) drawn.push_back(element.code);
     }
-    std::u32string characters;
-    for (const DirectedPart& part : directed_parts(text, right_to_left)) {
-        std::u32string letters(text.substr(part.begin, part.end - part.begin));
-        if (part.runs_left) std::ranges::reverse(letters);
-        for (const char32_t c : letters)
-            characters += part.runs_left ? mirrored(c) : c;
-    }
+    // Text that runs to the left is read in another order than it is drawn.
+    if (!font.is_known() || visual_order(text) != text) return {};
+    std::u32string characters(text);
     if (all.size() != text.size()) {
         std::erase_if(characters, [](char32_t c) { return is_blank(c); });
         if (drawn.size() != characters.size()) return {};

@@ -15,7 +15,7 @@ namespace orvan::edit {
 // Empty when nobody can tell which is which.
 std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
     const std::vector<pdfobj::TextElement>& elements, const pdfobj::FontCodes& font,
-    std::u32string_view text, bool right_to_left);
+    std::u32string_view text);
 
 // Whether the font can write all of the text. White space needs no letter: gaps do as well.
 bool covers(const pdfobj::FontCodes& font, std::u32string_view text);

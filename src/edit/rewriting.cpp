@@ -51,13 +51,17 @@ std::vector<DrawnLetter> letters_of(std::u32string_view text,
     return letters;
 }
 
+// Of which the font does not say what it is.
+constexpr char32_t nameless = 0;
+
 std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
                                     const pdfobj::FontCodes& font) {
     std::vector<DrawnLetter> letters;
     for (std::size_t i = 0; i < elements.size(); ++i) {
         if (!elements[i].is_letter) continue;
         const std::u32string& text = font.text(elements[i].code);
-        for (const std::size_t place : places_on_line(text, false))
+        if (text.empty()) letters.push_back({nameless, i});
+        for (const std::size_t place : places_on_page(text, false))
             add_letter(letters, text[place], i);
     }
     return letters;
@@ -189,17 +193,32 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
+// Who reads the page passes over some nameless letters.
+void drop_unread(std::vector<DrawnLetter>& shown, const std::vector<DrawnLetter>& read) {
+    std::vector<DrawnLetter> letters;
+    for (std::size_t i = 0; i < shown.size(); ++i) {
+        const std::size_t next = letters.size();
+        const bool is_unread =
+            shown[i].character == nameless &&
+            (next >= read.size() || (i + 1 < shown.size() && read[next] == shown[i + 1]));
+        if (!is_unread) letters.push_back(shown[i]);
+    }
+    shown = std::move(letters);
+}
+
 struct DrawnLine {
     std::vector<DrawnCharacter> characters{};  // one for each of the text
     std::vector<std::size_t> places{};         // of them, as they stand from left to right
+    bool right_to_left = false;
+    std::u32string nameless{};  // characters that nobody can write in another place
 };
 
 // Empty when nobody can tell.
-DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
-    if (!font.is_known()) return {};
-    DrawnLine line{{}, places_on_line(text.text, text.right_to_left)};
+DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool right_to_left) {
+    DrawnLine line{{}, places_on_page(text.text, right_to_left), right_to_left};
     const std::vector<DrawnLetter> read = letters_of(text.text, line.places);
-    const std::vector<DrawnLetter> shown = letters_of(text.letters, font);
+    std::vector<DrawnLetter> shown = letters_of(text.letters, font);
+    drop_unread(shown, read);
     const bool is_in_other_order = shown != read && have_same_letters(read, shown);
     if (is_in_other_order || shown.size() != read.size() || shown.empty()) return {};
     line.characters.resize(text.text.size());
@@ -213,6 +232,7 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
     for (std::size_t i = 0; i < shown.size(); ++i) {
         const std::size_t own = line.places[read[i].place];
         line.characters[own].is_in_ligature = owners[shown[i].place] != own;
+        if (shown[i].character == nameless) line.nameless += text.text[own];
     }
     std::size_t own = line.places.front();  // the present character
     std::size_t next = 0;                   // behind it, and behind those of its ligature
@@ -220,6 +240,11 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
         if (owners[i] != is_new) {
             own = owners[i];
             next = ends[i];
+        } else if (text.letters[i].is_letter && !is_blank(text.letters[i], font)) {
+            // Nobody reads it, but it belongs to the word that it stands in.
+            for (std::size_t k = i; is_blank(text.text[own]) && k < owners.size(); ++k) {
+                if (owners[k] != is_new) own = owners[k];
+            }
         } else if (next < text.text.size() && is_blank(text.text[line.places[next]])) {
             // What a blank was made wider by may stand in front of it.
             const auto following = std::ranges::find_if(
@@ -235,6 +260,13 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
     return line;
 }
 
+// Some texts are read the other way than the line around them.
+DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
+    if (!font.is_known()) return {};
+    DrawnLine line = read_line(text, font, text.right_to_left);
+    return line.characters.empty() ? read_line(text, font, !text.right_to_left) : line;
+}
+
 }  // namespace
 
 std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state) {
@@ -247,6 +279,22 @@ std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState
 std::vector<std::size_t> find_kept(const ShownText& old, std::u32string_view new_text,
                                    const pdfobj::FontCodes& font) {
     return find_kept(read_line(old, font).characters, old.text, new_text);
+}
+
+bool can_show(const ShownText& old, std::u32string_view new_text, const pdfobj::FontCodes& font,
+              bool changes_font) {
+    const bool has_names = std::ranges::none_of(old.letters, [&](const TextElement& element) {
+        return element.is_letter && font.text(element.code).empty();
+    });
+    if (has_names || !font.is_known()) return true;
+    const DrawnLine line = read_line(old, font);
+    if (line.characters.empty()) return false;
+    const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        const bool is_written = changes_font || kept[i] == is_new;
+        if (is_written && line.nameless.find(new_text[i]) != line.nameless.npos) return false;
+    }
+    return true;
 }
 
 bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
@@ -266,6 +314,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
     const pdfobj::FontCodes& font = *state.font;
     if (new_text == old.text) return old.letters;
     const DrawnLine line = read_line(old, font);
+    const bool is_turned = !line.characters.empty() && line.right_to_left != old.right_to_left;
     const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
     // What stood between two characters that stay.
@@ -286,7 +335,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
         return elements;
     };
     std::vector<TextElement> elements;
-    for (const DirectedPart& part : directed_parts(new_text, right_to_left)) {
+    for (const DirectedPart& part : parts_on_page(new_text, right_to_left != is_turned)) {
         std::vector<std::vector<TextElement>> stretches;
         for (std::size_t begin = part.begin, end = 0; begin < part.end; begin = end) {
             end = begin + 1;

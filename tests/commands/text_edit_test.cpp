@@ -185,7 +185,7 @@ TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
     EXPECT_NE(places().find("@50,53 is@82,53 a@96,53 "), std::string::npos) << places();
     const json block = blocks()[0];
     EXPECT_EQ(block["direction"], "ltr");
-    EXPECT_EQ(block["runs"][0]["text"], words);
+    EXPECT_EQ(text_of(block), words);
 }
 
 TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
