@@ -4,10 +4,9 @@
 #include <cmath>
 
 #include "base/app_error.h"
+#include "base/numbers.h"
 #include "base/packed_values.h"
-#include "base/text_order.h"
 #include "base/unicode.h"
-#include "cell_text.h"
 #include "letters.h"
 #include "parted_rows.h"
 #include "pdf/page_objects.h"
@@ -17,6 +16,7 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/unfolded_forms.h"
 
@@ -75,6 +75,34 @@ double size_of(const pdfobj::PaintedText& text) {
     return std::abs(text.state->font_size) * std::sqrt(std::abs(m.a * m.d - m.b * m.c));
 }
 
+// What draws a text without any width there, on a page that paints the other one.
+std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
+    const pdfobj::GraphicsState& state = *like.state;
+    std::vector<pdfobj::TextElement> letters = text_elements(like.operand, *state.font);
+    std::erase_if(letters, [](const pdfobj::TextElement& element) { return !element.is_letter; });
+    letters.resize(1);
+    const double em = em_of(state);
+    if (state.font_name.empty() || !state.font->is_known() || em == 0)
+        throw AppError("Text like that beside this cell cannot be written here.");
+    letters.insert(letters.begin(), {.gap = advance_of(letters, state) / em * 1000});
+    Matrix place = like.matrix.then(state.matrix);
+    place.e = cell.place.x;
+    place.f = cell.place.y;
+    std::string out = "q\n";
+    for (const std::string_view setting : state.settings)
+        out += std::string(setting) + '\n';
+    for (const std::string_view setting :
+         {state.fill_space, state.fill, state.stroke_space, state.stroke, state.line_width})
+        out += std::string(setting) + '\n';
+    out += "/Span <</" + std::string(pdfobj::new_text_key) + " (" + std::to_string(cell.id) +
+           ")>> BDC\nBT\n" + std::string(state.font_name) + ' ' + pdf_real(state.font_size) +
+           " Tf " + pdf_real(state.char_spacing) + " Tc " + pdf_real(state.word_spacing) + " Tw " +
+           pdf_real(state.scale * 100) + " Tz " + pdf_real(state.rise) + " Ts " +
+           std::to_string(state.render_mode) + " Tr\n" + pdfobj::matrix_operands(place) + "Tm\n" +
+           show_operation(letters, state.font->code_size()) + "ET\nEMC\nQ\n";
+    return out;
+}
+
 }  // namespace
 
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
@@ -117,7 +145,7 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
 }
 
 std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
-    const std::u32string text = composed(code_points(run.text));
+    const std::u32string text = code_points(run.text);
     // All characters have a box but those that are not in the document.
     const bool has_all_boxes = run.char_boxes.size() >= text.size();
     const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);

@@ -28,7 +28,9 @@ std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
     return letters;
 }
 
+// Not where the first is many times as large: words lie on "DRAFT" without harm.
 bool holds_middle(const NormRect& box, const NormRect& other) {
+    if (box.height > 6 * other.height) return false;
     const float x = other.x + other.width / 2, y = other.y + other.height / 2;
     return x > box.x && x < box.x + box.width && y > box.y && y < box.y + box.height;
 }

@@ -18,7 +18,7 @@ namespace {
 // What draws one character, with the gaps behind it.
 struct DrawnCharacter {
     std::vector<TextElement> elements{};
-    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
+    bool is_in_ligature = false;  // with the one before it, or its accent
 };
 
 // One character of a text, without the differences that reading it may have made.
@@ -213,6 +213,10 @@ struct DrawnLine {
     std::u32string nameless{};  // characters that nobody can write in another place
 };
 
+bool has_accent(std::u32string_view text, std::size_t letter) {
+    return letter < text.size() && letter + 1 < text.size() && is_mark(text[letter + 1]);
+}
+
 // Empty when nobody can tell.
 DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool right_to_left) {
     DrawnLine line{{}, places_on_page(text.text, right_to_left), right_to_left};
@@ -231,7 +235,8 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
     }
     for (std::size_t i = 0; i < shown.size(); ++i) {
         const std::size_t own = line.places[read[i].place];
-        line.characters[own].is_in_ligature = owners[shown[i].place] != own;
+        line.characters[own].is_in_ligature =
+            owners[shown[i].place] != own || has_accent(text.text, own - 1);
         if (shown[i].character == nameless) line.nameless += text.text[own];
     }
     std::size_t own = line.places.front();  // the present character
@@ -245,7 +250,9 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
             for (std::size_t k = i; is_blank(text.text[own]) && k < owners.size(); ++k) {
                 if (owners[k] != is_new) own = owners[k];
             }
-        } else if (next < text.text.size() && is_blank(text.text[line.places[next]])) {
+        } else if (next < line.places.size() && has_accent(text.text, line.places[next])) {
+            own = line.places[next];
+        } else if (next < line.places.size() && is_blank(text.text[line.places[next]])) {
             // What a blank was made wider by may stand in front of it.
             const auto following = std::ranges::find_if(
                 text.letters.begin() + i, text.letters.end(), &TextElement::is_letter);

@@ -7,6 +7,7 @@
 #include <iterator>
 
 #include "base/app_error.h"
+#include "base/text_order.h"
 #include "font_parts.h"
 #include "pdf/text/reading_direction.h"
 
@@ -55,6 +56,7 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     for (const FontPart& part : divide_by_font(text, right_to_left_, fits)) {
         NewPiece& next = parts.emplace_back(piece);
         next.text = text.substr(part.begin, part.end - part.begin);
+        if (!part.fits) next.text = composed(next.text);
         next.fits_font = part.fits;
         if (part.begin == 0) continue;
         next.gap = 0;
@@ -198,7 +200,7 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
 
 // Words of the next lines that have room behind these now.
 void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
-    if (!block_.knows_its_edge() || is_filled_up_) return;
+    if (is_filled_up_) return;
     while (flows_on(lines, index)) {
         NewLine& line = lines[index];
         NewLine& next = lines[index + 1];

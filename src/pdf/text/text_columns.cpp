@@ -101,24 +101,12 @@ Rect body_of(const TextLine& line) {
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
 }
 
-// Without the dots that lead to it, where each of them is drawn alone: they give way to longer
-// words.
-static std::optional<Rect> firm_part(const TextLine& line) {
-    const auto first = std::ranges::find_if_not(
-        line.texts, [](const PlacedText& text) { return is_leader_dot(text.run); });
-    if (first == line.texts.end()) return std::nullopt;
-    Rect body = body_of(line);
-    if (first != line.texts.begin()) body.left = first->bounds.left;
-    return body;
-}
-
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
     : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
-        for (const TextLine& line : paragraph.lines) {
-            if (const std::optional<Rect> part = firm_part(line)) add(*part, from_texts);
-        }
+        for (const TextLine& line : paragraph.lines)
+            add(body_of(line), from_texts);
     }
     for (const TextColumn& column : columns.all()) {
         const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);

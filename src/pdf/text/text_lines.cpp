@@ -220,13 +220,21 @@ bool change_language(const PlacedText& before, const PlacedText& next) {
     return next.bounds.left - before.bounds.right > 1.5 * blank;
 }
 
+// Dots that lead on from words, all in one or each drawn alone.
+bool is_leader(const PlacedText& text) {
+    return text.run.text.find_first_not_of(" .") == text.run.text.npos;
+}
+
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
              std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
     const PlacedText* last = nullptr;
     const auto is_new_column = [&](const PlacedText& text) {
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
-        if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
+        const double gap = text.bounds.left - last->bounds.right;
+        // They stand below those of other lines, however near their words end.
+        if (is_leader(text) && gap > 0) return gap > 2 * widest_gap * size;
+        if (gap > widest_gap * size) return true;
         const bool are_cells =
             last->is_cell && text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
         if (are_cells || gaps.is_between_sides(*last) || change_language(*last, text)) return true;
@@ -238,10 +246,9 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
     };
     for (PlacedText* text : row.texts) {
         if (!last || is_new_column(*text))
-            lines.push_back({.band = text->bounds, .size = text->run.size, .row = index});
+            lines.push_back({.band = text->bounds, .row = index});
         TextLine& line = lines.back();
         line.band = united(line.band, text->bounds);
-        line.size = std::max(line.size, text->run.size);
         line.is_cell |= text->is_cell;
         line.texts.push_back(std::move(*text));
         last = &line.texts.back();
@@ -249,7 +256,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
     for (std::size_t i = first; i < lines.size(); ++i) {
         TextLine& line = lines[i];
         order_line(line);
-        line.shape = read_line_shape(line.texts, line.band, line.size, line.right_to_left);
+        line.shape = read_line_shape(line.texts, line.band, line.right_to_left);
     }
 }
 
