@@ -187,7 +187,10 @@ TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
     EXPECT_NE(places().find("@50,53 is@82,53 a@96,53 "), std::string::npos) << places();
     const json block = blocks()[0];
     EXPECT_EQ(block["direction"], "ltr");
-    EXPECT_EQ(text_of(block), words);
+    std::string text;
+    for (const json& run : block["runs"])
+        text += run["text"].get<std::string>();
+    EXPECT_EQ(text, words);
 }
 
 TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {

@@ -161,12 +161,24 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
     std::u32string all, seen;
     for (const DrawnCharacter& character : characters)
         all += character.code;
-    for (const ReadPart& part : parts)
-        seen += part.characters.front().code;
+    // On which side of the words a blank at their ends is read, the rest of the line tells: PDFium
+    // knows.
+    const bool begins_blank = draws_nothing(characters.front());
+    const auto is_word = [](const ReadPart& part) { return !draws_nothing(part.characters[0]); };
+    const auto first = std::ranges::find_if(parts, is_word);
+    const auto end = std::find_if(parts.rbegin(), parts.rend(), is_word).base();
+    const std::vector<ReadPart> words(first, end);
+    parts.erase(first, end);
+    for (const ReadPart& word : words)
+        seen += word.characters[0].code;
     characters.clear();
-    for (const std::size_t part : reading_order(seen, reads_right_to_left(all)))
-        characters.insert(characters.end(), parts[part].characters.begin(),
-                          parts[part].characters.end());
+    for (const std::size_t place : reading_order(seen, reads_right_to_left(all))) {
+        const std::vector<DrawnCharacter>& word = words[place].characters;
+        characters.insert(characters.end(), word.begin(), word.end());
+    }
+    for (const ReadPart& blank : parts)
+        characters.insert(begins_blank ? characters.begin() : characters.end(),
+                          blank.characters[0]);
 }
 
 // White space has boxes without height, or none at all: it gets that of its neighbours, so that a
