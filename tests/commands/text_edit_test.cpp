@@ -170,6 +170,16 @@ TEST_F(TextEdits, ArabicReadsAsTyped) {
     EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
 }
 
+TEST_F(TextEdits, ArabicWordsThatStayKeepTheirFont) {
+    open(two_paragraphs);
+    const std::string greeting = "\u0627\u0644\u0633\u0644\u0627\u0645 ";
+    apply({{{"text", greeting + "\u0639\u0644\u064A\u0643\u0645"}}});
+    apply({{{"text", greeting + "\u062E\u064A\u0631"}}});
+    const json runs = blocks()[0]["runs"];
+    ASSERT_EQ(runs.size(), 2u);
+    EXPECT_EQ(runs[0]["text"], greeting);
+}
+
 TEST_F(TextEdits, HebrewReadsAsTyped) {
     open(two_paragraphs);
     const std::string words = "\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD";
