@@ -107,7 +107,7 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     }
     place.cell = cell_around(paragraph, page.around.table);
     const TextColumn* column = page.columns.around(paragraph);
-    place.anchor = anchor_of_lines(paragraph, column);
+    place.anchor = anchor_of_lines(page, paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
     const bool is_like_text = is_like_running_text(page, paragraph);
