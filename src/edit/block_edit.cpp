@@ -34,6 +34,7 @@ class BlockEditor {
         const SetBlock set = this->set();
         BlockChange change = write();
         change.last_line = set.last_line();
+        change.has_typed_line = set.has_typed_line();
         change.dots_added = set.dots_added;
         return change;
     }
@@ -180,6 +181,11 @@ double SetBlock::last_line() const {
         if (!line.pieces.empty()) last = line.baseline;
     }
     return last;
+}
+
+bool SetBlock::has_typed_line() const {
+    return std::ranges::any_of(lines,
+                               [](const NewLine& line) { return !line.old_line && !line.goes_on; });
 }
 
 SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {

@@ -8,6 +8,7 @@
 #include "pdf/text/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/redaction_marks.h"
+#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -64,6 +65,7 @@ class Marks {
     }
 
     BlockMarks move() {
+        check_fields();
         BlockMarks own;
         const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
         for (std::size_t i = 0; i < shapes.size(); ++i) {
@@ -99,6 +101,25 @@ class Marks {
         std::size_t first = 0;
         std::size_t last = 0;
     };
+
+    // Nobody could read what lies under a field. Dots that lead on may.
+    void check_fields() const {
+        for (const Rect& field : fields_on(page_)) {
+            const Rect place = block_.from_page.bounds(field);
+            const auto covers = [&](const PlacedText& text) {
+                for (std::size_t i = 0; i < text.text.size(); ++i) {
+                    const Letter& letter = text.letters[i];
+                    const double x = (letter.start + letter.end) / 2;
+                    const double y = text.baselines[letter.line] + 0.3 * size_;
+                    if (text.text[i] != ' ' && text.text[i] != '.' && x > place.left &&
+                        x < place.right && y > place.bottom && y < place.top)
+                        return true;
+                }
+                return false;
+            };
+            if (covers(new_) && !covers(old_)) throw AppError(no_room);
+        }
+    }
 
     // What reaches the edges of a table's cell marks none of its words.
     bool is_of_cell(const Rect& place) const {

@@ -296,7 +296,7 @@ class Distribution {
         pieces.push_back({.piece = owner,
                           .run = runs_[i],
                           .text = std::u32string(1, text_[i]),
-                          .gap = keeps_gap ? gap_before(owner) : 0,
+                          .gap = keeps_gap ? gap_before(owner, i) : 0,
                           .begins_word = begins_word});
         is_placed_[owner] = true;
         has_joint_ = false;
@@ -307,13 +307,19 @@ class Distribution {
         return !text.empty() && is_mark(text[0]);
     }
 
-    // Texts side by side keep their distance, unless the blank between them went.
-    double gap_before(std::size_t index) const {
+    // Texts side by side keep their distance, unless the blank between them went. What was wider
+    // than any blank is none between two new words.
+    double gap_before(std::size_t index, std::size_t first) const {
         const BlockPiece& piece = block_.pieces[index];
         const bool had_blank = !piece.joint.empty();
         if (index == 0 || had_blank != has_joint_) return 0;
         const BlockPiece& before = block_.pieces[index - 1];
-        return before.line == piece.line ? piece.start - before.end : 0;
+        if (before.line != piece.line) return 0;
+        constexpr double widest_blank = 0.6;  // type sizes
+        const double gap = piece.start - before.end;
+        const bool are_new = places_[first] == is_new && first > 1 && places_[first - 2] == is_new;
+        return had_blank && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size
+                                                                       : gap;
     }
 
     const BlockText& block_;

@@ -12,12 +12,16 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
+#include "printed_forms.h"
 
 namespace orvan::edit {
 
 namespace {
 
 constexpr const char* no_room_left = "There is no room left on this page for so much text.";
+constexpr const char* no_room_below =
+    "There is no room below this text for another line, so nothing was changed. Write fewer "
+    "letters.";
 constexpr double least_shift = 0.5;  // points
 constexpr double unlimited = std::numeric_limits<double>::infinity();
 
@@ -400,13 +404,51 @@ class Column {
     double end_of_drawings_ = 0;
 };
 
+// In forms nothing makes way for words, but only for lines that people type.
+bool keeps_rows(const EditedPage& page, const BlockChange& change) {
+    return !change.has_typed_line && is_form(page);
+}
+
+// New lines need room where nothing stands, is drawn or is filled in.
+void check_free_room(const EditedPage& page, const BlockChange& change) {
+    const BlockText& block = change.old_block;
+    const double size = block.pieces[0].size;
+    const double old_end = block.lines.back().baseline - 0.25 * size;
+    const Edges own = block.edges();
+    const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};
+    if (added.height() < least_shift) return;
+    const auto is_free = [&](const Rect& place) {
+        const Rect shared = place.intersected(added);
+        return shared.left > shared.right || shared.bottom > shared.top || shared == added;
+    };
+    std::vector<Rect> others;
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        for (const pdf::LinePlace& line : other.place.lines) {
+            if (other.place.direction == block.place.direction)
+                others.push_back(
+                    {line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
+        }
+    }
+    for (const Rect& field : fields_on(page))
+        others.push_back(block.from_page.bounds(field));
+    for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
+        if (!shape.clips) others.push_back(block.from_page.bounds(shape.bounds));
+    }
+    if (!std::ranges::all_of(others, is_free)) throw AppError(no_room_below);
+}
+
 }  // namespace
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
+    if (keeps_rows(page, change)) return check_free_room(page, change);
     Column(page, change).move(taken);
 }
 
 std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
+    if (keeps_rows(page, change)) {
+        check_free_room(page, change);
+        return {};
+    }
     return Column(page, change).parts_below();
 }
 

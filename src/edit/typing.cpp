@@ -240,6 +240,7 @@ std::string set_lines(EditedPage& page, EditFonts& fonts, const TextEdit& edit) 
     BlockChange change;
     change.old_block = block;
     change.last_line = set.last_line();
+    change.has_typed_line = set.has_typed_line();
     JsonWriter json;
     json.begin_object();
     write_origin(json, page, block);

@@ -127,14 +127,17 @@ void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, Lin
         texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
 }
 
-// "in the booklet. Multiply that". Behind short forms, such as "Mr. Smith", none begins.
+// "in the booklet. Multiply that", "in 2014). Include". Behind short forms, such as "Mr. Smith",
+// none begins.
 bool begins_another_sentence(std::u32string_view text) {
     const auto is_small = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
     for (std::size_t end = text.find(U". "); end != text.npos; end = text.find(U". ", end + 1)) {
         const std::size_t next = text.find_first_not_of(U' ', end + 1);
         const std::size_t word = text.find_last_of(U' ', end) + 1;
-        if (next != text.npos && u_isupper(static_cast<UChar32>(text[next])) &&
-            end > word + 1 && std::all_of(text.begin() + word, text.begin() + end, is_small))
+        const bool is_word =
+            end > word + 1 && (text[end - 1] == ')' ||
+                               std::all_of(text.begin() + word, text.begin() + end, is_small));
+        if (next != text.npos && u_isupper(static_cast<UChar32>(text[next])) && is_word)
             return true;
     }
     return false;

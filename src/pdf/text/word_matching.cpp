@@ -119,16 +119,6 @@ void match_ends(std::u32string_view old_text, std::u32string_view new_text,
     }
 }
 
-// A blank is the same only beside a word that is: otherwise it may be any, and as wide as that.
-void part_lone_blanks(std::u32string_view new_text, std::vector<std::size_t>& places) {
-    const std::vector<std::size_t> all = places;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        const bool follows = i > 0 && all[i - 1] != is_new && all[i - 1] + 1 == all[i];
-        const bool leads = i + 1 < all.size() && all[i + 1] != is_new && all[i] + 1 == all[i + 1];
-        if (new_text[i] == ' ' && !follows && !leads) places[i] = is_new;
-    }
-}
-
 }  // namespace
 
 std::vector<std::size_t> match_words(std::u32string_view old_text, std::u32string_view new_text) {
@@ -141,7 +131,6 @@ std::vector<std::size_t> match_words(std::u32string_view old_text, std::u32strin
         for (std::size_t i = 0; i < old_words.list[old_word].size(); ++i)
             places[new_words.begins[new_word] + i] = old_words.begins[old_word] + i;
     }
-    part_lone_blanks(new_text, places);
     match_ends(old_text, new_text, places);
     return places;
 }
