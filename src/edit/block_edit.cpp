@@ -34,6 +34,7 @@ class BlockEditor {
         const SetBlock set = this->set();
         BlockChange change = write();
         change.last_line = set.last_line();
+        change.line_shifts = set.line_shifts();
         change.has_typed_line = set.has_typed_line();
         change.dots_added = set.dots_added;
         return change;
@@ -181,6 +182,20 @@ double SetBlock::last_line() const {
         if (!line.pieces.empty()) last = line.baseline;
     }
     return last;
+}
+
+std::vector<double> SetBlock::line_shifts() const {
+    std::vector<double> shifts(old_block.lines.size());
+    auto next = lines.begin();
+    for (std::size_t i = 0; i < shifts.size(); ++i) {
+        next = std::find_if(next, lines.end(), [&](const NewLine& line) {
+            return !line.goes_on && line.old_line >= i;
+        });
+        const bool is_kept = next != lines.end() && next->old_line == i;
+        if (is_kept) shifts[i] = next->baseline - old_block.lines[i].baseline;
+        if (!is_kept && i > 0) shifts[i] = shifts[i - 1];
+    }
+    return shifts;
 }
 
 bool SetBlock::has_typed_line() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
@@ -295,32 +296,38 @@ std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
                                    const pdfobj::TextChange& change) {
     const std::uint64_t id = reading_.next_id + new_texts_++;
     changes_.add_text(side.text, {like, side.is_before, id, change});
-    const auto [begin, end] = copies_.equal_range(like);
-    for (auto copy = begin; copy != end; ++copy) {
+    const auto [begin, last] = copies_.equal_range(like);
+    for (auto copy = begin; copy != last; ++copy) {
         const std::uint64_t copy_id = reading_.next_id + new_texts_++;
         changes_.add_text(copy->second, {copy->second, side.is_before, copy_id, change});
     }
     return id;
 }
 
-void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
-    Point& way = ways_[&block];
-    way = {way.x + by.x, way.y + by.y};
+void EditedPage::move_lines(const pdf::TextBlock& block, std::size_t first, std::size_t end,
+                            Point by) {
+    const std::vector<pdf::LinePlace>& lines = block.place.lines;
+    for (std::size_t i = first; i < end; ++i) {
+        Point& way = ways_[&lines[i]];
+        way = {way.x + by.x, way.y + by.y};
+    }
+    const std::size_t run = lines[first].first_run;
+    const std::size_t next = end < lines.size() ? lines[end].first_run : block.object_ids.size();
     std::unordered_set<std::size_t> texts;
-    for (const std::uint64_t id : block.object_ids) {
+    for (const std::uint64_t id : std::span(block.object_ids).subspan(run, next - run)) {
         const auto text = texts_.find(id);
         if (text == texts_.end()) continue;  // it moves with its form
         texts.insert(text->second);
-        const auto [begin, end] = copies_.equal_range(text->second);
-        for (auto copy = begin; copy != end; ++copy)
+        const auto [begin, last] = copies_.equal_range(text->second);
+        for (auto copy = begin; copy != last; ++copy)
             texts.insert(copy->second);
     }
     for (const std::size_t text : texts)
         changes_.shift_text(text, by);
 }
 
-Point EditedPage::way_of(const pdf::TextBlock& block) const {
-    const auto found = ways_.find(&block);
+Point EditedPage::way_of(const pdf::LinePlace& line) const {
+    const auto found = ways_.find(&line);
     return found == ways_.end() ? Point() : found->second;
 }
 

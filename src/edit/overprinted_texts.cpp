@@ -16,10 +16,12 @@ struct PrintedLetter {
     std::uint64_t text = 0;
 };
 
-// Signs may touch others: accents, underscores to write on.
+// Signs may touch others: accents, underscores to write on. What runs across the page, such as
+// "Draft", lies on its text anyway.
 std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
     std::vector<PrintedLetter> letters;
     for (const pdf::TextBlock& block : page) {
+        if (block.place.direction % 90 != 0) continue;
         for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
             if (letter.box && u_isalnum(static_cast<UChar32>(letter.code)))
                 letters.push_back({*letter.box, block.object_ids[letter.run]});

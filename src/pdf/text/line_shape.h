@@ -19,7 +19,7 @@ inline constexpr double same_place = 0.6;
 
 // The same for the ends of lines that are stretched to one edge, in type sizes: a hyphen may stand
 // a little beyond it.
-inline constexpr double edge_slack = 0.12;
+inline constexpr double edge_slack = 0.2;
 
 // What stands on a line.
 enum class LineContent : std::uint8_t {

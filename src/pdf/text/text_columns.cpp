@@ -43,8 +43,16 @@ bool StretchedLines::are_justified() const {
 }
 
 bool fills_lines(const Paragraph& paragraph) {
-    const auto flowing = std::ranges::count_if(paragraph.lines, &TextLine::flows_on);
-    return flowing > 0 && 2 * flowing + 1 >= std::ssize(paragraph.lines);
+    const std::vector<TextLine>& lines = paragraph.lines;
+    const TextColumn own = extent_of(paragraph);
+    // How much rather these are lines that were written one by one. Of such with a word or two, one
+    // is always the longest, and leaves the others hardly any room.
+    double chance = 1;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const double part = 2 * lines[i].shape.first_word / (own.right - own.left);
+        chance *= lines[i - 1].flows_on ? std::min(part, 1.0) : 10;
+    }
+    return chance < 0.3;
 }
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {

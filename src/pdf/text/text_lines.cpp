@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
+#include <utility>
 
 #include "base/unicode.h"
 #include "paragraphs.h"
@@ -69,6 +71,9 @@ class ColumnGaps {
     };
     using Columns = std::multimap<long, Column>;  // by their edges
 
+    static std::pair<long, long> straight_gap(const PlacedText& before, const PlacedText& next) {
+        return {std::lround(before.bounds.right), std::lround(next.bounds.left)};
+    }
     // Whether this holds for a column that has an edge there.
     static bool any_at(double edge, const Columns& columns, auto holds) {
         const long key = std::lround(edge);
@@ -82,6 +87,9 @@ class ColumnGaps {
                     std::size_t next_rows, bool is_behind_gap);
     void keep_amounts(const Columns& columns, const std::vector<TextRow>& rows);
 
+    // Where figures of several lengths end together and words begin together behind them, however
+    // near: the places where these figures begin.
+    std::map<std::pair<long, long>, std::multiset<long>> straight_gaps_;
     std::map<long, int> wide_gaps_;
     Columns begins_;
     Columns marks_;  // gaps: where nothing stands behind them
@@ -98,6 +106,11 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
             add(begins_, place.left, place, row, 2, is_behind_gap);
             if (is_behind_gap && is_wide_gap(*texts[i - 1], *texts[i]))
                 ++wide_gaps_[std::lround(place.left)];
+            const bool is_behind_figure = i > 0 && texts[i - 1]->content == LineContent::Figure &&
+                                          (i == 1 || is_gap(*texts[i - 2], *texts[i - 1]));
+            if (is_behind_figure && texts[i]->content == LineContent::Words)
+                straight_gaps_[straight_gap(*texts[i - 1], *texts[i])].insert(
+                    std::lround(texts[i - 1]->bounds.left));
             if (texts[i]->content == LineContent::Words) continue;
             if (texts[i]->content == LineContent::Mark)
                 add(marks_, place.left, place, row, 2, i + 1 == texts.size());
@@ -149,6 +162,12 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
+    const auto straight = next.content == LineContent::Words
+                              ? straight_gaps_.find(straight_gap(before, next))
+                              : straight_gaps_.end();
+    if (straight != straight_gaps_.end() && straight->second.size() >= fewest_amounts &&
+        *straight->second.begin() != *straight->second.rbegin())
+        return true;
     if (!is_gap(before, next)) return false;
     if (is_wide_gap(before, next)) {
         const long key = std::lround(next.bounds.left);
@@ -245,8 +264,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         return !is_item && gaps.part(*last, text);
     };
     for (PlacedText* text : row.texts) {
-        if (!last || is_new_column(*text))
-            lines.push_back({.band = text->bounds, .row = index});
+        if (!last || is_new_column(*text)) lines.push_back({.band = text->bounds, .row = index});
         TextLine& line = lines.back();
         line.band = united(line.band, text->bounds);
         line.is_cell |= text->is_cell;

@@ -54,7 +54,7 @@ export function piecesOf(paragraph: Paragraph, isUpright: boolean): Piece[] {
     } else {
       pieces.push({ paragraph, start: line.start, end: line.end, ...own });
     }
-    goesOn = block.cell != null || block.flowsOn[index] === true;
+    goesOn = block.kind === 'cell' || block.flowsOn[index] === true;
   }
   return pieces;
 }
