@@ -51,42 +51,42 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers) {
     return longest;
 }
 
-// Rows of a table may be numbered as well, one by one: but other texts stand above their numbers,
-// each has something to it, and most an amount. Lines are counted also where nothing is written,
-// and many of them begin in the middle of a sentence.
+// Rows of a table may be numbered as well: but their numbers have a heading, each row has something
+// to it, and most an amount. Lines are counted also where nothing is written, and many of them
+// begin in the middle of a sentence.
 bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows) {
-    const auto step = static_cast<std::size_t>(step_of(numbers));
-    const auto before = static_cast<std::size_t>(numbers.front().value - 1);
-    const std::size_t first = numbers.front().row - std::min(numbers.front().row, before);
-    const std::size_t end = std::min(numbers.back().row + step, rows.size());
+    constexpr std::size_t fewest = 8;  // that need not tell of the page's first line
+    const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
+                          std::cmp_equal(numbers[0].value, numbers[0].row + 1);
+    if (!is_known) return false;
     Rect margin = numbers[0].text->bounds;
     for (const Number& number : numbers)
         margin = united(margin, number.text->bounds);
-    std::size_t going_on = 0, empty = 0, amounts = 0, inside = 0;
+    std::size_t going_on = 0, empty = 0, amounts = 0;
     auto number = numbers.begin();
-    for (std::size_t row = first; row < end; ++row) {
-        const PlacedText* own =
-            number != numbers.end() && number->row == row ? number->text : nullptr;
-        if (own) ++number;
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const bool is_counted = number != numbers.end() && number->row == row;
+        const PlacedText* own = is_counted ? (number++)->text : nullptr;
         const PlacedText* begin = nullptr;
-        bool has_amount = false;
+        const PlacedText* end = nullptr;
         for (const PlacedText* text : rows[row].texts) {
             if (text == own) continue;
+            if (text->bounds.left < margin.right && text->bounds.right > margin.left) return false;
             if (!begin) begin = text;
-            has_amount |= text->content == LineContent::Figure;
-            inside += text->bounds.left < margin.right && text->bounds.right > margin.left;
+            end = text;
         }
-        amounts += has_amount;
-        empty += begin == nullptr;
+        if (!own) continue;
+        const PlacedText* farthest = own == rows[row].texts.front() ? end : begin;
+        amounts += farthest && farthest->content == LineContent::Figure;
+        // In a high row the number may stand a little above or below the other texts.
+        empty += begin == nullptr &&
+                 (row == 0 || rows[row - 1].band.bottom >= rows[row].band.top) &&
+                 (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
         const std::u32string words = begin ? code_points(trimmed(begin->run.text)) : U"";
         going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
                     !u_isupper(static_cast<UChar32>(words[0]));
     }
-    const std::size_t count = end - first;
-    const bool is_known = step > 1 || numbers.front().row == before;
-    constexpr std::size_t fewest = 8;
-    return (is_known || numbers.size() >= fewest) && inside == 0 && 2 * amounts < count &&
-           (empty >= 2 || 5 * going_on >= count);
+    return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
 }
 
 }  // namespace
@@ -127,7 +127,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
 }
 
 Paragraph numbering(std::vector<PlacedText> numbers) {
-    Paragraph paragraph;
+    Paragraph paragraph{.counts_lines = true};
     for (PlacedText& number : numbers) {
         TextLine& line = paragraph.lines.emplace_back();
         line.band = number.bounds;

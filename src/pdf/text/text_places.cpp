@@ -67,7 +67,8 @@ TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_lik
     const auto is_mark = [](const TextLine& line) {
         return line.shape.content == LineContent::Mark;
     };
-    if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
+    if (paragraph.counts_lines || (lines.size() > 2 && std::ranges::all_of(lines, is_mark)))
+        return TextKind::Mark;
     if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
     if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
         return TextKind::Entry;
