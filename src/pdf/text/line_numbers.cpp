@@ -1,6 +1,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <utility>
@@ -55,13 +56,17 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers) {
 // to it, and most an amount. Lines are counted also where nothing is written, and many of them
 // begin in the middle of a sentence.
 bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows) {
-    constexpr std::size_t fewest = 8;  // that need not tell of the page's first line
+    constexpr std::size_t fewest = 8;   // that need not tell of the page's first line
+    constexpr double margin_gap = 0.5;  // type sizes
     const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
                           std::cmp_equal(numbers[0].value, numbers[0].row + 1);
     if (!is_known) return false;
     Rect margin = numbers[0].text->bounds;
     for (const Number& number : numbers)
         margin = united(margin, number.text->bounds);
+    // Unlike the raised ones of notes and formulas, they stand apart.
+    margin.left -= margin_gap * std::abs(numbers[0].text->run.size);
+    margin.right += margin_gap * std::abs(numbers[0].text->run.size);
     std::size_t going_on = 0, empty = 0, amounts = 0;
     auto number = numbers.begin();
     for (std::size_t row = 0; row < rows.size(); ++row) {
