@@ -11,6 +11,7 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
+#include "line_counts.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
@@ -259,6 +260,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             std::ranges::copy(block_object_ids(edit), std::back_inserter(edited));
         EditedPage page(objects, object, edits.reading, fonts, edited);
         TakenRoom taken;
+        std::vector<BlockChange> changes;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (outcomes[i].is_refused()) continue;
             try {
@@ -269,12 +271,14 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 make_way(page, change, taken);
                 outcomes[i].result = {change.fidelity, change.created_ids};
                 outcomes[i].result.dots_added = change.dots_added;
+                changes.push_back(std::move(change));
             } catch (const AppError& error) {
                 refuse(index, i, error.what());
                 refuse_others_without_room(page, edit_fonts, index);
                 return;
             }
         }
+        follow_lines(page, changes);
         page.write_content();
     } catch (const AppError& error) {
         if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) {
