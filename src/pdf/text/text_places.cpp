@@ -89,11 +89,9 @@ bool is_justified(const Paragraph& paragraph, const TextPlace& place, const Text
     const auto is_full = [&](double end) {
         return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
     };
-    const bool is_stretched = own.are_justified();
-    if (own.ends.size() > 1 && is_stretched) return true;
-    if (!std::ranges::all_of(own.ends, is_full)) return false;
-    if (!own.ends.empty() && own.gaps.size() > 1) return is_stretched;
-    return column && is_full(column->right) && column->lines.are_justified();
+    if (own.ends.size() > 1 && own.are_justified()) return true;
+    return std::ranges::all_of(own.ends, is_full) && column && is_full(column->right) &&
+           column->lines.are_justified();
 }
 
 TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
@@ -115,7 +113,8 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     if (holds_sentences(place.kind) &&
         shares_column(page, paragraph, page.columns.around(paragraph)))
         place.kind = TextKind::Cell;
-    if (is_like_text) place.lines.front().may_break = true;
+    for (LinePlace& line : place.lines)
+        line.may_break |= is_like_text;
     place.is_justified = is_justified(paragraph, place, column);
     return place;
 }
