@@ -753,10 +753,9 @@ TEST_F(TextEdits, DrawingsOfTheWindowFollowTheirWords) {
 
 TEST_F(TextEdits, NothingIsTypedUnderABar) {
     constexpr const char* refused =
-        "error: Some of these words would lie under a black bar or another shape, where nobody "
-        "sees "
-        "them, so nothing was changed. Write about as many letters as there were, or change "
-        "another paragraph.";
+        "error: Nobody would see some of these words: they would lie under a black bar or another "
+        "shape, or have the colour of what is behind them. So nothing was changed. Write about as "
+        "many letters as there were, or change another paragraph.";
     const std::string words = "BT /F1 12 Tf 50 250 Td (We owe them) Tj ET ";
     const struct {
         std::string content;
