@@ -65,30 +65,20 @@ class Marks {
 
     BlockMarks move() {
         BlockMarks own;
-        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
-        for (std::size_t i = 0; i < shapes.size(); ++i) {
-            if (shapes[i].clips) continue;
-            const Rect place = block_.from_page.bounds(shapes[i].bounds);
-            if (!line_at(place) || is_of_cell(place)) continue;
-            const std::optional<Range> words = words_at(place);
-            if (!words) {
-                const std::optional<Point> by = way_of_neighbour(place);
-                if (!by) continue;
-                own.shapes.insert(i);
-                if (std::hypot(by->x, by->y) > unseen) {
-                    const Point shift = block_.page_shift(by->x, by->y);
-                    page_.place_shape(i, {{1, 0, 0, 1, shift.x, shift.y}});
-                }
-                continue;
-            }
-            own.shapes.insert(i);
-            std::vector<Matrix> moves;
-            bool is_same = true;
-            for (const Rect& target : targets(place, *words)) {
-                moves.push_back(way_to(place, target));
-                is_same &= is_near(place, target);
-            }
-            if (moves.size() != 1 || !is_same) page_.place_shape(i, moves);
+        const pdfobj::PagePainting& painting = page_.painting();
+        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            if (painting.shapes[i].clips) continue;
+            const bool is_own = follow(painting.shapes[i], [&](const std::vector<Matrix>& ways) {
+                page_.place_shape(i, ways);
+            });
+            if (is_own) own.shapes.insert(i);
+        }
+        for (std::size_t i = 0; i < painting.clips.size(); ++i) {
+            if (painting.clips[i].cuts_texts) continue;
+            const bool is_own = follow(painting.clips[i], [&](const std::vector<Matrix>& ways) {
+                if (!ways.empty()) page_.place_clip(i, ways.front());
+            });
+            if (is_own) own.clips.insert(i);
         }
         own.annotations = move_annotations();
         return own;
@@ -148,6 +138,29 @@ class Marks {
             if (is_line || is_behind) return i;
         }
         return std::nullopt;
+    }
+
+    // False for what does not belong to the words. `move` takes one way for each line that they
+    // stand on now, and is called only where there is something to do.
+    template <typename Move>
+    bool follow(const pdfobj::PaintedShape& shape, const Move& move) const {
+        const Rect place = block_.from_page.bounds(shape.bounds);
+        if (!line_at(place) || is_of_cell(place)) return false;
+        std::vector<Rect> places;
+        if (const std::optional<Range> words = words_at(place)) {
+            places = targets(place, *words);
+        } else if (const std::optional<Point> by = way_of_neighbour(place)) {
+            places = {{place.left + by->x, place.bottom + by->y, place.right + by->x,
+                       place.top + by->y}};
+        } else {
+            return false;
+        }
+        if (places.size() == 1 && is_near(place, places[0])) return true;
+        std::vector<Matrix> ways;
+        for (const Rect& target : places)
+            ways.push_back(way_to(place, target));
+        move(ways);
+        return true;
     }
 
     // Small pictures in a line, and boxes where words were blacked out, keep to the word before

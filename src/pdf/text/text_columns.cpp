@@ -114,7 +114,9 @@ static std::optional<Rect> firm_part(const TextLine& line) {
 
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
-    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    : paper_(around.paper),
+      frames_(around.shapes.frames),
+      strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines) {
             if (const std::optional<Rect> part = firm_part(line)) add(*part, from_texts);
@@ -150,6 +152,17 @@ Edges LineRoom::around(const TextLine& line) const {
         }
     }
     return room;
+}
+
+Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
+    const Rect own = body_of(line);
+    const double distance = from_shapes * line.shape.size;
+    for (const Rect& frame : frames_) {
+        if (frame.intersected(own) != own) continue;
+        page = {std::max(page.left, frame.left + distance),
+                std::min(page.right, frame.right - distance)};
+    }
+    return page;
 }
 
 std::size_t LineRoom::strip_of(double y) const {

@@ -67,7 +67,10 @@ class LineRoom {
     LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
              const Surroundings& around);
 
-    Edges around(const TextLine& line) const;  // on the paper
+    // Both on the paper.
+    Edges around(const TextLine& line) const;
+    // Between which edges lines are set there: those of the page, or of the box around the line.
+    Edges margins_of(const TextLine& line, Edges page) const;
 
   private:
     static constexpr std::size_t strip_count = 128;
@@ -83,6 +86,7 @@ class LineRoom {
     void add(const Rect& place, double distance);
 
     Rect paper_;
+    const std::vector<Rect>& frames_;
     double strip_height_;
     // By the strips of the page that they reach into.
     std::vector<std::vector<Obstacle>> obstacles_{strip_count};

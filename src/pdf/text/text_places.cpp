@@ -11,7 +11,7 @@ namespace {
 
 LinePlace place_of(const TextLine& line, const PageSetting& page, const LineRoom& rooms) {
     Edges room = rooms.around(line);
-    const Edges& margins = page.margins;
+    const Edges margins = rooms.margins_of(line, page.margins);
     const bool is_open =
         line.right_to_left ? room.left <= margins.left : room.right >= margins.right;
     room.left = std::min(std::max(room.left, margins.left), line.band.left);
