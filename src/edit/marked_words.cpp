@@ -88,6 +88,7 @@ class Marks {
     struct Range {
         std::size_t first = 0;
         std::size_t last = 0;
+        bool is_on_badge = false;  // with room around them: what is written beside them is as well
     };
 
     // What reaches the edges of a table's cell marks none of its words.
@@ -212,10 +213,27 @@ class Marks {
             range->last = i;
         }
         if (!range) return std::nullopt;
-        const double most = 0.6 * size_;
-        const bool fits = old_.letters[range->first].start - place.left < most &&
-                          place.right - old_.letters[range->last].end < most;
-        return fits ? range : std::nullopt;
+        const double before = old_.letters[range->first].start - place.left;
+        const double behind = place.right - old_.letters[range->last].end;
+        const bool is_line = place.height() < 0.2 * size_;
+        const double most = (is_line ? 0.6 : 1) * size_;
+        const double blank = 0.3 * size_;
+        range->is_on_badge = !is_line && std::min(before, behind) > blank;
+        const bool is_cell = range->is_on_badge && touches_others(place);
+        return before < most && behind < most && !is_cell ? range : std::nullopt;
+    }
+
+    // At its sides, as the coloured cells of a table do.
+    bool touches_others(const Rect& place) const {
+        const auto is_beside = [&](const pdfobj::PaintedShape& shape) {
+            const Rect other = block_.from_page.bounds(shape.bounds);
+            const double gap = std::max(other.left - place.right, place.left - other.right);
+            return std::abs(gap) < 1 && std::abs(other.bottom - place.bottom) < 1 &&
+                   std::abs(other.top - place.top) < 1;
+        };
+        const pdfobj::PagePainting& painting = page_.painting();
+        return std::ranges::any_of(painting.shapes, is_beside) ||
+               std::ranges::any_of(painting.clips, is_beside);
     }
 
     // Of an area that people have drawn: larger than its words, perhaps. None for several lines.
@@ -262,7 +280,7 @@ class Marks {
         };
         std::size_t begin = 0;
         std::size_t end = new_.text.size();
-        for (std::size_t i = words.first + 1; i-- > 0;) {
+        for (std::size_t i = words.first + !words.is_on_badge; i-- > 0;) {
             if (!stays(i)) continue;
             begin = i == words.first ? places_[i] : places_[i] + 1;
             break;
@@ -270,7 +288,8 @@ class Marks {
         const std::size_t next = old_.text.find_first_not_of(U' ', words.last + 1);
         const bool is_title = block_.place.kind == pdf::TextKind::Entry && next != old_.text.npos &&
                               old_.text[next] == '.';
-        for (std::size_t i = is_title ? next : words.last; i < places_.size(); ++i) {
+        const std::size_t last = words.last + words.is_on_badge;
+        for (std::size_t i = is_title ? next : last; i < places_.size(); ++i) {
             if (!stays(i)) continue;
             end = i == words.last ? places_[i] + 1 : places_[i];
             break;

@@ -115,7 +115,6 @@ static std::optional<Rect> firm_part(const TextLine& line) {
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
     : paper_(around.paper),
-      frames_(around.shapes.frames),
       strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines) {
@@ -130,6 +129,15 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
         if (rule.height() > rule.width()) add(rule, from_shapes);
     }
     for (const Rect& frame : around.shapes.frames) {
+        Box& box = boxes_.emplace_back(Box{frame});
+        for (const Paragraph& paragraph : paragraphs) {
+            for (const TextLine& line : paragraph.lines) {
+                const Rect body = body_of(line);
+                if (frame.intersected(body) == body)
+                    box.padding =
+                        std::min({box.padding, body.left - frame.left, frame.right - body.right});
+            }
+        }
         add({frame.left, frame.bottom, frame.left, frame.top}, from_shapes);
         add({frame.right, frame.bottom, frame.right, frame.top}, from_shapes);
     }
@@ -156,11 +164,10 @@ Edges LineRoom::around(const TextLine& line) const {
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
     const Rect own = body_of(line);
-    const double distance = from_shapes * line.shape.size;
-    for (const Rect& frame : frames_) {
+    for (const auto& [frame, padding] : boxes_) {
         if (frame.intersected(own) != own) continue;
-        page = {std::max(page.left, frame.left + distance),
-                std::min(page.right, frame.right - distance)};
+        page = {std::max(page.left, frame.left + padding),
+                std::min(page.right, frame.right - padding)};
     }
     return page;
 }

@@ -69,7 +69,7 @@ class LineRoom {
 
     // Both on the paper.
     Edges around(const TextLine& line) const;
-    // Between which edges lines are set there: those of the page, or of the box around the line.
+    // Between which edges lines are set there: those of the page, or of the boxes around the line.
     Edges margins_of(const TextLine& line, Edges page) const;
 
   private:
@@ -85,8 +85,13 @@ class LineRoom {
     static constexpr double from_shapes = 0.1;
     void add(const Rect& place, double distance);
 
+    struct Box {
+        Rect frame;
+        double padding = unlimited;  // as near as any line in it comes to its sides
+    };
+
     Rect paper_;
-    const std::vector<Rect>& frames_;
+    std::vector<Box> boxes_;
     double strip_height_;
     // By the strips of the page that they reach into.
     std::vector<std::vector<Obstacle>> obstacles_{strip_count};
