@@ -97,12 +97,23 @@ bool is_mark(char32_t character) {
     return (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
 }
 
+static std::u32string normalised(std::u32string_view text, const icu::Normalizer2* form,
+                                 UErrorCode error) {
+    if (U_FAILURE(error)) return std::u32string(text);
+    const icu::UnicodeString result = form->normalize(icu_text(text), error);
+    return U_SUCCESS(error) ? from_icu(result) : std::u32string(text);
+}
+
 std::u32string composed(std::u32string_view text) {
     UErrorCode error = U_ZERO_ERROR;
-    const icu::Normalizer2* composer = icu::Normalizer2::getNFCInstance(error);
-    if (U_FAILURE(error)) return std::u32string(text);
-    const icu::UnicodeString result = composer->normalize(icu_text(text), error);
-    return U_SUCCESS(error) ? from_icu(result) : std::u32string(text);
+    const icu::Normalizer2* form = icu::Normalizer2::getNFCInstance(error);
+    return normalised(text, form, error);
+}
+
+std::u32string decomposed(std::u32string_view text) {
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* form = icu::Normalizer2::getNFDInstance(error);
+    return normalised(text, form, error);
 }
 
 }  // namespace orvan

@@ -34,4 +34,7 @@ bool is_mark(char32_t character);
 // Letters and their accents as one character where there is one (NFC).
 std::u32string composed(std::u32string_view text);
 
+// Accents behind their letters, as characters of their own (NFD).
+std::u32string decomposed(std::u32string_view text);
+
 }  // namespace orvan

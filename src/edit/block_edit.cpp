@@ -34,14 +34,15 @@ class BlockEditor {
         const SetBlock set = this->set();
         BlockChange change = write();
         change.last_line = set.last_line();
-        change.dots_added = set.dots_added - take_dots();
+        change.line_shifts = set.line_shifts();
+        change.has_typed_line = set.has_typed_line();
+        change.dots_added = set.dots_added;
         return change;
     }
 
   private:
     Alignment alignment() const;
     BlockChange write();
-    int take_dots();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
     std::vector<const NewPiece*> find_heirs() const;
@@ -142,34 +143,6 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
     std::ranges::sort(result.created_ids);
 }
 
-// Dots that lead from words to a number, each drawn alone, give way where the words are longer now.
-int BlockEditor::take_dots() {
-    int taken = 0;
-    const std::vector<pdfobj::PaintedText>& texts = page_.painting().texts;
-    for (const NewLine& line : lines_) {
-        if (!line.old_line || line.pieces.empty()) continue;
-        const double size = block_.pieces[line.pieces.back().piece].size;
-        const double former_end = block_.lines[*line.old_line].right;
-        if (line.right() < former_end + unseen) continue;
-        for (std::size_t i = 0; i < texts.size(); ++i) {
-            const Point origin = block_.from_page.apply(origin_of(texts[i]));
-            const bool is_reached = std::abs(origin.y - line.baseline) < 0.2 * size &&
-                                    origin.x > former_end - unseen &&
-                                    origin.x < line.right() + 0.25 * size;
-            if (!is_reached) continue;
-            const std::uint64_t id = page_.text_id(i);
-            const EditedPage::Read read = page_.read(id);
-            if (!read.run ||
-                !std::all_of(read.block->runs.data(), read.run + 1, pdf::is_leader_dot))
-                continue;
-            const BlockText dot = read_block(page_, {id, {id}});
-            page_.change_text(i, looks_.blank(dot.pieces.front()));
-            ++taken;
-        }
-    }
-    return taken;
-}
-
 BlockChange BlockEditor::write() {
     BlockChange result;
     const std::vector<const NewPiece*> heirs = find_heirs();
@@ -209,6 +182,25 @@ double SetBlock::last_line() const {
         if (!line.pieces.empty()) last = line.baseline;
     }
     return last;
+}
+
+std::vector<double> SetBlock::line_shifts() const {
+    std::vector<double> shifts(old_block.lines.size());
+    auto next = lines.begin();
+    for (std::size_t i = 0; i < shifts.size(); ++i) {
+        next = std::find_if(next, lines.end(), [&](const NewLine& line) {
+            return !line.goes_on && line.old_line >= i;
+        });
+        const bool is_kept = next != lines.end() && next->old_line == i;
+        if (is_kept) shifts[i] = next->baseline - old_block.lines[i].baseline;
+        if (!is_kept && i > 0) shifts[i] = shifts[i - 1];
+    }
+    return shifts;
+}
+
+bool SetBlock::has_typed_line() const {
+    return std::ranges::any_of(lines,
+                               [](const NewLine& line) { return !line.old_line && !line.goes_on; });
 }
 
 SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {

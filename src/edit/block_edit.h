@@ -10,7 +10,9 @@ struct BlockChange {
     Fidelity fidelity = Fidelity::Exact;
     std::vector<std::uint64_t> created_ids;  // ascending
     BlockText old_block;
-    double last_line = 0;  // see SetBlock
+    double last_line = 0;               // see SetBlock
+    std::vector<double> line_shifts{};  // so are these
+    bool has_typed_line = false;
     // Its words have gone to the column before, and no empty line stays behind.
     bool is_gone = false;
     int dots_added = 0;  // that lead to a page number, though nobody asked for them
@@ -26,6 +28,10 @@ struct SetBlock {
     // Where the lowest line of text is now. Where the old one was when nothing is left: then people
     // see an empty line that they can write into.
     double last_line() const;
+    // How far each of the old lines has gone up.
+    std::vector<double> line_shifts() const;
+    // Whether people ask for a new line: others are there only because one was full.
+    bool has_typed_line() const;
 };
 
 // Sets the lines and changes nothing on the page. They refer to the edit.

@@ -6,7 +6,7 @@
 
 #include "base/app_error.h"
 #include "edit_fonts.h"
-#include "pdfobj/structure/annotation_places.h"
+#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -102,25 +102,16 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
-// The lines of a form stay where they are: what people fill in stands beside them, or below. Only
-// its paragraphs grow. A page is a form when it has more fields than paragraphs.
+// What people fill in stands beside the lines of a form, or in their cells. Its paragraphs may grow
+// into free room.
 bool is_line_of_form(const EditedPage& page, const BlockText& block) {
-    const auto flows = [](const auto& line) { return line.flows_on; };
-    if (std::ranges::any_of(block.lines, flows)) return false;
-    const std::optional<Rect>& cell = block.place.cell;
-    std::ptrdiff_t fields = 0;
-    for (pdfobj::PlacedAnnotation annotation : pdfobj::placed_annotations(page.page())) {
-        if (!annotation.object.getKey("/Subtype").isNameAndEquals("/Widget")) continue;
-        ++fields;
-        const Rect field = block.from_page.bounds(annotation.place);
-        const Point middle{(field.left + field.right) / 2, (field.bottom + field.top) / 2};
-        if (cell && middle.x > cell->left && middle.x < cell->right && middle.y > cell->bottom &&
-            middle.y < cell->top)
-            return true;
-    }
-    return fields > std::ranges::count_if(page.reading().blocks, [&](const pdf::TextBlock& other) {
-               return std::ranges::any_of(other.place.lines, flows);
-           });
+    if (std::ranges::any_of(block.lines, &BlockLine::flows_on)) return false;
+    const auto is_in_cell = [&](const Rect& field) {
+        const Rect place = block.from_page.bounds(field);
+        const Rect inside = place.intersected(block.place.cell.value_or(Rect()));
+        return !inside.empty() && 2 * inside.area() > place.area();
+    };
+    return is_form(page) || std::ranges::any_of(fields_on(page), is_in_cell);
 }
 
 // A text beside its line belongs to the type that the line is set in.
@@ -205,13 +196,6 @@ double BlockText::full_right() const {
 
 bool BlockText::is_running() const {
     return pdf::holds_sentences(place.kind) || std::ranges::any_of(lines, &BlockLine::flows_on);
-}
-
-bool BlockText::knows_its_edge() const {
-    constexpr double same_place = 0.5;  // points
-    return pdf::holds_sentences(place.kind) ||
-           std::ranges::count(lines, true, &BlockLine::flows_on) > 1 ||
-           place.column_right > edges().right + same_place;
 }
 
 Edges BlockText::room_for(std::optional<std::size_t> line) const {

@@ -60,8 +60,6 @@ struct BlockText {
     double flowing_pitch(const pdf::PageTextLayout& page) const;
     // Whether its lines end where they are full, or would if there were several.
     bool is_running() const;
-    // Whether more than one line tells where full lines end.
-    bool knows_its_edge() const;
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
     // a new one.
     Edges room_for(std::optional<std::size_t> line) const;

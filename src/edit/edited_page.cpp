@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/app_error.h"
+#include "base/numbers.h"
 #include "base/packed_values.h"
-#include "base/text_order.h"
 #include "base/unicode.h"
-#include "cell_text.h"
 #include "letters.h"
 #include "parted_rows.h"
 #include "pdf/page_objects.h"
@@ -17,6 +17,7 @@
 #include "pdf/text/page_inspection.h"
 #include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/unfolded_forms.h"
 
@@ -75,6 +76,34 @@ double size_of(const pdfobj::PaintedText& text) {
     return std::abs(text.state->font_size) * std::sqrt(std::abs(m.a * m.d - m.b * m.c));
 }
 
+// What draws a text without any width there, on a page that paints the other one.
+std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
+    const pdfobj::GraphicsState& state = *like.state;
+    std::vector<pdfobj::TextElement> letters = text_elements(like.operand, *state.font);
+    std::erase_if(letters, [](const pdfobj::TextElement& element) { return !element.is_letter; });
+    letters.resize(1);
+    const double em = em_of(state);
+    if (state.font_name.empty() || !state.font->is_known() || em == 0)
+        throw AppError("Text like that beside this cell cannot be written here.");
+    letters.insert(letters.begin(), {.gap = advance_of(letters, state) / em * 1000});
+    Matrix place = like.matrix.then(state.matrix);
+    place.e = cell.place.x;
+    place.f = cell.place.y;
+    std::string out = "q\n";
+    for (const std::string_view setting : state.settings)
+        out += std::string(setting) + '\n';
+    for (const std::string_view setting :
+         {state.fill_space, state.fill, state.stroke_space, state.stroke, state.line_width})
+        out += std::string(setting) + '\n';
+    out += "/Span <</" + std::string(pdfobj::new_text_key) + " (" + std::to_string(cell.id) +
+           ")>> BDC\nBT\n" + std::string(state.font_name) + ' ' + pdf_real(state.font_size) +
+           " Tf " + pdf_real(state.char_spacing) + " Tc " + pdf_real(state.word_spacing) + " Tw " +
+           pdf_real(state.scale * 100) + " Tz " + pdf_real(state.rise) + " Ts " +
+           std::to_string(state.render_mode) + " Tr\n" + pdfobj::matrix_operands(place) + "Tm\n" +
+           show_operation(letters, state.font->code_size()) + "ET\nEMC\nQ\n";
+    return out;
+}
+
 }  // namespace
 
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
@@ -117,7 +146,7 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
 }
 
 std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
-    const std::u32string text = composed(code_points(run.text));
+    const std::u32string text = code_points(run.text);
     // All characters have a box but those that are not in the document.
     const bool has_all_boxes = run.char_boxes.size() >= text.size();
     const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);
@@ -267,32 +296,38 @@ std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
                                    const pdfobj::TextChange& change) {
     const std::uint64_t id = reading_.next_id + new_texts_++;
     changes_.add_text(side.text, {like, side.is_before, id, change});
-    const auto [begin, end] = copies_.equal_range(like);
-    for (auto copy = begin; copy != end; ++copy) {
+    const auto [begin, last] = copies_.equal_range(like);
+    for (auto copy = begin; copy != last; ++copy) {
         const std::uint64_t copy_id = reading_.next_id + new_texts_++;
         changes_.add_text(copy->second, {copy->second, side.is_before, copy_id, change});
     }
     return id;
 }
 
-void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
-    Point& way = ways_[&block];
-    way = {way.x + by.x, way.y + by.y};
+void EditedPage::move_lines(const pdf::TextBlock& block, std::size_t first, std::size_t end,
+                            Point by) {
+    const std::vector<pdf::LinePlace>& lines = block.place.lines;
+    for (std::size_t i = first; i < end; ++i) {
+        Point& way = ways_[&lines[i]];
+        way = {way.x + by.x, way.y + by.y};
+    }
+    const std::size_t run = lines[first].first_run;
+    const std::size_t next = end < lines.size() ? lines[end].first_run : block.object_ids.size();
     std::unordered_set<std::size_t> texts;
-    for (const std::uint64_t id : block.object_ids) {
+    for (const std::uint64_t id : std::span(block.object_ids).subspan(run, next - run)) {
         const auto text = texts_.find(id);
         if (text == texts_.end()) continue;  // it moves with its form
         texts.insert(text->second);
-        const auto [begin, end] = copies_.equal_range(text->second);
-        for (auto copy = begin; copy != end; ++copy)
+        const auto [begin, last] = copies_.equal_range(text->second);
+        for (auto copy = begin; copy != last; ++copy)
             texts.insert(copy->second);
     }
     for (const std::size_t text : texts)
         changes_.shift_text(text, by);
 }
 
-Point EditedPage::way_of(const pdf::TextBlock& block) const {
-    const auto found = ways_.find(&block);
+Point EditedPage::way_of(const pdf::LinePlace& line) const {
+    const auto found = ways_.find(&line);
     return found == ways_.end() ? Point() : found->second;
 }
 

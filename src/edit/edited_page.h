@@ -96,9 +96,9 @@ class EditedPage {
         return changes_.are_painted_alike(one, other);
     }
     // Besides these changes, and adding up.
-    void move_block(const pdf::TextBlock& block, Point by);
-    // How far that has come so far.
-    Point way_of(const pdf::TextBlock& block) const;
+    void move_lines(const pdf::TextBlock& block, std::size_t first, std::size_t end, Point by);
+    // How far one has come so far.
+    Point way_of(const pdf::LinePlace& line) const;
     // Draws the shape once in each of these places, told from its present one.
     void place_shape(std::size_t shape, const std::vector<Matrix>& places) {
         changes_.place_shape(shape, places);
@@ -135,7 +135,7 @@ class EditedPage {
     std::unordered_multimap<std::size_t, std::size_t> copies_;
     std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
-    std::unordered_map<const pdf::TextBlock*, Point> ways_;
+    std::unordered_map<const pdf::LinePlace*, Point> ways_;
 };
 
 }  // namespace orvan::edit

@@ -71,7 +71,7 @@ std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
 
 bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
     if (!font.is_known()) return false;
-    const std::u32string ordered = visual_order(text);
+    const std::u32string ordered = visual_order(composed(text));
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);
         if (!letter.code && !is_blank(rest[0])) return false;
@@ -100,7 +100,7 @@ double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::Grap
 std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::GraphicsState& state,
                                        double blank, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
-    const std::u32string ordered = visual_order(text, right_to_left);
+    const std::u32string ordered = visual_order(composed(text), right_to_left);
     // Some programs part the cells of a row by it.
     const bool parts_words =
         std::abs(state.word_spacing) < pdf::widest_gap * std::abs(state.font_size);

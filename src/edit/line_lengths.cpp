@@ -13,17 +13,13 @@ namespace orvan::edit {
 
 namespace {
 
-// A sentence may break off with four.
-constexpr std::size_t fewest_dots = 5;
-constexpr std::size_t fewest_dots_of_entry = 3;
-
 bool is_of_leader(char32_t c) {
     return c == '.' || c <= ' ';
 }
 
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
-// belongs to that, unless it is drawn with the others.
-std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
+// belongs to that, unless it is drawn with the others. A sentence may leave out words, or break off.
+std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     std::optional<LineEnd> found;
     LineEnd begin;
     std::size_t dots = 0;
@@ -37,28 +33,34 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_entry) {
             const bool is_blank = text[letter] <= ' ';
             if (is_dot && !is_behind_word) {
                 if (dots++ == 0) begin = {i, letter};
-                if (dots >= (is_entry ? fewest_dots_of_entry : fewest_dots)) found = begin;
+                if (dots >= (is_sentence ? 5 : 3)) found = begin;
             } else if (!is_blank) {
                 dots = 0;
             }
             is_behind_word = !is_dot && !is_blank;
         }
     }
+    if (!found && !is_sentence && dots > 0) found = begin;
     return found;
 }
 
-// One with the blanks behind it. False when there is none to take, or none to do the same as.
+// One with the blanks behind it, or with the gap before the next. False when there is none to take,
+// or none to do the same as.
 bool change_dots(NewLine& leader, bool adds) {
-    std::u32string& text = leader.pieces.front().text;
+    std::vector<NewPiece>& pieces = leader.pieces;
+    std::u32string& text = pieces.front().text;
     const std::size_t next = text.find(U'.', 1);
-    if (adds && next == text.npos) return false;
+    if (next != text.npos) {
+        adds ? text.insert(0, text, 0, next) : text.erase(0, next);
+        return true;
+    }
+    if (pieces.size() == 1 || pieces[1].text[0] != '.') return false;
     if (adds) {
-        text.insert(0, text, 0, next);
-    } else if (next != text.npos) {
-        text.erase(0, next);
+        NewPiece dot = pieces[1];
+        dot.text.resize(std::min(dot.text.find(U'.', 1), dot.text.size()));
+        pieces.insert(pieces.begin() + 1, std::move(dot));
     } else {
-        if (leader.pieces.size() == 1 || leader.pieces[1].text[0] != '.') return false;
-        leader.pieces.erase(leader.pieces.begin());
+        pieces.erase(pieces.begin());
     }
     return true;
 }
@@ -103,32 +105,38 @@ void Typesetter::spread(NewLine& leader, double by) const {
 
 // What stands behind the dots keeps its place. False when the line has none.
 bool Typesetter::set_leader(NewLine& line) {
-    const bool is_entry = block_.place.kind == pdf::TextKind::Entry;
-    const std::optional<LineEnd> begin = leader_in(line, is_entry);
+    const std::optional<LineEnd> begin = leader_in(line, pdf::holds_sentences(block_.place.kind));
     if (!begin || !line.old_line || block_.lines[*line.old_line].flows_on) return false;
     const double right = block_.lines[*line.old_line].right;
     NewLine words = line;
     NewLine leader = cut_line(words, *begin);
     compose(words);
     compose(leader);
-    const auto spare = [&](const NewLine& dots) {
-        return right - words.right() - (dots.right() - dots.left);
-    };
+    const bool is_joined = has_joined_leader(*line.old_line);
+    const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
+    const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
+    // Words that got longer keep as far from the dots as these are from each other.
+    double least = -unseen;
+    if (NewLine fewer = leader; !is_joined && line.right() > right && change_dots(fewer, false)) {
+        compose(fewer);
+        constexpr double dot = 0.28;  // type sizes
+        least = width(leader) - width(fewer) - dot * size_of(leader);
+    }
     int added = 0;
-    for (; spare(leader) < -unseen; --added) {
-        if (!change_dots(leader, false) || !leader_in(leader, true)) {
-            if (is_entry) throw AppError(no_room);
+    for (; spare(leader) < least; --added) {
+        if (!change_dots(leader, false)) {
+            if (block_.place.kind == pdf::TextKind::Entry) throw AppError(no_room);
             return false;
         }
         compose(leader);
     }
     for (NewLine longer = leader; change_dots(longer, true); ++added) {
         compose(longer);
-        if (spare(longer) < -unseen) break;
+        if (spare(longer) < least) break;
         leader = longer;
     }
     // What is too little for one more goes in front of them, or between them all.
-    if (!words.pieces.empty() && has_joined_leader(*line.old_line)) spread(leader, spare(leader));
+    if (!words.pieces.empty() && is_joined) spread(leader, spare(leader));
     const double left = right - (leader.right() - leader.left);
     if (words.pieces.empty()) {
         move_line(leader, left - leader.left);

@@ -8,6 +8,7 @@
 #include "pdf/text/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/redaction_marks.h"
+#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -64,6 +65,7 @@ class Marks {
     }
 
     BlockMarks move() {
+        check_fields();
         BlockMarks own;
         const pdfobj::PagePainting& painting = page_.painting();
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
@@ -90,6 +92,25 @@ class Marks {
         std::size_t last = 0;
         bool is_on_badge = false;  // with room around them: what is written beside them is as well
     };
+
+    // Nobody could read what lies under a field. Dots that lead on may.
+    void check_fields() const {
+        for (const Rect& field : fields_on(page_)) {
+            const Rect place = block_.from_page.bounds(field);
+            const auto covers = [&](const PlacedText& text) {
+                for (std::size_t i = 0; i < text.text.size(); ++i) {
+                    const Letter& letter = text.letters[i];
+                    const double x = (letter.start + letter.end) / 2;
+                    const double y = text.baselines[letter.line] + 0.3 * size_;
+                    if (text.text[i] != ' ' && text.text[i] != '.' && x > place.left &&
+                        x < place.right && y > place.bottom && y < place.top)
+                        return true;
+                }
+                return false;
+            };
+            if (covers(new_) && !covers(old_)) throw AppError(no_room);
+        }
+    }
 
     // What reaches the edges of a table's cell marks none of its words.
     bool is_of_cell(const Rect& place) const {
@@ -165,12 +186,15 @@ class Marks {
     }
 
     // Small pictures in a line, and boxes where words were blacked out, keep to the word before
-    // them or else to the next.
+    // them or else to the next. What stands behind a line's end is not of the line, as the boxes of
+    // a form are.
     std::optional<Point> way_of_neighbour(const Rect& place) const {
         const std::size_t line = *line_at(place);
         const double middle = (place.left + place.right) / 2;
-        const bool is_inside = place.left > block_.edges().left - size_ / 2 &&
-                               place.right < block_.edges().right + 3 * size_;
+        const BlockLine& own = block_.lines[line];
+        const double end = own.flows_on ? block_.edges().right : own.right;
+        const bool is_inside =
+            place.left > block_.edges().left - size_ / 2 && place.right < end + size_ / 2;
         const bool is_rule = std::min(place.width(), place.height()) < 0.2 * size_;
         if (!is_inside || is_rule || holds_other_text(place)) return std::nullopt;
         std::optional<std::size_t> neighbour;

@@ -20,7 +20,7 @@ using pdf::match_words;
 
 // With line feeds only.
 std::u32string requested_text(const EditRun& run) {
-    std::u32string text = composed(code_points(run.text));
+    std::u32string text = code_points(run.text);
     for (std::size_t i = 0; i < text.size(); ++i) {
         if (text[i] != '\r') continue;
         text[i] = '\n';
@@ -81,6 +81,7 @@ class Distribution {
 
     std::vector<NewLine> run() {
         match_texts();
+        keep_accents_with_letters();
         find_owners();
         fill_emptied();
         lines_.push_back({.old_line = 0});
@@ -124,6 +125,19 @@ class Distribution {
         places_ = match_words(old_text, text);
     }
 
+    // They may be drawn one after the other, in either order.
+    void keep_accents_with_letters() {
+        for (std::size_t i = 0; i < text_.size(); ++i) {
+            if (places_[i] == is_new) continue;
+            const std::size_t next = places_[i] + 1;
+            const bool had_accent = next < old_text_.size() && is_mark(old_text_[next]);
+            const bool has_accent = i + 1 < text_.size() && places_[i + 1] == next;
+            const bool has_letter = i > 0 && places_[i - 1] + 1 == places_[i];
+            if ((had_accent && !has_accent) || (is_mark(text_[i]) && !has_letter))
+                places_[i] = is_new;
+        }
+    }
+
     // The piece of each character.
     void find_owners() {
         owners_.resize(text_.size());
@@ -150,6 +164,12 @@ class Distribution {
                 std::any_of(text_.begin() + begin, text_.begin() + end, joins_others);
             for (std::size_t i = begin; i < end; ++i)
                 owners_[i] = are_joined && i > begin ? owners_[begin] : home_of(owners_[i]);
+        }
+        // What only draws an accent, in front of the letter, draws no other letter.
+        for (std::size_t i = 0; i < text_.size(); ++i) {
+            const std::size_t next = owners_[i] + 1;
+            if (places_[i] == is_new && next < block_.pieces.size() && begins_with_mark(next))
+                owners_[i] = next;
         }
     }
 
@@ -270,23 +290,36 @@ class Distribution {
         const bool is_beside = block_.pieces[owner].size < block_.pieces[owner].line_size;
         const bool begins_word = (has_joint_ && !is_beside) || text_[i] <= ' ' || pieces.empty() ||
                                  pieces.back().text.back() <= ' ';
-        const bool keeps_gap = !is_placed_[owner] && !pieces.empty();
+        // An accent goes back to its letter.
+        const bool keeps_gap =
+            !is_placed_[owner] && !pieces.empty() && is_mark(text_[i]) == begins_with_mark(owner);
         pieces.push_back({.piece = owner,
                           .run = runs_[i],
                           .text = std::u32string(1, text_[i]),
-                          .gap = keeps_gap ? gap_before(owner) : 0,
+                          .gap = keeps_gap ? gap_before(owner, i) : 0,
                           .begins_word = begins_word});
         is_placed_[owner] = true;
         has_joint_ = false;
     }
 
-    // Texts side by side keep their distance, unless the blank between them went.
-    double gap_before(std::size_t index) const {
+    bool begins_with_mark(std::size_t index) const {
+        const std::u32string& text = block_.pieces[index].shown.text;
+        return !text.empty() && is_mark(text[0]);
+    }
+
+    // Texts side by side keep their distance, unless the blank between them went. What was wider
+    // than any blank is none between two new words.
+    double gap_before(std::size_t index, std::size_t first) const {
         const BlockPiece& piece = block_.pieces[index];
         const bool had_blank = !piece.joint.empty();
         if (index == 0 || had_blank != has_joint_) return 0;
         const BlockPiece& before = block_.pieces[index - 1];
-        return before.line == piece.line ? piece.start - before.end : 0;
+        if (before.line != piece.line) return 0;
+        constexpr double widest_blank = 0.6;  // type sizes
+        const double gap = piece.start - before.end;
+        const bool are_new = places_[first] == is_new && first > 1 && places_[first - 2] == is_new;
+        return had_blank && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size
+                                                                       : gap;
     }
 
     const BlockText& block_;

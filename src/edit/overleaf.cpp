@@ -7,7 +7,6 @@
 #include <ranges>
 #include <span>
 
-#include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/text/matching.h"
 #include "read_back.h"
@@ -60,14 +59,14 @@ std::string words_of(std::span<const NewLine> lines) {
 std::size_t length_of(const std::vector<EditRun>& runs) {
     std::size_t length = 0;
     for (const EditRun& run : runs)
-        length += composed(code_points(run.text)).size();
+        length += code_points(run.text).size();
     return length;
 }
 
 // Leaves out the last letters, and the blanks around them.
 void cut_off(std::vector<EditRun>& runs, std::size_t letters) {
     for (EditRun& run : std::views::reverse(runs)) {
-        std::u32string text = composed(code_points(run.text));
+        std::u32string text = code_points(run.text);
         while (!text.empty() && (letters > 0 || text.back() <= ' ')) {
             letters -= std::min(letters, letters_in(utf8_of(text.substr(text.size() - 1))));
             text.pop_back();
@@ -110,7 +109,7 @@ std::string take_overflow(const SetBlock& set, TextEdit& edit, const pdf::TextBl
 
 void put_in_front(TextEdit& edit, const std::string& words) {
     const std::string added = words + ' ';
-    const std::size_t length = composed(code_points(added)).size();
+    const std::size_t length = code_points(added).size();
     edit.new_runs.front().text.insert(0, added);
     for (ReplacedText& part : edit.replaced) {
         part.begin += length;
@@ -181,7 +180,7 @@ bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf
     if (!is_cut || !words.ends_with(left_over) || left_over.size() == words.size()) return false;
     std::string& text = rest_edit.new_runs.front().text;
     const std::size_t begin = text.find_first_not_of(' ', words.size() - left_over.size());
-    rest_edit.replaced = {{0, composed(code_points(text.substr(0, begin))).size(), 0, 0}};
+    rest_edit.replaced = {{0, code_points(text.substr(0, begin)).size(), 0, 0}};
     text.erase(0, begin);
     edit = std::move(longer);
     return true;

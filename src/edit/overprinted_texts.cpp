@@ -16,10 +16,12 @@ struct PrintedLetter {
     std::uint64_t text = 0;
 };
 
-// Signs may touch others: accents, underscores to write on.
+// Signs may touch others: accents, underscores to write on. What runs across the page, such as
+// "Draft", lies on its text anyway.
 std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
     std::vector<PrintedLetter> letters;
     for (const pdf::TextBlock& block : page) {
+        if (block.place.direction % 90 != 0) continue;
         for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
             if (letter.box && u_isalnum(static_cast<UChar32>(letter.code)))
                 letters.push_back({*letter.box, block.object_ids[letter.run]});
@@ -28,7 +30,9 @@ std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
     return letters;
 }
 
+// Not where the first is many times as large: words lie on "DRAFT" without harm.
 bool holds_middle(const NormRect& box, const NormRect& other) {
+    if (box.height > 6 * other.height) return false;
     const float x = other.x + other.width / 2, y = other.y + other.height / 2;
     return x > box.x && x < box.x + box.width && y > box.y && y < box.y + box.height;
 }

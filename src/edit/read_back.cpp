@@ -133,7 +133,7 @@ TextIds MadeEdit::texts() const {
 
 std::u32string plain_letters(const std::string& text) {
     std::u32string letters;
-    for (const char32_t c : composed(code_points(text)))
+    for (const char32_t c : decomposed(code_points(text)))
         letters += without_joining(c);
     std::erase_if(letters, [](char32_t c) {
         const bool is_hyphen = c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011;

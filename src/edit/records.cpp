@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "base/json_records.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
 
 namespace orvan::edit {
@@ -81,7 +82,7 @@ std::u32string all_new_text(const TextEdit& edit) {
     std::u32string text;
     for (const EditRun& run : edit.new_runs)
         text += code_points(run.text);
-    return text;
+    return composed(text);
 }
 
 std::vector<std::uint64_t> block_object_ids(const TextEdit& edit) {

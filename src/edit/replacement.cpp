@@ -35,7 +35,11 @@ class NewBlockText {
                  const std::string& suffix) {
         copy_to(start);
         const std::size_t begin = text_.size();
-        text_ += composed(code_points(prefix + replacement_ + suffix));
+        for (const char32_t c : composed(code_points(prefix + replacement_ + suffix))) {
+            // Some pages draw a letter and its accent one after the other.
+            const std::u32string parts = decomposed({&c, 1});
+            text_ += old_.find(parts) == old_.npos ? std::u32string(1, c) : parts;
+        }
         copied_ = start + length;
         if (crosses_written_end(start) && copied_ < old_.size() && old_[copied_] != '\n') {
             text_ += '\n';

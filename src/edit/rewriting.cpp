@@ -18,7 +18,7 @@ namespace {
 // What draws one character, with the gaps behind it.
 struct DrawnCharacter {
     std::vector<TextElement> elements{};
-    bool is_in_ligature = false;  // with the one before it: nothing of its own draws it
+    bool is_in_ligature = false;  // with the one before it, or its accent
 };
 
 // One character of a text, without the differences that reading it may have made.
@@ -198,6 +198,10 @@ bool show_numbers_from_right(const std::vector<TextElement>& elements,
     return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
 }
 
+bool has_accent(std::u32string_view text, std::size_t letter) {
+    return letter < text.size() && letter + 1 < text.size() && is_mark(text[letter + 1]);
+}
+
 // One for each character of the text. Empty when nobody can tell.
 std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
     if (!font.is_known()) return {};
@@ -211,7 +215,8 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
         std::size_t& owner = owners[shown[i].place];
         if (owner == is_new) owner = read[i].place;
         ends[shown[i].place] = read[i].place + 1;
-        characters[read[i].place].is_in_ligature = owner != read[i].place;
+        characters[read[i].place].is_in_ligature =
+            owner != read[i].place || has_accent(text.text, read[i].place - 1);
     }
     std::size_t own = 0;   // the present character
     std::size_t next = 0;  // behind it, and behind those of its ligature
@@ -219,6 +224,8 @@ std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::F
         if (owners[i] != is_new) {
             own = owners[i];
             next = ends[i];
+        } else if (has_accent(text.text, next)) {
+            own = next;
         } else if (next < text.text.size() && is_blank(text.text[next])) {
             // What a blank was made wider by may stand in front of it.
             const auto letter = std::ranges::find_if(text.letters.begin() + i, text.letters.end(),

@@ -12,12 +12,16 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
+#include "printed_forms.h"
 
 namespace orvan::edit {
 
 namespace {
 
 constexpr const char* no_room_left = "There is no room left on this page for so much text.";
+constexpr const char* no_room_below =
+    "There is no room below this text for another line, so nothing was changed. Write fewer "
+    "letters.";
 constexpr double least_shift = 0.5;  // points
 constexpr double unlimited = std::numeric_limits<double>::infinity();
 
@@ -33,16 +37,17 @@ class Column {
           change_(change),
           block_(change.old_block),
           blocks_(page.reading().blocks),
-          old_end_(block_.lines.back().baseline),
           own_(page.read(page.text_id(block_.pieces[0].text)).block),
+          own_lines_(changed_lines()),
+          old_end_(block_.lines[own_lines_.end_line - 1].baseline),
+          new_end_(old_end_ + growth()),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
-        column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
-        const double growth = change.last_line - old_end_;
+        column_ = pdf::rows_of_column(blocks_, own_lines_);
         std::vector<double> shifts = is_footer() ? std::vector<double>(column_.rows.size())
                                                  : column_.shifts(old_end_, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
-        if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth);
+        if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, old_end_ - new_end_);
         std::map<int, Edges> reaches;  // by depth
         for (std::size_t row = 0; row < column_.rows.size(); ++row) {
             const auto [reach, is_new] = reaches.try_emplace(column_.rows[row].depth);
@@ -65,8 +70,9 @@ class Column {
         }
         if (!moves()) return;
         for (std::size_t row = 0; row < column_.rows.size(); ++row) {
-            for (const std::size_t block : column_.rows[row].blocks)
-                page_.move_block(blocks_[block], block_.page_shift(0, steps_[row].shift));
+            for (const pdf::ColumnPiece& piece : column_.rows[row].pieces)
+                page_.move_lines(blocks_[piece.block], piece.first_line, piece.end_line,
+                                 block_.page_shift(0, steps_[row].shift - gone(piece)));
         }
         move_shapes();
         move_annotations();
@@ -102,10 +108,40 @@ class Column {
         Edges reach{};  // as far as drawings belong to it
     };
 
+    // Those of the block between which others stand elsewhere now. All, unless it holds rows.
+    pdf::ColumnPiece changed_lines() const {
+        const std::size_t count = block_.lines.size();
+        if (!own_) return {0, 0, count};
+        const auto block = static_cast<std::size_t>(own_ - blocks_.data());
+        const std::vector<double>& shifts = change_.line_shifts;
+        if (shifts.empty() || !pdf::holds_rows(blocks_, block)) return {block, 0, count};
+        std::size_t first = count - 1, end = count;
+        for (std::size_t i = 1; i < count; ++i) {
+            if (std::abs(shifts[i] - shifts[i - 1]) < least_shift) continue;
+            first = std::min(first, i - 1);
+            end = i;
+        }
+        const double last = change_.last_line - block_.lines.back().baseline;
+        if (std::abs(last - shifts.back()) >= least_shift) end = count;
+        return {block, first, end};
+    }
+
+    double growth() const {
+        if (own_lines_.end_line < block_.lines.size())
+            return change_.line_shifts[own_lines_.end_line];
+        return change_.last_line - block_.lines.back().baseline;
+    }
+
+    // How far the edit itself has moved the lines up.
+    double gone(const pdf::ColumnPiece& piece) const {
+        const bool is_own = piece.block == own_lines_.block && piece != own_lines_;
+        return is_own ? change_.line_shifts[piece.first_line] : 0;
+    }
+
     double new_end() const {
         const std::vector<pdf::ColumnRow>& rows = column_.rows;
         const std::size_t own = column_.own;
-        if (!change_.is_gone || own + 1 == rows.size()) return change_.last_line;
+        if (!change_.is_gone || own + 1 == rows.size()) return new_end_;
         return old_end_ + rows[own].top - rows[own + 1].top;
     }
 
@@ -119,7 +155,7 @@ class Column {
             if (&other != own_ && own_->place.row && other.place.row == own_->place.row)
                 others = std::min<double>(others, other.place.lines.back().baseline);
         }
-        return std::min(change_.last_line, others) - std::min(old_end_, others);
+        return std::min(new_end_, others) - std::min(old_end_, others);
     }
 
     double end_of_row() const {
@@ -128,7 +164,10 @@ class Column {
     }
 
     const pdf::TextPlace& first_place(std::size_t row) const {
-        return blocks_[column_.rows[row].blocks.front()].place;
+        return blocks_[column_.rows[row].pieces.front().block].place;
+    }
+    const pdf::LinePlace& first_line(std::size_t row) const {
+        return column_.rows[row].pieces.front().lines(blocks_).front();
     }
 
     // Where that ends which the row follows.
@@ -172,10 +211,10 @@ class Column {
             if (row.depth < depth) continue;
             top = std::max(top, row.top);
             bottom = std::min(bottom, row.bottom);
-            for (const std::size_t index : row.blocks) {
-                const pdf::TextPlace& place = blocks_[index].place;
-                members.insert(index);
-                texts = united(texts, pdf::edges_of(place.lines));
+            for (const pdf::ColumnPiece& piece : row.pieces) {
+                const pdf::TextPlace& place = blocks_[piece.block].place;
+                members.insert(piece.block);
+                texts = united(texts, pdf::edges_of(piece.lines(blocks_)));
                 columns =
                     united(columns, {(place.cell ? place.cell->left : place.column_left) - edge,
                                      (place.cell ? place.cell->right : place.column_right) + edge});
@@ -216,11 +255,11 @@ class Column {
     void make_room(TakenRoom& taken) {
         const std::size_t last = column_.rows.size() - 1;
         const bool is_own = last == column_.own;
-        const double growth = is_own ? change_.last_line - old_end_ : steps_[last].shift;
+        const double growth = is_own ? new_end_ - old_end_ : steps_[last].shift;
         if (growth > -least_shift) return;
         // Other edits may have taken room before.
         const double line = is_own ? old_end_ : column_.rows[last].bottom;
-        const Point way = page_.way_of(blocks_[column_.rows[last].blocks.front()]);
+        const Point way = page_.way_of(first_line(last));
         const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
         const double new_line = line + moved + growth;
         const double lacking = std::min(usual_foot(line), line) - new_line;
@@ -243,7 +282,7 @@ class Column {
         double eased = 0;
         for (std::size_t row = 0; row < steps_.size(); ++row) {
             if (row <= last) {
-                taken[column_.rows[row].blocks.front()] += part * gaps[row];
+                taken[&first_line(row)] += part * gaps[row];
                 eased += part * gaps[row];
             }
             steps_[row].shift += eased;
@@ -273,7 +312,7 @@ class Column {
         }
         const double size = block_.pieces[0].size;
         const double between_lines = block_.pitch() - 0.75 * size;
-        const auto former = taken.find(column_.rows[row].blocks.front());
+        const auto former = taken.find(&first_line(row));
         const double given = former == taken.end() ? 0 : former->second;
         return std::max(above - top - between_lines - 0.3 * size - given, 0.0);
     }
@@ -396,21 +435,61 @@ class Column {
     const BlockChange& change_;
     const BlockText& block_;
     const pdf::PageTextLayout& blocks_;
-    const double old_end_;       // the block's last baseline
     const pdf::TextBlock* own_;  // none for a block that was empty
+    const pdf::ColumnPiece own_lines_;
+    const double old_end_;  // the last baseline of these
+    const double new_end_;
     pdf::ColumnRows column_;
     std::vector<Step> steps_;  // one for each row, from the top down, and one below the block
     const Rect paper_;
     double end_of_drawings_ = 0;
 };
 
+// In forms nothing makes way for words, but only for lines that people type.
+bool keeps_rows(const EditedPage& page, const BlockChange& change) {
+    return !change.has_typed_line && is_form(page);
+}
+
+// New lines need room where nothing stands, is drawn or is filled in.
+void check_free_room(const EditedPage& page, const BlockChange& change) {
+    const BlockText& block = change.old_block;
+    const double size = block.pieces[0].size;
+    const double old_end = block.lines.back().baseline - 0.25 * size;
+    const Edges own = block.edges();
+    const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};
+    if (added.height() < least_shift) return;
+    const auto is_free = [&](const Rect& place) {
+        const Rect shared = place.intersected(added);
+        return shared.left > shared.right || shared.bottom > shared.top || shared == added;
+    };
+    std::vector<Rect> others;
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        for (const pdf::LinePlace& line : other.place.lines) {
+            if (other.place.direction == block.place.direction)
+                others.push_back(
+                    {line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
+        }
+    }
+    for (const Rect& field : fields_on(page))
+        others.push_back(block.from_page.bounds(field));
+    for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
+        if (!shape.clips) others.push_back(block.from_page.bounds(shape.bounds));
+    }
+    if (!std::ranges::all_of(others, is_free)) throw AppError(no_room_below);
+}
+
 }  // namespace
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
+    if (keeps_rows(page, change)) return check_free_room(page, change);
     Column(page, change).move(taken);
 }
 
 std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
+    if (keeps_rows(page, change)) {
+        check_free_room(page, change);
+        return {};
+    }
     return Column(page, change).parts_below();
 }
 

@@ -6,8 +6,8 @@
 
 namespace orvan::edit {
 
-// Room that edits of a page have taken from the gaps above its blocks, in points.
-using TakenRoom = std::unordered_map<std::size_t, double>;
+// Room that edits of a page have taken from the gaps above its lines, in points.
+using TakenRoom = std::unordered_map<const pdf::LinePlace*, double>;
 
 // Makes room for a block that has grown, or closes the gap behind one that has shrunk. Everything
 // below it follows, with what is drawn there and with links, comments and fields, and texts on one

@@ -10,7 +10,7 @@
 #include "base/packed_values.h"
 #include "base/unicode.h"
 #include "block_edit.h"
-#include "cell_text.h"
+#include "empty_cells.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"

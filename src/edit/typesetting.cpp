@@ -58,6 +58,7 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     for (const FontPart& part : divide_by_font(text, fits)) {
         NewPiece& next = parts.emplace_back(piece);
         next.text = text.substr(part.begin, part.end - part.begin);
+        if (!part.fits) next.text = composed(next.text);
         next.fits_font = part.fits;
         if (part.begin == 0) continue;
         next.gap = 0;
@@ -199,7 +200,7 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
 
 // Words of the next lines that have room behind these now.
 void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
-    if (!block_.knows_its_edge() || is_filled_up_) return;
+    if (is_filled_up_) return;
     while (flows_on(lines, index)) {
         NewLine& line = lines[index];
         NewLine& next = lines[index + 1];

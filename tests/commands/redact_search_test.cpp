@@ -207,6 +207,15 @@ TEST_F(RedactionSearch, CoversTheLineAndNotTheLetters) {
     }
 }
 
+// The dots on a capital stand above the line, and are a text of their own.
+TEST_F(RedactionSearch, CoversAccentsOnCapitals) {
+    open({"Herr ) Tj 29 3 Td (\\250) Tj -2.3 -3 Td (Unsal"});
+    const json hits = search({{"query", {{"kind", "phrase"}, {"value", "\u00DCnsal"}}}})["hits"];
+    ASSERT_EQ(hits.size(), 1u);
+    const double top = 800 * (1 - hits[0]["rect"]["y"].get<double>());
+    EXPECT_GT(top, 700 + 3 + 0.65 * 12);
+}
+
 TEST_F(RedactionSearch, FindsOtherSpellings) {
     open({"Mr. O\\222Brien of Stra\\337e 5 and Mrs. \\330stergaard"});
     for (const char* word : {"O'Brien", "STRASSE", "Ostergaard", "Oestergaard", "\u00D8stergaard"})

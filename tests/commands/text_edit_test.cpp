@@ -6,7 +6,9 @@
 
 #include "base/file.h"
 #include "base/fonts/outline_font.h"
-#include "edit/typing_fonts.h"
+#include "base/text_order.h"
+#include "base/unicode.h"
+#include "edit/typing.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -786,7 +788,7 @@ TEST_F(TextEdits, DotsOfFormsGiveWayToLongerWords) {
     };
     open(row("Tax credits", 250) + row("Other credits", 230) + row("All of these", 210) +
          "160 200 1 60 re 180 200 1 60 re f");
-    apply({{{"text", "Foreign state tax credits"}}});
+    apply({{{"text", "Foreign state tax credits . . . . . 7"}}});
     EXPECT_EQ(places().substr(0, places().find("Other")),
               "Foreign@20,52 state@57,52 tax@81,52 credits@97,52 .@136,52 .@148,52 7@165,52 ");
 }
@@ -984,6 +986,26 @@ TEST_F(Replacing, NoLetterComesFromAThinnerFaceOfTheFont) {
     };
     EXPECT_EQ(answer_beside(0.1), R"({"fidelity":"exact",)");
     EXPECT_EQ(answer_beside(0.04), R"({"fidelity":"reembed)");
+}
+
+// The dots first, and then the letter below them.
+TEST_F(Replacing, AccentsStayWithTheirLetters) {
+    const std::string apart = "(Mr B) Tj 31.1 -1 Td (\\250) Tj -1.6 1 Td (ottcher wrote) Tj";
+    for (const std::string& drawn :
+         {apart, std::string("[(Mr B) -111 (\\250) 444 (ottcher wrote)] TJ")}) {
+        for (const auto& [old_words, new_words, text] :
+             {std::tuple("Böttcher wrote", "Böttcher writes", "Mr Böttcher writes"),
+              std::tuple("Mr", "Dr Uwe", "Dr Uwe Böttcher wrote"),
+              std::tuple("Böttcher", "Botts", "Mr Botts wrote")}) {
+            open("BT /F1 14 Tf 50 250 Td " + drawn + " ET");
+            ASSERT_EQ(find(old_words).size(), 1);
+            EXPECT_EQ(replace(find(old_words)[0], new_words).substr(0, 20),
+                      R"({"fidelity":"exact",)")
+                << new_words;
+            EXPECT_EQ(composed(code_points(output_of("pdftotext", {saved(), "-"}))),
+                      code_points(std::string(text) + "\n\n\f"));
+        }
+    }
 }
 
 // Each letter is drawn alone, from the top down and from the right to the left.

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
-#include "edit/typing_fonts.h"
+#include "edit/typing.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"

@@ -339,11 +339,12 @@ TEST(PageModel, WholeRowsMakeWay) {
     };
     const std::size_t block = find("Shelves");
     ASSERT_LT(block, layout.size());
-    const ColumnRows column = rows_of_column(layout, block);
+    const ColumnRows column = rows_of_column(layout, {block, 0, 1});
     ASSERT_EQ(column.rows.size(), column.own + 3);
     const ColumnRow* below = &column.rows[column.own + 1];
-    EXPECT_EQ(below[0].blocks, (std::vector{find("Counter"), find("180.00")}));
-    EXPECT_EQ(below[1].blocks, std::vector{find("Payable within a fortnight.")});
+    const auto line = [&](const std::string& text) { return ColumnPiece{find(text), 0, 1}; };
+    EXPECT_EQ(below[0].pieces, (std::vector{line("Counter"), line("180.00")}));
+    EXPECT_EQ(below[1].pieces, std::vector{line("Payable within a fortnight.")});
     // The cell beside has three lines: only a fourth one needs room.
     const auto shifts = [&](double new_end) {
         const std::vector<double> all = column.shifts(700, new_end);
@@ -413,11 +414,11 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
         layout, [](const TextBlock& block) { return block.place.lines.size() == 3; });
     ASSERT_NE(first, layout.end());
     const ColumnRows column =
-        rows_of_column(layout, static_cast<std::size_t>(first - layout.begin()));
+        rows_of_column(layout, {static_cast<std::size_t>(first - layout.begin()), 0, 3});
     ASSERT_EQ(column.rows.size(), column.own + 2);
     std::vector<std::string> moving;
-    for (const std::size_t block : column.rows.back().blocks)
-        moving.push_back(text_of(layout[block]).substr(0, 12));
+    for (const ColumnPiece& piece : column.rows.back().pieces)
+        moving.push_back(text_of(layout[piece.block]).substr(0, 12));
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 

@@ -1,6 +1,7 @@
 #include "column_rows.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <limits>
 #include <map>
@@ -25,27 +26,86 @@ bool is_fixed(const TextBlock& block) {
     }
 }
 
-// The room that its lines take, from left to right on the paper.
-Rect room_of(const TextBlock& block) {
-    const std::vector<LinePlace>& lines = block.place.lines;
-    const auto [left, right] = edges_of(lines).turned(block.right_to_left);
-    return {left, lines.back().baseline, right, lines.front().baseline + 0.5 * lines.front().size};
+bool are_level(const LinePlace& a, const LinePlace& b) {
+    return std::abs(a.baseline - b.baseline) < 0.25 * std::max(a.size, b.size);
 }
 
-double lowest_baseline(const PageTextLayout& layout, const PagePieces& pieces) {
-    double lowest = std::numeric_limits<double>::infinity();
-    for (const PagePiece& piece : pieces)
-        lowest = std::min(lowest, double{layout[piece.index].place.lines.back().baseline});
-    return lowest;
-}
+// The column's pieces of the page.
+class Pieces {
+  public:
+    Pieces(const PageTextLayout& layout, const ColumnPiece& own) : layout_(layout) {
+        const TextPlace& place = layout[own.block].place;
+        const auto is_in_column = [&](const TextBlock& other) {
+            if (place.kind == TextKind::Footer) return other.place.kind == TextKind::Footer;
+            return !is_fixed(other);
+        };
+        for (std::size_t i = 0; i < layout.size(); ++i) {
+            const TextPlace& other = layout[i].place;
+            if (other.direction != place.direction) continue;
+            if (i == own.block) {
+                add_lines(i, 0, own.first_line);
+                own_ = all_.size();
+                all_.push_back(own);
+                add_lines(i, own.end_line, other.lines.size());
+            } else if (is_in_column(layout[i])) {
+                if (holds_rows(layout, i)) {
+                    add_lines(i, 0, other.lines.size());
+                } else {
+                    all_.push_back({i, 0, other.lines.size()});
+                }
+            }
+        }
+    }
+
+    std::size_t own() const { return own_; }
+    const ColumnPiece& operator[](const PagePiece& piece) const { return all_[piece.index]; }
+    const TextPlace& place(const PagePiece& piece) const {
+        return layout_[(*this)[piece].block].place;
+    }
+    const LinePlace& first(const PagePiece& piece) const {
+        return (*this)[piece].lines(layout_).front();
+    }
+    const LinePlace& last(const PagePiece& piece) const {
+        return (*this)[piece].lines(layout_).back();
+    }
+
+    double lowest_baseline(const PagePieces& pieces) const {
+        double lowest = unlimited;
+        for (const PagePiece& piece : pieces)
+            lowest = std::min(lowest, double{last(piece).baseline});
+        return lowest;
+    }
+
+    // With the room that their lines take, from left to right on the paper.
+    PagePieces on_page() const {
+        PagePieces pieces;
+        for (const ColumnPiece& piece : all_) {
+            const std::span<const LinePlace> lines = piece.lines(layout_);
+            const auto [left, right] = edges_of(lines).turned(layout_[piece.block].right_to_left);
+            const double top = lines.front().baseline + 0.5 * lines.front().size;
+            pieces.push_back(
+                {{left, lines.back().baseline, right, top}, lines.size(), pieces.size()});
+        }
+        return pieces;
+    }
+
+  private:
+    void add_lines(std::size_t block, std::size_t first, std::size_t end) {
+        for (; first < end; ++first)
+            all_.push_back({block, first, first + 1});
+    }
+
+    const PageTextLayout& layout_;
+    std::vector<ColumnPiece> all_;
+    std::size_t own_ = 0;
+};
 
 // Rules go across the rows of a table, however long the texts in its cells are.
-PageCut cut_between_rules(const PageTextLayout& layout, const PagePieces& pieces,
-                          bool right_to_left) {
+PageCut cut_between_rules(const Pieces& all, const PagePieces& pieces, bool right_to_left) {
     std::vector<PagePieces> groups;
     std::map<std::uint32_t, std::size_t> rows;
     for (const PagePiece& piece : pieces) {
-        const TextPlace& place = layout[piece.index].place;
+        const TextPlace& place = all.place(piece);
         const auto [row, is_new] = rows.try_emplace(place.row.value_or(0), groups.size());
         if (place.cell && place.row && !is_new) {
             groups[row->second].push_back(piece);
@@ -58,10 +118,10 @@ PageCut cut_between_rules(const PageTextLayout& layout, const PagePieces& pieces
         return cut_page(pieces, right_to_left);
     PagePieces whole;
     for (const PagePieces& group : groups) {
-        PagePiece& all = whole.emplace_back(group.front());
+        PagePiece& one = whole.emplace_back(group.front());
         for (const PagePiece& piece : group)
-            all.bounds = united(all.bounds, piece.bounds);
-        all.index = whole.size() - 1;
+            one.bounds = united(one.bounds, piece.bounds);
+        one.index = whole.size() - 1;
     }
     PageCut cut = cut_page(whole, right_to_left);
     for (PagePieces& part : cut.parts) {
@@ -75,11 +135,9 @@ PageCut cut_between_rules(const PageTextLayout& layout, const PagePieces& pieces
 
 // What stands in two languages side by side begins together, paragraph for paragraph. Empty when
 // these are columns that are read one after the other.
-std::vector<PagePieces> parallel_rows(const PageTextLayout& layout, PagePieces pieces) {
+std::vector<PagePieces> parallel_rows(const Pieces& all, PagePieces pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
-    const auto top = [&](const PagePiece& piece) {
-        return layout[piece.index].place.lines.front().baseline;
-    };
+    const auto top = [&](const PagePiece& piece) { return all.first(piece).baseline; };
     std::ranges::stable_sort(pieces, std::greater(), top);
     std::vector<PagePieces> rows;
     double end = 0;
@@ -99,18 +157,19 @@ std::vector<PagePieces> parallel_rows(const PageTextLayout& layout, PagePieces p
 
 class RowsOfColumn {
   public:
-    RowsOfColumn(const PageTextLayout& layout, std::size_t block)
-        : layout_(layout), block_(block) {}
+    RowsOfColumn(const Pieces& all, bool right_to_left)
+        : all_(all), right_to_left_(right_to_left) {}
 
     // Those of `pieces`, which hold the block.
     void add_rows(const PagePieces& pieces, int depth) {
-        PageCut cut = cut_between_rules(layout_, pieces, layout_[block_].right_to_left);
+        PageCut cut = cut_between_rules(all_, pieces, right_to_left_);
         if (cut.along == PageCut::Along::Columns) {
-            std::vector<PagePieces> rows = parallel_rows(layout_, pieces);
+            std::vector<PagePieces> rows = parallel_rows(all_, pieces);
             if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
         }
         const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {
-            return std::ranges::any_of(part, [&](const PagePiece& p) { return p.index == block_; });
+            return std::ranges::any_of(part,
+                                       [&](const PagePiece& p) { return p.index == all_.own(); });
         });
         if (cut.parts.size() == 1) return add_overlapping(*own, depth);
         if (cut.along == PageCut::Along::Rows) {
@@ -127,7 +186,7 @@ class RowsOfColumn {
         }
         add_row(beside, depth);
         add_rows(*own, depth + 1);
-        hold(lowest_baseline(layout_, beside));
+        hold(all_.lowest_baseline(beside));
     }
 
     ColumnRows take() { return std::move(found_); }
@@ -135,16 +194,17 @@ class RowsOfColumn {
   private:
     // Pieces that no straight line parts: those that begin below the block's last line follow it.
     void add_overlapping(const PagePieces& pieces, int depth) {
-        const double end = layout_[block_].place.lines.back().baseline;
-        PagePieces own, beside, below;
+        const auto own = std::ranges::find(pieces, all_.own(), &PagePiece::index);
+        const double end = all_.last(*own).baseline;
+        PagePieces beside, below;
         for (const PagePiece& piece : pieces) {
-            const bool is_below = layout_[piece.index].place.lines.front().baseline < end;
-            (piece.index == block_ ? own : is_below ? below : beside).push_back(piece);
+            if (piece.index != own->index)
+                (all_.first(piece).baseline < end ? below : beside).push_back(piece);
         }
         if (!beside.empty()) add_row(beside, depth);
         found_.own = found_.rows.size();
-        add_row(own, depth);
-        if (!beside.empty()) hold(lowest_baseline(layout_, beside));
+        add_row({*own}, depth);
+        if (!beside.empty()) hold(all_.lowest_baseline(beside));
         if (!below.empty()) add_row(below, depth);
     }
 
@@ -156,15 +216,15 @@ class RowsOfColumn {
         row.held_at = std::exchange(held_at_, std::nullopt);
         row.top = -std::numeric_limits<double>::infinity();
         for (const PagePiece& piece : pieces) {
-            const LinePlace& first = layout_[piece.index].place.lines.front();
+            const LinePlace& first = all_.first(piece);
             row.top = std::max(row.top, first.baseline + height_of_type * first.size);
-            row.blocks.push_back(piece.index);
+            row.pieces.push_back(all_[piece]);
         }
-        row.bottom = lowest_baseline(layout_, pieces);
+        row.bottom = all_.lowest_baseline(pieces);
     }
 
-    const PageTextLayout& layout_;
-    std::size_t block_;
+    const Pieces& all_;
+    bool right_to_left_;
     ColumnRows found_;
     std::optional<double> held_at_;  // of the next row
 };
@@ -174,7 +234,7 @@ void add_note(const TextPlace& note, std::size_t block, std::vector<ColumnRow>& 
     const auto beside = std::ranges::find_if(rows.rbegin(), rows.rend(), [&](const auto& row) {
         return row.top > note.lines.front().baseline;
     });
-    if (beside != rows.rend()) beside->blocks.push_back(block);
+    if (beside != rows.rend()) beside->pieces.push_back({block, 0, note.lines.size()});
 }
 
 }  // namespace
@@ -194,24 +254,30 @@ std::vector<double> ColumnRows::shifts(double old_end, double new_end) const {
     return shifts;
 }
 
-ColumnRows rows_of_column(const PageTextLayout& layout, std::size_t block) {
+bool holds_rows(const PageTextLayout& layout, std::size_t block) {
     const TextPlace& own = layout[block].place;
-    const auto is_in_column = [&](const TextBlock& other) {
-        if (own.kind == TextKind::Footer) return other.place.kind == TextKind::Footer;
-        return !is_fixed(other);
-    };
-    PagePieces pieces;
-    for (std::size_t i = 0; i < layout.size(); ++i) {
-        const TextPlace& place = layout[i].place;
-        if (place.direction == own.direction && (i == block || is_in_column(layout[i])))
-            pieces.push_back({room_of(layout[i]), place.lines.size(), i});
-    }
-    RowsOfColumn rows(layout, block);
-    rows.add_rows(pieces, 0);
+    if (own.kind != TextKind::Label || own.lines.size() == 1) return false;
+    return std::ranges::all_of(own.lines, [&](const LinePlace& line) {
+        return !line.flows_on && std::ranges::any_of(layout, [&](const TextBlock& other) {
+            return &other != &layout[block] && other.place.direction == own.direction &&
+                   !is_fixed(other) && !holds_sentences(other.place.kind) &&
+                   std::ranges::any_of(other.place.lines, [&](const LinePlace& beside) {
+                       return are_level(line, beside);
+                   });
+        });
+    });
+}
+
+ColumnRows rows_of_column(const PageTextLayout& layout, const ColumnPiece& own) {
+    const Pieces all(layout, own);
+    const TextBlock& block = layout[own.block];
+    RowsOfColumn rows(all, block.right_to_left);
+    rows.add_rows(all.on_page(), 0);
     ColumnRows column = rows.take();
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& place = layout[i].place;
-        if (i != block && place.kind == TextKind::Note && place.direction == own.direction)
+        if (i != own.block && place.kind == TextKind::Note &&
+            place.direction == block.place.direction)
             add_note(place, i, column.rows);
     }
     return column;

@@ -127,6 +127,24 @@ void order_foreign_words(Characters first, Characters end, const Matrix& matrix)
     std::ranges::move(ordered, first);
 }
 
+bool is_of_type(const DrawnCharacter& character, UCharCategory type) {
+    return u_charType(static_cast<UChar32>(character.code)) == type;
+}
+
+// PDFium takes the bracket right of a number for its end, though the words around it run to the
+// left: "6(".
+template <class Characters>
+void order_brackets(Characters first, Characters end) {
+    first = std::find_if_not(first, end, draws_nothing);
+    const bool is_word = std::none_of(first, end, [](const DrawnCharacter& c) {
+        return draws_nothing(c) || is_of_type(c, U_END_PUNCTUATION);
+    });
+    auto last = end;
+    while (is_word && last != first && is_of_type(*std::prev(last), U_START_PUNCTUATION))
+        --last;
+    std::rotate(first, last, end);
+}
+
 // Where words that run to the left stand on a line with others that run to the right, PDFium lists
 // them from left to right, each with its letters in order.
 void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
@@ -171,6 +189,10 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
     if (forwards > 0) std::ranges::reverse(characters);
     order_words(characters, matrix);
     order_ligatures(characters, forwards <= 0);
+    std::u32string text;
+    for (const DrawnCharacter& character : characters)
+        text += character.code;
+    const bool runs_left = reads_right_to_left(text);
     for (auto first = characters.begin(); first != characters.end();) {
         auto end = first;
         while (end != characters.end() && !is_right_to_left(end->code))
@@ -178,6 +200,7 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         while (end != first && draws_nothing(*std::prev(end)))
             --end;
         if (end - first > 1) order_foreign_words(first, end, matrix);
+        if (runs_left) order_brackets(first, end);
         first = end == characters.end() ? end : std::next(end);
     }
 }

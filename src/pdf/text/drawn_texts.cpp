@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "base/app_error.h"
+#include "base/text_order.h"
 #include "folding.h"
 #include "paragraphs.h"
 #include "pdf/page_objects.h"
@@ -124,9 +125,10 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
 // On the page.
 Rect room_of(const DrawnCharacter& character, int direction, double size) {
     if (direction % 90 != 0) return character.box;
-    const Rect room =
-        room_on_line(character, turned_for_reading(direction, false), direction, size);
-    return turned_for_reading(-direction, false).bounds(room);
+    const Rect own = room_on_line(character, turned_for_reading(direction, false), direction, size);
+    const Rect room = turned_for_reading(-direction, false).bounds(own);
+    // Accents on capitals reach out of the line.
+    return is_mark(character.code) ? united(room, character.box) : room;
 }
 
 // Between two characters that follow each other, whichever way they run.
@@ -235,6 +237,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
         name_long_strokes(text.characters, std::abs(text.object.size));
         put_in_order(text.characters, text.matrix);
     }
+    join_accents(texts_);
     if (reading == TextReading::AsSaid) lay_said_texts();
     turn_columns(texts_);
     for (DrawnText& text : texts_) {

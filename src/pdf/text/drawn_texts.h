@@ -18,6 +18,9 @@ struct DrawnText {
     std::vector<DrawnCharacter> characters{};  // as people read them
 };
 
+// Some programs draw accents and letters one after the other: people read them as one.
+void join_accents(std::vector<DrawnText>& texts);
+
 // The object as far as it draws these characters: all that it has, or those of one cell.
 TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>& characters);
 

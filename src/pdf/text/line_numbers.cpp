@@ -124,10 +124,9 @@ Paragraph numbering(std::vector<PlacedText> numbers) {
     for (PlacedText& number : numbers) {
         TextLine& line = paragraph.lines.emplace_back();
         line.band = number.bounds;
-        line.size = number.run.size;
         if (paragraph.lines.size() > 1) number.run.text.insert(0, 1, '\n');
         line.texts.push_back(std::move(number));
-        line.shape = read_line_shape(line.texts, line.band, line.size, false);
+        line.shape = read_line_shape(line.texts, line.band, false);
         line.shape.content = LineContent::Mark;
     }
     return paragraph;

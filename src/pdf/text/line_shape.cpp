@@ -46,17 +46,22 @@ bool has_letter(const std::string& text) {
                                [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
 }
 
-// "Introduction . . . . . 11"
+// "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
+// stand apart from its word, and three dots for words left out.
 bool leads_on(const std::u32string& text) {
     std::size_t dots = 0;
+    std::size_t of_word = 0;  // of them
+    char32_t last = ' ';
     for (const char32_t c : text) {
         if (c == '.' || c == U'\u2026') {
+            if (dots == 0) of_word = is_white_space(last) ? 0 : 1;
             if (++dots == 5) return true;
         } else if (!is_white_space(c)) {
             dots = 0;
         }
+        last = c;
     }
-    return false;
+    return dots == of_word + 2 || dots == of_word + 4;
 }
 
 bool is_bullet(char32_t character) {
@@ -122,6 +127,22 @@ void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, Lin
         texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
 }
 
+// "in the booklet. Multiply that", "in 2014). Include". Behind short forms, such as "Mr. Smith",
+// none begins.
+bool begins_another_sentence(std::u32string_view text) {
+    const auto is_small = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
+    for (std::size_t end = text.find(U". "); end != text.npos; end = text.find(U". ", end + 1)) {
+        const std::size_t next = text.find_first_not_of(U' ', end + 1);
+        const std::size_t word = text.find_last_of(U' ', end) + 1;
+        const bool is_word =
+            end > word + 1 && (text[end - 1] == ')' ||
+                               std::all_of(text.begin() + word, text.begin() + end, is_small));
+        if (next != text.npos && u_isupper(static_cast<UChar32>(text[next])) && is_word)
+            return true;
+    }
+    return false;
+}
+
 // How its text begins and ends; there are no blanks at its ends.
 void read_sentence(std::u32string_view text, LineShape& shape) {
     const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
@@ -138,6 +159,7 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";
     shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
+    shape.begins_another = begins_another_sentence(text);
 }
 
 }  // namespace
@@ -214,17 +236,16 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
-LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
+LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band,
                           bool right_to_left) {
     LineShape shape;
-    shape.size = std::abs(size);
     const Edges edges = Edges{band.left, band.right}.turned(right_to_left);
     shape.left = edges.left;
     shape.right = edges.right;
-    shape.word_gap = usual_gap(texts, shape.size);
     const auto main =
         std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
-    shape.baseline = main->bounds.bottom + depth_of_type * std::abs(main->run.size);
+    shape.size = std::abs(main->run.size);
+    shape.baseline = main->bounds.bottom + depth_of_type * shape.size;
 
     std::u32string text;
     for (std::size_t i = 0; i < texts.size(); ++i) {
@@ -241,6 +262,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.content = content_of(text);
     if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
     shape.has_leader = leads_on(text);
+    if (!shape.has_leader) shape.word_gap = usual_gap(texts, shape.size);
     const auto first = std::ranges::find_if_not(text, is_white_space);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
     shape.number = leading_number({first, text.end()});

@@ -19,7 +19,7 @@ inline constexpr double same_place = 0.6;
 
 // The same for the ends of lines that are stretched to one edge, in type sizes: a hyphen may stand
 // a little beyond it.
-inline constexpr double edge_slack = 0.12;
+inline constexpr double edge_slack = 0.2;
 
 // What stands on a line.
 enum class LineContent : std::uint8_t {
@@ -34,9 +34,9 @@ struct LineShape {
     double left = 0;
     double right = 0;
     double baseline = 0;
-    double size = 0;
+    double size = 0;        // of the type that most of it is set in
     double first_word = 0;  // its width
-    double word_gap = 0;    // the usual one between its words; 0 when it has a single word
+    double word_gap = 0;    // the usual one between its words; 0 when none tell
     // Lines that are read to the left and set there may stand by a blank at their end that none
     // sees. 0 where there can be none.
     double hidden_blank = 0;
@@ -55,6 +55,7 @@ struct LineShape {
     bool begins_caseless = false;     // with one of a script that has no capital letters
     bool first_letter_small = false;  // or caseless, behind numbers and signs: "42.000 dinara"
     bool ends_sentence = false;
+    bool begins_another = false;  // a sentence, behind the end of one
     bool ends_with_comma = false;
     bool ends_with_hyphen = false;
     double text_left = 0;  // where the text behind such a mark begins
@@ -70,7 +71,7 @@ struct LineShape {
     // other, one by one.
     bool is_unfinished(const LineShape& next) const {
         return !ends_sentence && content != LineContent::Figure &&
-               (next.begins_caseless || (next.begins_small && !is_one_word));
+               (begins_another || next.begins_caseless || (next.begins_small && !is_one_word));
     }
 };
 
@@ -85,7 +86,7 @@ double spread_of_middles(std::span<const LineShape> lines);
 std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines);
 
 // Of texts side by side, in reading order, that take up the room `band`.
-LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
+LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band,
                           bool right_to_left);
 
 // Whether there is a blank between two texts of a line, though neither may hold it.

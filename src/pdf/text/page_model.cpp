@@ -16,7 +16,7 @@ Matrix turned_for_reading(int direction, bool right_to_left) {
     return right_to_left ? turn.then({-1, 0, 0, 1, 0, 0}) : turn;
 }
 
-Edges edges_of(const std::vector<LinePlace>& lines) {
+Edges edges_of(std::span<const LinePlace> lines) {
     return {std::ranges::min(lines, {}, &LinePlace::left).left,
             std::ranges::max(lines, {}, &LinePlace::right).right};
 }

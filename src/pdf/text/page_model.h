@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/geometry.h"
@@ -100,7 +101,7 @@ struct Edges {
 };
 
 // From where the first of the lines begins to where the last one ends.
-Edges edges_of(const std::vector<LinePlace>& lines);
+Edges edges_of(std::span<const LinePlace> lines);
 
 // From its baseline, in type sizes, nearly all letters keep to this. What is drawn differs from
 // word to word, and fonts lie about their heights.

@@ -57,13 +57,6 @@ struct TextRun {
     std::vector<NormRect> char_boxes;
 };
 
-// A single dot, as it leads with others from words to a number.
-inline bool is_leader_dot(const TextRun& run) {
-    const std::size_t dot = run.text.find_first_not_of(" \n");
-    return dot != run.text.npos && run.text[dot] == '.' &&
-           run.text.find_first_not_of(" \n", dot + 1) == run.text.npos;
-}
-
 // Some programs draw the whole row of a table as one text object. What stands apart in it is read
 // as texts of their own: the first has the object's id, and each other this much more than the
 // last.

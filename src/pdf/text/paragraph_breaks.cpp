@@ -32,9 +32,8 @@ class UsualDistances {
 
     // Among lines of this size.
     double of(double size) const {
-        constexpr std::size_t fewest = 3;
         const auto found = by_size_.find(key(size));
-        if (found == by_size_.end() || found->second.size() < fewest) return unknown;
+        if (found == by_size_.end()) return unknown;
         return found->second[found->second.size() / 4];
     }
 
@@ -101,7 +100,7 @@ class Reading {
 
     void collect(UsualDistances& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
-            if (flows_into(i)) distances.add(lines_[i - 1], lines_[i]);
+            if (flows_into(i) && is_long(i - 1)) distances.add(lines_[i - 1], lines_[i]);
         }
     }
 
@@ -112,7 +111,8 @@ class Reading {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         const bool flows = flows_into(line);
-        if (above.has_leader || here.has_leader) return true;
+        if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
+            return true;
         if (is_apart(line, first, flows, distances)) return true;
         if (above.ends_sentence && here.number && lines_[first].number &&
             *here.number == *lines_[first].number + 1)
@@ -143,6 +143,12 @@ class Reading {
     }
 
   private:
+    // Words below each other are often about as long: only longer lines say that they are full.
+    bool is_long(std::size_t line) const {
+        constexpr double shortest = 12;  // in type sizes
+        return lines_[line].width() > shortest * lines_[line].size;
+    }
+
     // The line above the given one.
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
@@ -177,6 +183,7 @@ class Reading {
                   const UsualDistances& distances) const {
         const double size = std::max(lines_[line - 1].size, lines_[line].size);
         const double distance = distance_above(line);
+        flows &= is_long(line - 1);
         double usual = flows ? unknown : distances.of(size);
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.

@@ -47,7 +47,6 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
 // Texts side by side that no gap of a column parts.
 struct TextLine {
     Rect band;
-    float size = 0;
     std::size_t row = 0;  // lines of one row stand side by side
     bool right_to_left = false;
     bool is_cell = false;             // of a table, with or without drawn lines

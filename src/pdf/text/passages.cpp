@@ -116,13 +116,13 @@ class Stacking {
         if (!is_in_sentence &&
             (reaches_over_others(above, below) || reaches_over_others(below, above)))
             return false;
-        const double size = lines_[stack.lines.front()].size;
-        if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;
+        const double size = lines_[stack.lines.front()].shape.size;
+        if (std::abs(line.shape.size - size) > std::max(0.12 * size, 0.5)) return false;
         // Narrowly set lines reach into each other.
         if (stack.bounds.bottom - line.band.top < -0.45 * line.band.height() - 1) return false;
         if (!is_far_below(above, below)) return true;
         const double wide = distance(above, below);
-        if (stack.is_covered || wide > widest_distance * std::abs(size)) return false;
+        if (stack.is_covered || wide > widest_distance * size) return false;
         return takes_all_distances_ || (is_usual(wide) && goes_on(stack, above, below));
     }
 

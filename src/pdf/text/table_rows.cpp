@@ -232,9 +232,11 @@ class ColumnLines {
     // gap.
     void add(const Step& step) {
         std::size_t first = find(step.above);
+        const bool begins_below = first == 0 && !has_line_at(step.above);
         if (!has_line_at(step.above) && first > 0) --first;
         const std::size_t last = find(step.below);
         if (first >= last || last >= lines_.size()) return;
+        if (begins_below) return take_in(first, last);
         std::size_t best = first + 1;
         double widest = 0;
         for (std::size_t line = first + 1; line <= last; ++line) {
@@ -248,6 +250,10 @@ class ColumnLines {
         if (!step.is_between_amounts && goes_on(best - 1, best)) return;
         begins_.push_back(best);
         if (best < last && is_heading_of(best, last)) begins_.push_back(last);
+        take_in(first, last);
+    }
+
+    void take_in(std::size_t first, std::size_t last) {
         std::fill(is_in_table_.begin() + static_cast<std::ptrdiff_t>(first),
                   is_in_table_.begin() + static_cast<std::ptrdiff_t>(last) + 1, true);
     }

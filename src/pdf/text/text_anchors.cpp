@@ -86,9 +86,14 @@ class AnchorSearch {
     int left_ = 0, right_ = 0, centre_ = 0, point_ = 0;
 };
 
-bool begin_together(const std::vector<LinePlace>& lines) {
-    const auto [first, last] = std::ranges::minmax(lines, {}, &LinePlace::left);
-    return last.left - first.left < same_place;
+// Lines that begin below each other go on doing so.
+void keep_common_begins(std::vector<LinePlace>& lines) {
+    for (LinePlace& line : lines) {
+        const auto begins_there = [&](const LinePlace& other) {
+            return &other != &line && std::abs(other.left - line.left) < same_place;
+        };
+        if (std::ranges::any_of(lines, begins_there)) line.room_left = line.left;
+    }
 }
 
 }  // namespace
@@ -128,10 +133,7 @@ void find_anchors(const PageSetting& page, std::vector<TextPlace>& places) {
         TextPlace& place = places[i];
         if (holds_sentences(place.kind) || place.kind == TextKind::Entry) continue;
         const bool is_single = place.lines.size() == 1;
-        if (!is_single && place.anchor == TextAnchor::Left && begin_together(place.lines)) {
-            for (LinePlace& line : place.lines)
-                line.room_left = line.left;
-        }
+        if (place.anchor == TextAnchor::Left) keep_common_begins(place.lines);
         // Two lines have a middle or an end in common by chance.
         const bool may_be_chance = place.lines.size() == 2 && place.anchor != TextAnchor::Left;
         if (!is_single && !may_be_chance) continue;

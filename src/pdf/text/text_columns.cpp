@@ -43,8 +43,16 @@ bool StretchedLines::are_justified() const {
 }
 
 bool fills_lines(const Paragraph& paragraph) {
-    const auto flowing = std::ranges::count_if(paragraph.lines, &TextLine::flows_on);
-    return flowing > 0 && 2 * flowing + 1 >= std::ssize(paragraph.lines);
+    const std::vector<TextLine>& lines = paragraph.lines;
+    const TextColumn own = extent_of(paragraph);
+    // How much rather these are lines that were written one by one. Of such with a word or two, one
+    // is always the longest, and leaves the others hardly any room.
+    double chance = 1;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const double part = 2 * lines[i].shape.first_word / (own.right - own.left);
+        chance *= lines[i - 1].flows_on ? std::min(part, 1.0) : 10;
+    }
+    return chance < 0.3;
 }
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
@@ -101,25 +109,13 @@ Rect body_of(const TextLine& line) {
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
 }
 
-// Without the dots that lead to it, where each of them is drawn alone: they give way to longer
-// words.
-static std::optional<Rect> firm_part(const TextLine& line) {
-    const auto first = std::ranges::find_if_not(
-        line.texts, [](const PlacedText& text) { return is_leader_dot(text.run); });
-    if (first == line.texts.end()) return std::nullopt;
-    Rect body = body_of(line);
-    if (first != line.texts.begin()) body.left = first->bounds.left;
-    return body;
-}
-
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
     : paper_(around.paper),
       strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
-        for (const TextLine& line : paragraph.lines) {
-            if (const std::optional<Rect> part = firm_part(line)) add(*part, from_texts);
-        }
+        for (const TextLine& line : paragraph.lines)
+            add(body_of(line), from_texts);
     }
     for (const TextColumn& column : columns.all()) {
         const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);

@@ -106,8 +106,9 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
         const LineShape& line = lines[i].shape;
         const LineShape& next = lines[i + 1].shape;
         // Writers end no line in the middle of such a sentence.
-        const bool is_in_sentence =
-            paragraph.is_running && next.begins_small && line.is_unfinished(next);
+        const bool is_in_sentence = paragraph.is_running && next.begins_small &&
+                                    line.is_unfinished(next) &&
+                                    (is_full || line.flows_into(next, right));
         place.lines[i].flows_on = is_in_sentence || (!is_written && had_no_room(lines[i], next));
         // The next word would have had no room there, even with closer blanks.
         if (place.lines[i].flows_on)

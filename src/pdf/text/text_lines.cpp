@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
+#include <utility>
 
 #include "base/unicode.h"
 #include "paragraphs.h"
@@ -69,6 +71,9 @@ class ColumnGaps {
     };
     using Columns = std::multimap<long, Column>;  // by their edges
 
+    static std::pair<long, long> straight_gap(const PlacedText& before, const PlacedText& next) {
+        return {std::lround(before.bounds.right), std::lround(next.bounds.left)};
+    }
     // Whether this holds for a column that has an edge there.
     static bool any_at(double edge, const Columns& columns, auto holds) {
         const long key = std::lround(edge);
@@ -82,6 +87,9 @@ class ColumnGaps {
                     std::size_t next_rows, bool is_behind_gap);
     void keep_amounts(const Columns& columns, const std::vector<TextRow>& rows);
 
+    // Where figures of several lengths end together and words begin together behind them, however
+    // near: the places where these figures begin.
+    std::map<std::pair<long, long>, std::multiset<long>> straight_gaps_;
     std::map<long, int> wide_gaps_;
     Columns begins_;
     Columns marks_;  // gaps: where nothing stands behind them
@@ -98,6 +106,11 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
             add(begins_, place.left, place, row, 2, is_behind_gap);
             if (is_behind_gap && is_wide_gap(*texts[i - 1], *texts[i]))
                 ++wide_gaps_[std::lround(place.left)];
+            const bool is_behind_figure = i > 0 && texts[i - 1]->content == LineContent::Figure &&
+                                          (i == 1 || is_gap(*texts[i - 2], *texts[i - 1]));
+            if (is_behind_figure && texts[i]->content == LineContent::Words)
+                straight_gaps_[straight_gap(*texts[i - 1], *texts[i])].insert(
+                    std::lround(texts[i - 1]->bounds.left));
             if (texts[i]->content == LineContent::Words) continue;
             if (texts[i]->content == LineContent::Mark)
                 add(marks_, place.left, place, row, 2, i + 1 == texts.size());
@@ -149,6 +162,12 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
+    const auto straight = next.content == LineContent::Words
+                              ? straight_gaps_.find(straight_gap(before, next))
+                              : straight_gaps_.end();
+    if (straight != straight_gaps_.end() && straight->second.size() >= fewest_amounts &&
+        *straight->second.begin() != *straight->second.rbegin())
+        return true;
     if (!is_gap(before, next)) return false;
     if (is_wide_gap(before, next)) {
         const long key = std::lround(next.bounds.left);
@@ -220,13 +239,21 @@ bool change_language(const PlacedText& before, const PlacedText& next) {
     return next.bounds.left - before.bounds.right > 1.5 * blank;
 }
 
+// Dots that lead on from words, all in one or each drawn alone.
+bool is_leader(const PlacedText& text) {
+    return text.run.text.find_first_not_of(" .") == text.run.text.npos;
+}
+
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
              std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
     const PlacedText* last = nullptr;
     const auto is_new_column = [&](const PlacedText& text) {
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
-        if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
+        const double gap = text.bounds.left - last->bounds.right;
+        // They stand below those of other lines, however near their words end.
+        if (is_leader(text) && gap > 0) return gap > 2 * widest_gap * size;
+        if (gap > widest_gap * size) return true;
         const bool are_cells =
             last->is_cell && text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
         if (are_cells || gaps.is_between_sides(*last) || change_language(*last, text)) return true;
@@ -237,11 +264,9 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         return !is_item && gaps.part(*last, text);
     };
     for (PlacedText* text : row.texts) {
-        if (!last || is_new_column(*text))
-            lines.push_back({.band = text->bounds, .size = text->run.size, .row = index});
+        if (!last || is_new_column(*text)) lines.push_back({.band = text->bounds, .row = index});
         TextLine& line = lines.back();
         line.band = united(line.band, text->bounds);
-        line.size = std::max(line.size, text->run.size);
         line.is_cell |= text->is_cell;
         line.texts.push_back(std::move(*text));
         last = &line.texts.back();
@@ -249,7 +274,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
     for (std::size_t i = first; i < lines.size(); ++i) {
         TextLine& line = lines[i];
         order_line(line);
-        line.shape = read_line_shape(line.texts, line.band, line.size, line.right_to_left);
+        line.shape = read_line_shape(line.texts, line.band, line.right_to_left);
     }
 }
 

@@ -48,6 +48,19 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     });
 }
 
+// Running text has its column for itself. What takes less than half of it and has others beside it
+// is of a table, also where that has neither lines nor numbers.
+bool shares_column(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
+    const TextColumn own = extent_of(paragraph);
+    if (!column || own.right - own.left > 0.5 * (column->right - column->left)) return false;
+    return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
+        const TextColumn beside = extent_of(other);
+        return beside.bottom < own.top && beside.top > own.bottom &&
+               (beside.left >= own.right || beside.right <= own.left) &&
+               beside.left > column->left - same_place && beside.right < column->right + same_place;
+    });
+}
+
 TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_like_text) {
     const std::vector<TextLine>& lines = paragraph.lines;
     const LineShape& first = lines.front().shape;
@@ -99,6 +112,9 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     find_flow(page, paragraph, column, place);
     const bool is_like_text = is_like_running_text(page, paragraph);
     place.kind = kind_of(paragraph, place, is_like_text);
+    if (holds_sentences(place.kind) &&
+        shares_column(page, paragraph, page.columns.around(paragraph)))
+        place.kind = TextKind::Cell;
     if (is_like_text) place.lines.front().may_break = true;
     place.is_justified = is_justified(paragraph, place, column);
     return place;

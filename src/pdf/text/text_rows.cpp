@@ -72,10 +72,14 @@ class RowFinder {
     std::vector<std::vector<std::size_t>> strips_;
 };
 
+bool share_width(const Rect& a, const Rect& b) {
+    const double overlap = std::min(a.right, b.right) - std::max(a.left, b.left);
+    return overlap >= 0.5 * std::min(a.width(), b.width());
+}
+
 // Whether one stands above the other, so that nobody reads them as one line.
 bool are_stacked(const Rect& a, const Rect& b) {
-    const double beside = std::min(a.right, b.right) - std::max(a.left, b.left);
-    return beside >= 0.5 * std::min(a.width(), b.width()) && !share_height(a, b);
+    return share_width(a, b) && !share_height(a, b);
 }
 
 bool has_stacked_texts(const TextRow& row) {
@@ -115,9 +119,11 @@ std::vector<TextRow> find_base_lines(const std::vector<PlacedText*>& texts) {
     return lines;
 }
 
-// Small and raised or lowered, such as an exponent: it stands within the line that it belongs to.
+// Smaller and raised or lowered, such as an exponent: it stands within the line that it belongs to.
+// What is smaller by far only lies on it, as a form does on the word "DRAFT".
 bool is_script_of(const Rect& script, const Rect& line) {
-    return script.height() < 0.9 * line.height() && script.left >= line.left &&
+    const double size = script.height() / line.height();
+    return size < 0.9 && size > 0.4 && script.left >= line.left &&
            script.right <= line.right + line.height() && share_height(script, line);
 }
 
@@ -147,7 +153,7 @@ std::vector<TextRow> part_lines(const TextRow& row) {
     };
     for (const TextRow& line : lines) {
         const std::size_t place = add(line, [&](const std::vector<Rect>& others) {
-            const auto is_above = [&](const Rect& band) { return are_stacked(band, line.band); };
+            const auto is_above = [&](const Rect& band) { return share_width(band, line.band); };
             const auto is_beside = [&](const Rect& band) { return share_height(band, line.band); };
             return std::ranges::none_of(others, is_above) && std::ranges::any_of(others, is_beside);
         });

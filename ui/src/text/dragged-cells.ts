@@ -54,7 +54,7 @@ export function piecesOf(paragraph: Paragraph, isUpright: boolean): Piece[] {
     } else {
       pieces.push({ paragraph, start: line.start, end: line.end, ...own });
     }
-    goesOn = block.cell != null || block.flowsOn[index] === true;
+    goesOn = block.kind === 'cell' || block.flowsOn[index] === true;
   }
   return pieces;
 }
@@ -97,7 +97,9 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
   const narrower = length(one.along) < length(other.along) ? one.along : other.along;
   const common = meet(one.along, other.along) ? narrower : united(one.along, other.along);
   const column = columnAround(common, near);
-  if (column) return column;
+  // Read from the first to the last, sentences keep their ends.
+  const isWhole = column?.length === Math.abs(all.indexOf(one) - all.indexOf(other)) + 1;
+  if (column) return isText && isWhole ? undefined : column;
   // A title stands above a table, and is no part of it.
   const isCell = (piece: Piece) => all.some((next) => isBeside(piece, next));
   if (isText || !isCell(one) || !isCell(other)) return undefined;

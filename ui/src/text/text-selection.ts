@@ -141,7 +141,8 @@ export async function selectedAreas(selection: SelectedText) {
 export async function wordsOf(selection: SelectedText) {
   const parts: string[] = [];
   for await (const { stretches, pageText } of selectedPages(selection)) parts.push(pageText.copy(...stretches));
-  return parts.filter((part) => part !== '').join('\n');
+  // Accents that a page draws apart from their letters are typed with them.
+  return parts.filter((part) => part !== '').join('\n').normalize();
 }
 
 async function copyText(selection: SelectedText) {

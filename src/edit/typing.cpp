@@ -1,16 +1,20 @@
-#include "typing_fonts.h"
+#include "typing.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <iterator>
 #include <map>
+#include <nlohmann/json.hpp>
+#include <numbers>
 #include <set>
 
+#include "base/app_error.h"
 #include "base/fonts/outline_font.h"
 #include "base/json_writer.h"
 #include "base/unicode.h"
-#include "edit_fonts.h"
-#include "edited_page.h"
+#include "block_edit.h"
+#include "empty_cells.h"
 #include "pdf/letter_outlines.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
@@ -19,13 +23,44 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text_below.h"
-#include "typesetting.h"
 
 namespace orvan::edit {
 
 namespace {
 
-constexpr const char* inspection_failure = "Could not inspect page text.";
+constexpr const char* failure = "Could not inspect page text.";
+
+// With all that the edit needs, which is not made.
+class TypedPage {
+  public:
+    TypedPage(pdf::EngineDocument& document, std::size_t index, TextEdit edit)
+        : objects_(pdf::read_objects(document, failure)),
+          standard_fonts_(document.pdfium()),
+          table_(std::bind_front(&pdf::StandardFonts::width, &standard_fonts_)),
+          reading_(read_page(document.pdfium(), index)),
+          edit_(in_cell(document, index, std::move(edit))),
+          page_(objects_, pdfobj::page_at(objects_, index), reading_, table_,
+                block_object_ids(edit_)),
+          fonts_(objects_, table_, all_new_text(edit_)) {}
+
+    EditedPage& page() { return page_; }
+    EditFonts& fonts() { return fonts_; }
+    const TextEdit& edit() const { return edit_; }
+
+  private:
+    TextEdit in_cell(pdf::EngineDocument& document, std::size_t index, TextEdit edit) {
+        begin_cell(document.pdfium(), index, reading_, edit);
+        return edit;
+    }
+
+    const pdfobj::Document objects_;
+    pdf::StandardFonts standard_fonts_;
+    pdfobj::FontTable table_;
+    PageReading reading_;
+    const TextEdit edit_;
+    EditedPage page_;
+    EditFonts fonts_;
+};
 
 // What people type in European languages and Hebrew; other letters come from the texts.
 constexpr std::pair<char32_t, char32_t> usual_letters[] = {
@@ -152,9 +187,8 @@ const char* alignment_name(const BlockText& block) {
 }
 
 // How the paragraph is set, and what follows it when it grows.
-void describe_place(JsonWriter& json, EditedPage& page,
-                    const std::vector<std::uint64_t>& object_ids) {
-    const BlockText block = read_block(page, {object_ids.at(0), object_ids});
+void describe_place(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
+    const BlockText block = read_block(page, edit);
     json.key("alignment").value(alignment_name(block));
     json.key("flowingOn").begin_array();
     for (const BlockPiece& piece : block.pieces) {
@@ -172,28 +206,94 @@ void describe_place(JsonWriter& json, EditedPage& page,
     }
 }
 
+void write_text(JsonWriter& json, const NewPiece& piece, const BlockText& block) {
+    const BlockPiece& old = block.pieces[piece.piece];
+    json.begin_object().key("text").value(utf8_of(piece.text));
+    json.key("start").value(piece.start - block.edges().left);
+    json.key("width").value(piece.width - piece.hang);
+    json.key("rise").value(old.baseline - block.lines[old.line].baseline);
+    json.key("letterSpacing").value(piece.state.char_spacing * piece.state.scale * old.unit);
+    json.end_object();
+}
+
+// The point of the displayed page, in points from its upper left corner.
+Point displayed(const pdfobj::PageFrame& frame, Point point) {
+    const NormRect place = pdf_rect_to_norm(frame, {point.x, point.y, point.x, point.y});
+    return {place.x * frame.width(), place.y * frame.height()};
+}
+
+void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& block) {
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    const Point origin{block.edges().left, block.lines.front().baseline};
+    const Point begin = displayed(frame, block.to_page.apply(origin));
+    const Point next = displayed(frame, block.to_page.apply({origin.x + 100, origin.y}));
+    const double along = block.right_to_left ? -1 : 1;
+    const double turn = std::atan2(along * (next.y - begin.y), along * (next.x - begin.x));
+    json.key("origin").begin_object().key("x").value(begin.x / frame.width());
+    json.key("y").value(begin.y / frame.height()).end_object();
+    json.key("turn").value(std::round(turn * 180 / std::numbers::pi * 100) / 100);
+}
+
+std::string set_lines(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
+    const SetBlock set = set_block(page, fonts, edit);
+    const BlockText& block = set.old_block;
+    BlockChange change;
+    change.old_block = block;
+    change.last_line = set.last_line();
+    change.has_typed_line = set.has_typed_line();
+    JsonWriter json;
+    json.begin_object();
+    write_origin(json, page, block);
+    json.key("lines").begin_array();
+    for (const NewLine& line : set.lines) {
+        json.begin_object().key("baseline").value(block.lines.front().baseline - line.baseline);
+        json.key("texts").begin_array();
+        for (const NewPiece& piece : line.pieces)
+            write_text(json, piece, block);
+        json.end_array().end_object();
+    }
+    json.end_array().key("below").begin_array();
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    for (const MovedPart& part : parts_below(page, change)) {
+        const Point top = displayed(frame, block.to_page.apply({block.edges().left, part.top}));
+        json.begin_object().key("top").value(top.y / frame.height());
+        json.key("shift").value(-part.shift).end_object();
+    }
+    json.end_array().end_object();
+    return json.text();
+}
+
 }  // namespace
 
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                          const std::vector<std::uint64_t>& object_ids) {
+    if (object_ids.empty()) throw AppError("That text was not found on the page.");
     const Bytes answer = engine.request_apart(
-        pdf::RequestKind::ExtractTextLayout, document_id, inspection_failure,
+        pdf::RequestKind::ExtractTextLayout, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::vector<std::uint64_t> ids) {
-            const pdfobj::Document objects = pdf::read_objects(document, inspection_failure);
-            pdf::StandardFonts standard_fonts(document.pdfium());
-            pdfobj::FontTable table(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
-            PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table, ids);
+            TypedPage typed(document, index, {ids.at(0), ids});
             JsonWriter json;
             json.begin_object().key("fonts");
-            describe_fonts(json, document.pdfium().load_page(index), edited, ids);
+            describe_fonts(json, document.pdfium().load_page(index), typed.page(), ids);
             json.key("brokenWords");
-            describe_broken_words(json, edited, ids);
-            if (!ids.empty()) describe_place(json, edited, ids);
+            describe_broken_words(json, typed.page(), ids);
+            describe_place(json, typed.page(), typed.edit());
             json.end_object();
             return to_bytes(json.text());
         },
         page, object_ids);
+    return std::string(as_text(answer));
+}
+
+std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std::size_t page,
+                        const std::string& asked) {
+    const Bytes answer = engine.request_apart(
+        pdf::RequestKind::ExtractTextLayout, document_id, failure,
+        [](pdf::EngineDocument& document, std::size_t index, std::string text) {
+            TypedPage typed(document, index, read_text_edit(nlohmann::json::parse(text)));
+            return to_bytes(set_lines(typed.page(), typed.fonts(), typed.edit()));
+        },
+        page, asked);
     return std::string(as_text(answer));
 }
 
