@@ -44,14 +44,33 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     return found;
 }
 
-// One with the blanks behind it, or with the gap before the next. False when there is none to take,
-// or none to do the same as.
+// One as it is drawn, with what parts it from the next. False when there is none to take, or none
+// to do the same as.
 bool change_dots(NewLine& leader, bool adds) {
     std::vector<NewPiece>& pieces = leader.pieces;
     std::u32string& text = pieces.front().text;
     const std::size_t next = text.find(U'.', 1);
     if (next != text.npos) {
-        adds ? text.insert(0, text, 0, next) : text.erase(0, next);
+        NewPiece& piece = pieces.front();
+        std::vector<pdfobj::TextElement>& letters = piece.letters;
+        const auto is_dot = [&](const pdfobj::TextElement& element) {
+            return element.is_letter && piece.state.font->text(element.code) == U".";
+        };
+        const auto first = std::ranges::find_if(letters, is_dot);
+        if (first == letters.end()) return false;
+        const auto second = std::find_if(first + 1, letters.end(), is_dot);
+        if (second == letters.end()) return false;
+        const std::vector<pdfobj::TextElement> dot(first, second);
+        const double width = piece.width * advance_of(dot, piece.state) /
+                             advance_of(piece.letters, piece.state);
+        piece.width += adds ? width : -width;
+        if (adds) {
+            text.insert(0, text, 0, next);
+            letters.insert(first, dot.begin(), dot.end());
+        } else {
+            text.erase(0, next);
+            letters.erase(first, second);
+        }
         return true;
     }
     if (pieces.size() == 1 || pieces[1].text[0] != '.') return false;
@@ -118,7 +137,7 @@ bool Typesetter::set_leader(NewLine& line) {
     // Words that got longer keep as far from the dots as these are from each other.
     double least = -unseen;
     if (NewLine fewer = leader; !is_joined && line.right() > right && change_dots(fewer, false)) {
-        compose(fewer);
+        place_pieces(fewer);
         constexpr double dot = 0.28;  // type sizes
         least = width(leader) - width(fewer) - dot * size_of(leader);
     }
@@ -128,10 +147,10 @@ bool Typesetter::set_leader(NewLine& line) {
             if (block_.place.kind == pdf::TextKind::Entry) throw AppError(no_room);
             return false;
         }
-        compose(leader);
+        place_pieces(leader);
     }
     for (NewLine longer = leader; change_dots(longer, true); ++added) {
-        compose(longer);
+        place_pieces(longer);
         if (spare(longer) < least) break;
         leader = longer;
     }
