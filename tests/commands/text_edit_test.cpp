@@ -766,6 +766,7 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         {words + "0 g 125 246 200 14 re f", true},
         {"0 g 125 246 200 14 re f " + words, true},
         {words + "1 g 125 246 200 14 re f", true},
+        {"0 0 1 rg 45 200 75 100 re f 1 g " + words, true},
         {".9 g 40 240 300 30 re f 0 g " + words, false},
         {words + "q 125 200 200 14 re W n 0 g 125 200 200 60 re f Q", false},
     };
@@ -776,6 +777,22 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         EXPECT_EQ(answer == refused, is_hidden) << content << answer;
         EXPECT_EQ(places() == before, is_hidden) << content;
         EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
+    }
+}
+
+// Many programs draw one as a part of a larger area, cut out.
+TEST_F(TextEdits, BadgesGrowWithTheirWords) {
+    const std::string cut = "q 42 246 50 14 re W n 0 0 1 rg 0 0 600 400 re f Q ";
+    const std::string drawn = "0 0 1 rg 42 246 50 14 re f ";
+    const std::string cells = "0 0 1 rg 42 246 50 14 re f 92 246 50 14 re f ";
+    for (const std::string& ground : {cut, drawn, cells}) {
+        open(ground + "1 g BT /F1 12 Tf 50 250 Td (OPEN) Tj ET");
+        const std::string answer = apply({{{"text", "OVERDUE"}}});
+        EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
+        const std::string content =
+            output_of("qpdf", {"--qdf", "--object-streams=disable", saved(), "-"});
+        const bool is_as_it_was = content.find(ground) != std::string::npos;
+        EXPECT_EQ(is_as_it_was, ground == cells) << content;
     }
 }
 

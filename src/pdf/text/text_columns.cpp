@@ -115,14 +115,14 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
       strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
-            add(body_of(line), from_texts);
+            add(body_of(line), true);
     }
     for (const TextColumn& column : columns.all()) {
         const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);
-        add({edges.left, column.bottom, edges.right, column.top}, from_texts);
+        add({edges.left, column.bottom, edges.right, column.top}, true);
     }
     for (const Rect& rule : around.shapes.rules) {
-        if (rule.height() > rule.width()) add(rule, from_shapes);
+        if (rule.height() > rule.width()) add(rule, false);
     }
     for (const Rect& frame : around.shapes.frames) {
         Box& box = boxes_.emplace_back(Box{frame});
@@ -134,19 +134,20 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
                         std::min({box.padding, body.left - frame.left, frame.right - body.right});
             }
         }
-        add({frame.left, frame.bottom, frame.left, frame.top}, from_shapes);
-        add({frame.right, frame.bottom, frame.right, frame.top}, from_shapes);
+        add({frame.left, frame.bottom, frame.left, frame.top}, false);
+        add({frame.right, frame.bottom, frame.right, frame.top}, false);
     }
     for (const Rect& picture : around.shapes.pictures)
-        add(picture, from_shapes);
+        add(picture, false);
 }
 
-Edges LineRoom::around(const TextLine& line) const {
+Edges LineRoom::around(const TextLine& line, double from_texts) const {
     const Rect own = body_of(line);
     const double middle = (own.left + own.right) / 2;
     Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
-        for (const auto& [place, distance] : obstacles_[strip]) {
+        for (const auto& [place, is_text] : obstacles_[strip]) {
+            const double distance = is_text ? from_texts : 0.1;
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
             // Texts reach into each other a little.
             if (place.left > middle && place.right > own.right)
@@ -173,10 +174,10 @@ std::size_t LineRoom::strip_of(double y) const {
         std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
 }
 
-void LineRoom::add(const Rect& place, double distance) {
+void LineRoom::add(const Rect& place, bool is_text) {
     if (place.top < paper_.bottom || place.bottom > paper_.top) return;
     for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
-        obstacles_[strip].push_back({place, distance});
+        obstacles_[strip].push_back({place, is_text});
 }
 
 }  // namespace orvan::pdf

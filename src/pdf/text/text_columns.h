@@ -67,8 +67,9 @@ class LineRoom {
     LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
              const Surroundings& around);
 
-    // Both on the paper.
-    Edges around(const TextLine& line) const;
+    // Both on the paper. Letters may come closer to a line than to other words, from which they
+    // keep a distance in type sizes.
+    Edges around(const TextLine& line, double from_texts = 0.25) const;
     // Between which edges lines are set there: those of the page, or of the boxes around the line.
     Edges margins_of(const TextLine& line, Edges page) const;
 
@@ -78,12 +79,9 @@ class LineRoom {
     std::size_t strip_of(double y) const;
     struct Obstacle {
         Rect place;
-        double distance;  // from it, in ems
+        bool is_text;
     };
-    // Letters may come closer to a line than to other words.
-    static constexpr double from_texts = 0.25;
-    static constexpr double from_shapes = 0.1;
-    void add(const Rect& place, double distance);
+    void add(const Rect& place, bool is_text);
 
     struct Box {
         Rect frame;

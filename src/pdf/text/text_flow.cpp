@@ -153,14 +153,8 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
         const bool breaks = place.cell || place.kind == TextKind::Note ||
                             (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
                             std::ranges::any_of(place.lines, &LinePlace::flows_on);
-        for (LinePlace& line : place.lines) {
-            // Words keep so far from what stands beside them that nobody reads on there.
-            constexpr float gap = 0.75F;
-            const bool is_beside = place.kind == TextKind::Cell && !place.cell && !line.may_break;
-            if (breaks && is_beside)
-                line.room_right = std::max(line.right, line.room_right - gap * line.size);
+        for (LinePlace& line : place.lines)
             line.may_break = breaks || (may_go_on && line.may_break);
-        }
     }
 }
 
