@@ -780,6 +780,18 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
     }
 }
 
+// Word processors shade the lines of a paragraph one by one, each right before its text.
+TEST_F(TextEdits, WordsThatGoDownALineAreSeenOnItsGround) {
+    open(
+        ".8 g 50 246 190 14 re f 0 g BT /F1 12 Tf 50 250 Td (We owe them a lot of money and) Tj ET "
+        ".8 g 50 232 190 14 re f 0 g BT /F1 12 Tf 50 236 Td (they know it since last summer) Tj ET "
+        ".8 g 50 218 190 14 re f 0 g BT /F1 12 Tf 50 222 Td (but have not said so.) Tj ET");
+    const std::string answer =
+        apply({{{"text", "We all owe them a lot of money and they know it since last summer but "
+                         "have not said so."}}});
+    EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
+}
+
 // Many programs draw one as a part of a larger area, cut out.
 TEST_F(TextEdits, BadgesGrowWithTheirWords) {
     const std::string cut = "q 42 246 50 14 re W n 0 0 1 rg 0 0 600 400 re f Q ";
