@@ -790,6 +790,7 @@ TEST_F(TextEdits, WordsThatGoDownALineAreSeenOnItsGround) {
         apply({{{"text", "We all owe them a lot of money and they know it since last summer but "
                          "have not said so."}}});
     EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
+    EXPECT_NE(places().find(" and@50,"), std::string::npos) << places();
 }
 
 // Many programs draw one as a part of a larger area, cut out.
