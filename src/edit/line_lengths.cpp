@@ -134,12 +134,13 @@ bool Typesetter::set_leader(NewLine& line) {
     const bool is_joined = has_joined_leader(*line.old_line);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
-    // Words that got longer keep as far from the dots as these are from each other.
+    // Words that got longer keep a distance from the dots: half of that from dot to dot.
     double least = -unseen;
     if (NewLine fewer = leader; !is_joined && line.right() > right && change_dots(fewer, false)) {
         place_pieces(fewer);
         constexpr double dot = 0.28;  // type sizes
-        least = width(leader) - width(fewer) - dot * size_of(leader);
+        least = 0.5 * (width(leader) - width(fewer) - dot * size_of(leader));
+        if (!words.pieces.empty()) least = std::max(least, words.pieces.back().hang);
     }
     int added = 0;
     for (; spare(leader) < least; --added) {

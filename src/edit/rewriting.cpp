@@ -59,16 +59,18 @@ std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
 }
 
 double middle_of(std::vector<double> values) {
-    const auto middle = values.begin() + values.size() / 2;
+    const auto middle = values.begin() + (values.size() - 1) / 2;
     std::ranges::nth_element(values, middle);
     return *middle;
 }
 
 // What a gap between words measures where there is no letter for it, in ems.
 double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font) {
+    constexpr double widest = 0.7;  // beyond that it stands behind the number of a heading
     std::vector<double> gaps;
     for (const TextElement& element : elements) {
-        if (!element.is_letter && is_blank(element, font)) gaps.push_back(-element.gap / 1000);
+        const double gap = -element.gap / 1000;
+        if (!element.is_letter && is_blank(element, font) && gap < widest) gaps.push_back(gap);
     }
     return gaps.empty() ? usual_blank : middle_of(std::move(gaps));
 }

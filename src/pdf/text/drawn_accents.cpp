@@ -83,6 +83,22 @@ void join(DrawnCharacter& one, DrawnCharacter& other) {
     other.code = sign;
 }
 
+// Fonts that have no low quotation mark lend the high one, which is drawn lower: it stands on the
+// line of the word behind it.
+void name_low_mark(const Place& place, const DrawnCharacter& next) {
+    DrawnCharacter& mark = place.character();
+    const double size = std::abs(place.text->object.size);
+    const double drop = next.origin.y - mark.origin.y;
+    const bool is_low = (mark.code == U'”' || mark.code == U'’') && drop > 0.3 * size &&
+                        drop < 0.8 * size &&
+                        std::abs(next.advance.left - mark.advance.right) < 0.2 * size;
+    if (!is_low || place.text->object.direction != 0) return;
+    mark.code = mark.code == U'”' ? U'„' : U'‚';
+    mark.origin.y = next.origin.y;
+    mark.advance.bottom += drop;
+    mark.advance.top += drop;
+}
+
 }  // namespace
 
 void join_accents(std::vector<DrawnText>& texts) {
@@ -91,6 +107,7 @@ void join_accents(std::vector<DrawnText>& texts) {
         for (std::size_t i = 0; i < text.characters.size(); ++i) {
             if (draws_nothing(text.characters[i])) continue;
             Place place{&text, i};
+            if (last) name_low_mark(*last, place.character());
             if (last && (are_one_letter(*last, place) || are_one_letter(place, *last))) {
                 join(last->character(), place.character());
                 drop_blanks_between(*last, place);
