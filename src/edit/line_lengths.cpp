@@ -44,40 +44,43 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     return found;
 }
 
-// One as it is drawn, with what parts it from the next. False when there is none to take, or none
-// to do the same as.
+// The first dot of a piece as it is drawn, with what parts it from the next one. None when there is
+// no other.
+std::optional<NewPiece> first_dot(const NewPiece& piece) {
+    const auto is_dot = [&](const pdfobj::TextElement& element) {
+        return element.is_letter && piece.state.font->text(element.code) == U".";
+    };
+    const std::size_t next = piece.text.find(U'.', 1);
+    const auto first = std::ranges::find_if(piece.letters, is_dot);
+    if (next == piece.text.npos || first == piece.letters.end()) return std::nullopt;
+    const auto second = std::find_if(first + 1, piece.letters.end(), is_dot);
+    if (second == piece.letters.end()) return std::nullopt;
+    NewPiece dot = piece;
+    dot.text.resize(next);
+    dot.letters.assign(first, second);
+    dot.width *= advance_of(dot.letters, dot.state) / advance_of(piece.letters, piece.state);
+    return dot;
+}
+
+// False when there is none to take, or none to do the same as.
 bool change_dots(NewLine& leader, bool adds) {
     std::vector<NewPiece>& pieces = leader.pieces;
-    std::u32string& text = pieces.front().text;
-    const std::size_t next = text.find(U'.', 1);
-    if (next != text.npos) {
-        NewPiece& piece = pieces.front();
-        std::vector<pdfobj::TextElement>& letters = piece.letters;
-        const auto is_dot = [&](const pdfobj::TextElement& element) {
-            return element.is_letter && piece.state.font->text(element.code) == U".";
-        };
-        const auto first = std::ranges::find_if(letters, is_dot);
-        if (first == letters.end()) return false;
-        const auto second = std::find_if(first + 1, letters.end(), is_dot);
-        if (second == letters.end()) return false;
-        const std::vector<pdfobj::TextElement> dot(first, second);
-        const double width = piece.width * advance_of(dot, piece.state) /
-                             advance_of(piece.letters, piece.state);
-        piece.width += adds ? width : -width;
+    NewPiece& piece = pieces.front();
+    if (const std::optional<NewPiece> dot = first_dot(piece)) {
+        const auto count = std::ssize(dot->letters);
+        piece.width += adds ? dot->width : -dot->width;
         if (adds) {
-            text.insert(0, text, 0, next);
-            letters.insert(first, dot.begin(), dot.end());
+            piece.text.insert(0, dot->text);
+            piece.letters.insert(piece.letters.begin(), dot->letters.begin(), dot->letters.end());
         } else {
-            text.erase(0, next);
-            letters.erase(first, second);
+            piece.text.erase(0, dot->text.size());
+            piece.letters.erase(piece.letters.begin(), piece.letters.begin() + count);
         }
         return true;
     }
     if (pieces.size() == 1 || pieces[1].text[0] != '.') return false;
     if (adds) {
-        NewPiece dot = pieces[1];
-        dot.text.resize(std::min(dot.text.find(U'.', 1), dot.text.size()));
-        pieces.insert(pieces.begin() + 1, std::move(dot));
+        pieces.insert(pieces.begin() + 1, first_dot(pieces[1]).value_or(pieces[1]));
     } else {
         pieces.erase(pieces.begin());
     }
@@ -134,9 +137,9 @@ bool Typesetter::set_leader(NewLine& line) {
     const bool is_joined = has_joined_leader(*line.old_line);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
-    // Words that got longer keep a distance from the dots: half of that from dot to dot.
+    // Words keep a distance from the dots: half of that from dot to dot.
     double least = -unseen;
-    if (NewLine fewer = leader; !is_joined && line.right() > right && change_dots(fewer, false)) {
+    if (NewLine fewer = leader; !is_joined && change_dots(fewer, false)) {
         place_pieces(fewer);
         constexpr double dot = 0.28;  // type sizes
         least = 0.5 * (width(leader) - width(fewer) - dot * size_of(leader));

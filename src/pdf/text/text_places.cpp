@@ -189,7 +189,7 @@ void find_item_texts(std::vector<TextPlace>& places) {
 
 // What may go on in a new line keeps so far from the next column that nobody reads on there.
 void part_columns(const PageSetting& page, const LineRoom& rooms, std::vector<TextPlace>& places) {
-    constexpr double gap = 1;  // type sizes
+    constexpr double gap = 0.6;  // type sizes
     for (std::size_t i = 0; i < places.size(); ++i) {
         for (std::size_t j = 0; j < places[i].lines.size(); ++j) {
             LinePlace& place = places[i].lines[j];
