@@ -267,14 +267,20 @@ bool is_leader(const PlacedText& text) {
 }
 
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
-             std::vector<TextLine>& lines) {
+             const std::vector<Rect>& rules, std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
     const PlacedText* last = nullptr;
     const auto is_new_column = [&](const PlacedText& text) {
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
         const double gap = text.bounds.left - last->bounds.right;
         // They stand below those of other lines, however near their words end.
-        if (is_leader(text) && gap > 0) return gap > 2 * widest_gap * size;
+        if (is_leader(text) && gap > 0) {
+            const double y = (text.bounds.bottom + text.bounds.top) / 2;
+            return gap > 2 * widest_gap * size || std::ranges::any_of(rules, [&](const Rect& rule) {
+                       return rule.left > last->bounds.right && rule.right < text.bounds.left &&
+                              rule.bottom < y && rule.top > y;
+                   });
+        }
         if (gap > widest_gap * size) return true;
         // A title may run into the small print beside it. Exponents stand within their line.
         const double smaller = std::min(std::abs(last->run.size), std::abs(text.run.size));
@@ -319,7 +325,8 @@ bool read_right_to_left(const std::vector<PlacedText>& texts) {
 }
 
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
-                                                  const std::optional<TableGrid>& table) {
+                                                  const std::optional<TableGrid>& table,
+                                                  const std::vector<Rect>& rules) {
     std::vector<PlacedText*> all;
     std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText*>> cells;
     for (PlacedText& text : texts) {
@@ -335,7 +342,7 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
         const std::vector<TextRow> rows = cells.size() == 1 ? all_rows : find_rows(inside);
         lines.emplace_back();
         for (std::size_t i = 0; i < rows.size(); ++i)
-            cut_row(rows[i], i, gaps, lines.back());
+            cut_row(rows[i], i, gaps, rules, lines.back());
     }
     return lines;
 }
