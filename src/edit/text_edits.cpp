@@ -76,9 +76,9 @@ class EditedDocument {
     static constexpr const char* harm =
         "This change would have lost letters of the text, so it was not made.";
     static constexpr const char* covered =
-        "Some of these words would lie under a black bar or another shape, where nobody sees them, "
-        "so nothing was changed. Write about as many letters as there were, or change another "
-        "paragraph.";
+        "Nobody would see some of these words: they would lie under a black bar or another shape, "
+        "or have the colour of what is behind them. So nothing was changed. Write about as many "
+        "letters as there were, or change another paragraph.";
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
