@@ -114,8 +114,7 @@ Rect body_of(const TextLine& line) {
 
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
-    : paper_(around.paper),
-      strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
             add(body_of(line), true);
@@ -164,8 +163,10 @@ Edges LineRoom::around(const TextLine& line, double from_texts) const {
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
     const Rect own = body_of(line);
-    for (const auto& [frame, padding] : boxes_) {
+    for (const auto& [frame, widest] : boxes_) {
         if (frame.intersected(own) != own) continue;
+        // What stands further from its frame is in the middle of it, or at its other side.
+        const double padding = std::min(widest, line.shape.size);
         page = {std::max(page.left, frame.left + padding),
                 std::min(page.right, frame.right - padding)};
     }
