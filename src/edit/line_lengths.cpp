@@ -103,6 +103,22 @@ void Typesetter::spread(NewLine& leader, double by) const {
     place_pieces(leader);
 }
 
+// New ones stand as far apart as the others.
+void Typesetter::space_dots(NewLine& leader) const {
+    std::vector<Blank> blanks = blanks_in(leader);
+    std::erase_if(blanks, [&](const Blank& blank) {
+        const NewPiece& piece = leader.pieces[blank.piece];
+        return piece.state.font->text(piece.letters[blank.letter].code) != U".";
+    });
+    if (blanks.empty()) return;
+    const double usual = blanks.back().width;
+    for (; !blanks.empty(); blanks.pop_back()) {
+        const double by = usual - blanks.back().width;
+        if (std::abs(by) > unseen) widen(leader, blanks.back(), by);
+    }
+    place_pieces(leader, false);
+}
+
 // What stands behind the dots keeps its place. False when the line has none.
 bool Typesetter::set_leader(NewLine& line) {
     const std::optional<LineEnd> begin = leader_in(line, pdf::holds_sentences(block_.place.kind));
@@ -115,12 +131,13 @@ bool Typesetter::set_leader(NewLine& line) {
     const bool is_joined = has_joined_leader(*line.old_line);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
-    // Words that got longer keep as far from the dots as these are from each other.
+    // Words that got longer keep a distance from the dots: half of that from dot to dot.
     double least = -unseen;
     if (NewLine fewer = leader; !is_joined && line.right() > right && change_dots(fewer, false)) {
         compose(fewer);
         constexpr double dot = 0.28;  // type sizes
-        least = width(leader) - width(fewer) - dot * size_of(leader);
+        least = 0.5 * (width(leader) - width(fewer) - dot * size_of(leader));
+        if (!words.pieces.empty()) least = std::max(least, words.pieces.back().hang);
     }
     int added = 0;
     for (; spare(leader) < least; --added) {
@@ -132,6 +149,7 @@ bool Typesetter::set_leader(NewLine& line) {
     }
     for (NewLine longer = leader; change_dots(longer, true); ++added) {
         compose(longer);
+        space_dots(longer);
         if (spare(longer) < least) break;
         leader = longer;
     }

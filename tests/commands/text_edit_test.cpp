@@ -794,6 +794,34 @@ TEST_F(TextEdits, DotsOfFormsGiveWayToLongerWords) {
               "Foreign@20,52 state@57,52 tax@81,52 credits@97,52 .@136,52 .@148,52 7@165,52 ");
 }
 
+// What is drawn or filled in beside the words of a form keeps its place, and so do the rows below.
+TEST_F(TextEdits, NothingOfAFormMakesWay) {
+    const std::string words =
+        "BT /F1 10 Tf 20 150 Td (Was it sold?) Tj ET 120 148 8 8 re S "
+        "BT /F1 10 Tf 132 150 Td (Yes) Tj 0 -14 Td (Next) Tj ET ";
+    const struct {
+        const char* what;
+        const char* text;
+        const char* field;  // its left edge
+        bool is_refused;
+    } cases[] = {
+        {"beside a tick box", "Was it ever sold?", "300", false},
+        {"over a tick box", "Was it ever sold or given away?", "300", true},
+        {"up to a field", "Was it ever sold?", "100", false},
+        {"under a field", "Was it ever sold?", "80", true},
+    };
+    for (const auto& test : cases) {
+        open(words, "/Annots[<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[" +
+                        std::string(test.field) + " 145 380 165]>>]");
+        const std::string answer = apply({{{"text", test.text}}});
+        EXPECT_EQ(answer.find("There is no room") != answer.npos, test.is_refused)
+            << test.what << answer;
+        EXPECT_NE(places().find("Yes@132,"), std::string::npos) << test.what << places();
+        const std::string drawn = output_of("qpdf", {"--qdf", saved(), "-"});
+        EXPECT_NE(drawn.find("120 148 8 8 re"), std::string::npos) << test.what;
+    }
+}
+
 // A blank left in place of one would part the number for whoever searches it.
 TEST_F(TextEdits, NumbersStayWholeWhoseDigitsAreDrawnAlone) {
     open("BT /F1 20 Tf 50 250 Td (7) Tj (0) Tj (5) Tj (3) Tj ET");

@@ -105,6 +105,10 @@ TEST(PageModel, LinesBesideATallTextStayApart) {
          spelled("W", 30, 50, 700) + spelled("e write to you about it", 10, 80, 713) +
              spelled("and hope that you are well", 10, 80, 701),
          {"We write to you about it", "and hope that you are well"}},
+        {"a form on the word DRAFT",
+         "BT /F1 60 Tf 60 690 Td (DRAFT) Tj ET " + spelled("Add lines 1 and 2", 8, 50, 720) +
+             spelled("Add lines 3 and 4", 8, 50, 700),
+         {"Add lines 1 and 2", "DRAFT", "Add lines 3 and 4"}},
         {"raised and lowered letters",
          spelled("area x", 12, 50, 700) + spelled("2", 7, 84.5, 706) + spelled("i", 7, 84.5, 697) +
              spelled("is known", 12, 92, 700),
@@ -172,6 +176,19 @@ TEST(PageModel, TellsWhatTextsAre) {
           {300, 672, "180.00"},
           {50, 658, "repaired"}},
          {"cell Shelves\nmade of oak", "cell 350.00", "cell Counter\nrepaired", "cell 180.00"}},
+        {"labels side by side, as close as to the fields below them",
+         {{50, 700, "Name of the child"}, {142, 700, "Name of the school"}},
+         {"label Name of the child", "label Name of the school"}},
+        {"dots that lead on from the second line of an entry, in a column of their own",
+         {{50, 700, "Enter the smaller of line 2 or the amount that you"},
+          {50, 688, "paid"},
+          {80, 688, ". . . . . . . . . . . . . . . . . ."},
+          {50, 676, "Add lines 1 to 3"},
+          {130, 676, ". . . . . . . . ."}},
+         {"entry Enter the smaller of line 2 or the amount that you\npaid . . . . . . . . . . . . "
+          ". "
+          ". . . . .",
+          "entry Add lines 1 to 3 . . . . . . . . ."}},
         {"rows that begin with small letters",
          {{50, 700, "cleaning the office"},
           {300, 700, "350.00"},

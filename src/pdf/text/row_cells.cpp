@@ -17,20 +17,29 @@ namespace orvan::pdf {
 
 namespace {
 
-// Where the texts of the page stand on their lines. Some programs draw a line in one, with gaps for
+// In type sizes.
+constexpr double narrowest_blank = 0.15;
+constexpr double widest_blank = 0.6;  // of lines that are not stretched
+constexpr double widest_behind_number = 0.4;
+
+// Where the texts of the page stand on their lines, in parts that gaps part. Some programs draw a line in one, with gaps for
 // the signs that come from another font.
 class LineTexts {
   public:
     explicit LineTexts(const std::vector<DrawnText>& texts) {
         for (const DrawnText& text : texts) {
-            Edges edges{INFINITY, -INFINITY};
+            const double apart = widest_blank * std::abs(text.object.size);
+            std::vector<Edges>* line = nullptr;
             for (const DrawnCharacter& character : text.characters) {
                 if (draws_nothing(character)) continue;
-                edges.left = std::min(edges.left, character.advance.left);
-                edges.right = std::max(edges.right, character.advance.right);
+                const Rect& own = character.advance;
+                const bool goes_on = line && own.left < line->back().right + apart &&
+                                     own.right > line->back().left - apart;
+                if (!line) line = &lines_[line_at(character.origin.y)];
+                if (!goes_on) line->push_back({own.left, own.right});
+                line->back().left = std::min(line->back().left, own.left);
+                line->back().right = std::max(line->back().right, own.right);
             }
-            if (edges.left < edges.right)
-                lines_[line_at(text.characters.front().origin.y)].push_back(edges);
         }
         for (auto& [baseline, line] : lines_)
             std::ranges::sort(line, {}, &Edges::left);
@@ -87,11 +96,6 @@ class CellColumns {
 // What stands between two cells that one text draws: a rule of the table, another text, or more
 // room than words need.
 enum class Parting { Rule, Text, Room };
-
-// In type sizes.
-constexpr double narrowest_blank = 0.15;
-constexpr double widest_blank = 0.6;  // of lines that are not stretched
-constexpr double widest_behind_number = 0.4;
 
 bool is_digit(const DrawnCharacter& character) {
     return u_isdigit(static_cast<UChar32>(character.code)) != 0;

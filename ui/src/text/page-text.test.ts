@@ -238,13 +238,22 @@ describe('the text of a page', () => {
       cell(1, 0, { text: 'Iron', x: 0.1, y: 0.13 }),
       cell(1, 1, { text: '11', x: 0.3, y: 0.13 }),
       cell(1, 2, { text: '12', x: 0.5, y: 0.13 }),
-      cell([1, 2], 3, { text: '13', x: 0.7, y: 0.14 }),
+      cell([1, 2], 3, { text: '13', x: 0.7, y: 0.145 }),
       cell(2, 0, { text: 'Zinc', x: 0.1, y: 0.16 }),
       cell(2, 1, { text: '21', x: 0.3, y: 0.16 }),
       cell(2, 2, { text: '22', x: 0.5, y: 0.16 }),
     );
     expect(drag(table, '2026', '22')).toBe('2026\n12\n22');
     expect(drag(table, 'Zinc', '13')).toBe('Zinc\t21\t22\t13');
+  });
+
+  it('keeps to the column where the pointer goes a little beyond its words', () => {
+    const table = pageOf(
+      ...['12 ', '2 '].map((text, row) => cell(row, 0, { text, x: 0.1, y: 0.1 + 0.03 * row })),
+      ...['ham', 'eggs'].map((text, row) => cell(row, 1, { text, x: 0.14, y: 0.1 + 0.03 * row })),
+    );
+    const behind = { character: 4, start: 5, end: 5 };
+    expect(table.copy(...table.between({ character: 0, start: 0, end: 0 }, behind)!)).toBe('12\n2');
   });
 
   it('reads the rows of a Hebrew table from the right, with the last number', () => {
