@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 #include <set>
-#include <utility>
 
 #include "base/unicode.h"
 #include "paragraphs.h"
@@ -82,9 +81,6 @@ class ColumnGaps {
     };
     using Columns = std::multimap<long, Column>;  // by their edges
 
-    static std::pair<long, long> straight_gap(const PlacedText& before, const PlacedText& next) {
-        return {std::lround(before.bounds.right), std::lround(next.bounds.left)};
-    }
     // Whether this holds for a column that has an edge there.
     static bool any_at(double edge, const Columns& columns, auto holds) {
         const long key = std::lround(edge);
@@ -98,9 +94,20 @@ class ColumnGaps {
                     std::size_t next_rows, bool is_behind_gap);
     void keep_amounts(const Columns& columns, const std::vector<TextRow>& rows);
 
-    // Where figures of several lengths end together and words begin together behind them, however
-    // near: the places where these figures begin.
-    std::map<std::pair<long, long>, std::multiset<long>> straight_gaps_;
+    // Figures with words behind them, which begin at one place.
+    struct FiguresBefore {
+        std::set<long> begins;
+        std::set<long> ends;
+        std::size_t count = 0;
+        double top = 0;  // with the row above, which may be a heading
+        double bottom = 0;
+
+        // However near the words are: such figures have a column of their own.
+        bool are_column() const {
+            return count >= fewest_amounts && ends.size() == 1 && begins.size() > 1;
+        }
+    };
+    std::map<long, FiguresBefore> figures_before_;  // by where the words begin
     std::map<long, int> wide_gaps_;
     Columns begins_;
     Columns marks_;  // gaps: where nothing stands behind them
@@ -119,9 +126,13 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
                 ++wide_gaps_[std::lround(place.left)];
             const bool is_behind_figure = i > 0 && texts[i - 1]->content == LineContent::Figure &&
                                           (i == 1 || is_gap(*texts[i - 2], *texts[i - 1]));
-            if (is_behind_figure && texts[i]->content == LineContent::Words)
-                straight_gaps_[straight_gap(*texts[i - 1], *texts[i])].insert(
-                    std::lround(texts[i - 1]->bounds.left));
+            if (is_behind_figure && texts[i]->content == LineContent::Words) {
+                FiguresBefore& figures = figures_before_[std::lround(place.left)];
+                if (figures.count++ == 0) figures.top = rows[row - std::min(row, 1UL)].band.top;
+                figures.begins.insert(std::lround(texts[i - 1]->bounds.left));
+                figures.ends.insert(std::lround(texts[i - 1]->bounds.right));
+                figures.bottom = rows[row].band.bottom;
+            }
             if (texts[i]->content == LineContent::Words) continue;
             if (texts[i]->content == LineContent::Mark)
                 add(marks_, place.left, place, row, 2, i + 1 == texts.size());
@@ -173,11 +184,10 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
-    const auto straight = next.content == LineContent::Words
-                              ? straight_gaps_.find(straight_gap(before, next))
-                              : straight_gaps_.end();
-    if (straight != straight_gaps_.end() && straight->second.size() >= fewest_amounts &&
-        *straight->second.begin() != *straight->second.rbegin())
+    const auto figures = figures_before_.find(std::lround(next.bounds.left));
+    if (figures != figures_before_.end() && figures->second.are_column() &&
+        next.content == LineContent::Words && next.bounds.top <= figures->second.top + same_place &&
+        next.bounds.bottom >= figures->second.bottom - same_place)
         return true;
     if (!is_gap(before, next)) return false;
     if (is_wide_gap(before, next)) {

@@ -1,6 +1,5 @@
 import type { Rect } from '../bridge/boxes';
 import type { Paragraph } from './page-text';
-import { areBeside } from './table-cells';
 
 /**
  * What people read as one: a cell that lines are drawn around, a sentence over several lines, or one line
@@ -24,9 +23,9 @@ const meet = (a: Extent, b: Extent) => a.from < b.to && b.from < a.to;
 const united = (a: Extent, b: Extent): Extent => ({ from: Math.min(a.from, b.from), to: Math.max(a.to, b.to) });
 const length = ({ from, to }: Extent) => to - from;
 
-/** Whether most of one of them lies beside the other. */
+/** Letters of the lines above and below may reach a little into a line. */
 const share = (a: Extent, b: Extent) =>
-  Math.min(a.to, b.to) - Math.max(a.from, b.from) > 0.4 * Math.min(length(a), length(b));
+  Math.min(a.to, b.to) - Math.max(a.from, b.from) > 0.2 * Math.min(length(a), length(b));
 
 const isBeside = (one: Piece, other: Piece) => share(one.across, other.across) && !meet(one.along, other.along);
 
@@ -40,7 +39,16 @@ function extents({ x, y, width, height }: Rect, isUpright: boolean) {
   return isUpright ? { along: upright, across: level } : { along: level, across: upright };
 }
 
-export function piecesOf(paragraph: Paragraph, isUpright: boolean): Piece[] {
+export const piecesOf = (paragraphs: readonly Paragraph[], isUpright: boolean): readonly Piece[] =>
+  withLinesOfCells(paragraphs.flatMap((paragraph) => linesOf(paragraph, isUpright)));
+
+function join(piece: Piece, { end, along, across }: Pick<Piece, 'end' | 'along' | 'across'>) {
+  piece.end = end;
+  piece.along = united(piece.along, along);
+  piece.across = united(piece.across, across);
+}
+
+function linesOf(paragraph: Paragraph, isUpright: boolean): Piece[] {
   const { lines, block } = paragraph;
   const pieces: Piece[] = [];
   let goesOn = false;
@@ -48,13 +56,11 @@ export function piecesOf(paragraph: Paragraph, isUpright: boolean): Piece[] {
     const own = extents(line.rect, isUpright);
     const last = pieces.at(-1);
     if (last && goesOn) {
-      last.end = line.end;
-      last.along = united(last.along, own.along);
-      last.across = united(last.across, own.across);
+      join(last, { end: line.end, ...own });
     } else {
       pieces.push({ paragraph, start: line.start, end: line.end, ...own });
     }
-    goesOn = block.kind === 'cell' || block.flowsOn[index] === true;
+    goesOn = block.cell != null || block.flowsOn[index] === true;
   }
   return pieces;
 }
@@ -62,11 +68,25 @@ export function piecesOf(paragraph: Paragraph, isUpright: boolean): Piece[] {
 export const pieceAt = (pieces: readonly Piece[], letter: number) =>
   pieces.find(({ end }) => letter < end) ?? pieces.at(-1);
 
-/** A cell that reaches over two rows stands between their texts. */
-function areOnOneRow(one: Piece, other: Piece) {
-  const isWhole = ({ paragraph, start, end }: Piece) => start === paragraph.start && end === paragraph.end;
-  const areCells = isWhole(one) && isWhole(other) && areBeside(one.paragraph, other.paragraph);
-  return share(one.across, other.across) || (areCells && !meet(one.along, other.along));
+/**
+ * Lines of a cell that have nothing beside them go with the one that has: amounts may stand beside the
+ * first, or the middle one.
+ */
+function withLinesOfCells(pieces: readonly Piece[]): Piece[] {
+  const joined: Piece[] = [];
+  let isOpen = false; // nothing was beside it so far
+  for (const piece of pieces) {
+    const last = joined.at(-1);
+    const isAlone = !pieces.some((other) => isBeside(piece, other));
+    if (last?.paragraph === piece.paragraph && !holdsSentences(piece) && (isAlone || isOpen)) {
+      join(last, piece);
+    } else {
+      joined.push({ ...piece });
+      isOpen = true;
+    }
+    isOpen &&= isAlone;
+  }
+  return joined;
 }
 
 /** All that a column holds, starting from this part of it. None when it would hold things side by side. */
@@ -89,7 +109,7 @@ function columnAround(part: Extent, pieces: readonly Piece[]): Piece[] | undefin
 export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
   if (one === other) return undefined;
   const isText = holdsSentences(one) || holdsSentences(other);
-  if (areOnOneRow(one, other)) return isText ? undefined : rowBetween(one, other, all);
+  if (share(one.across, other.across)) return isText ? undefined : rowBetween(one, other, all);
   const between = united(one.across, other.across);
   const near = all.filter(({ across }) => share(across, between));
   const hasColumns = near.some((piece) => near.some((next) => isBeside(piece, next)));
@@ -106,13 +126,10 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
   return near.filter(({ along }) => meet(along, common));
 }
 
-/** Cells of several lines stand beside all that shares one of these. */
 function rowBetween(one: Piece, other: Piece, all: readonly Piece[]) {
   const between = united(one.along, other.along);
   const common = length(one.across) <= length(other.across) + 1e-6 ? one.across : other.across;
-  const row = all.filter(
-    (piece) => piece === one || piece === other || (meet(piece.along, between) && share(piece.across, common)),
-  );
+  const row = all.filter(({ along, across }) => meet(along, between) && share(across, common));
   const way = row.some(({ paragraph }) => paragraph.block.direction === 'rtl') ? -1 : 1;
   return row.sort((a, b) =>
     meet(a.along, b.along) ? a.across.from - b.across.from : way * (a.along.from - b.along.from),

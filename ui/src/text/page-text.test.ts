@@ -238,7 +238,7 @@ describe('the text of a page', () => {
       cell(1, 0, { text: 'Iron', x: 0.1, y: 0.13 }),
       cell(1, 1, { text: '11', x: 0.3, y: 0.13 }),
       cell(1, 2, { text: '12', x: 0.5, y: 0.13 }),
-      cell([1, 2], 3, { text: '13', x: 0.7, y: 0.14 }),
+      cell([1, 2], 3, { text: '13', x: 0.7, y: 0.145 }),
       cell(2, 0, { text: 'Zinc', x: 0.1, y: 0.16 }),
       cell(2, 1, { text: '21', x: 0.3, y: 0.16 }),
       cell(2, 2, { text: '22', x: 0.5, y: 0.16 }),

@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
-import { holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
+import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
 import { areBeside, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
@@ -32,6 +32,8 @@ export class PageText {
   readonly paragraphs: Paragraph[] = [];
   #characters: string[] = [];
   #boxes: (Rect | undefined)[] = [];
+  /** What people read as one: along level lines, and along upright ones. */
+  #pieces: (readonly Piece[])[] = [];
 
   constructor(
     blocks: readonly TextBlock[],
@@ -203,7 +205,7 @@ export class PageText {
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
     const letters = points.map((point) => this.#letterAt(point));
     const isUpright = this.lineAt(letters[0]!)?.isUpright ?? false;
-    const pieces = this.paragraphs.flatMap((paragraph) => piecesOf(paragraph, isUpright));
+    const pieces = (this.#pieces[Number(isUpright)] ??= piecesOf(this.paragraphs, isUpright));
     const [from, to] = letters.map((letter) => pieceAt(pieces, letter));
     const between = from && to && piecesBetween(from, to, pieces);
     const first = between?.find((piece) => piece === from || piece === to);
