@@ -77,8 +77,8 @@ class LineRoom {
         Rect place;
         double distance;  // from it, in ems
     };
-    // Letters may come closer to a line than to other words.
-    static constexpr double from_texts = 0.25;
+    // Words as near as a blank would be read with the line.
+    static constexpr double from_texts = 0.6;
     static constexpr double from_shapes = 0.1;
     void add(const Rect& place, double distance);
 
