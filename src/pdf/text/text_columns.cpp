@@ -35,7 +35,7 @@ bool StretchedLines::are_justified() const {
         std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
     if (2 * even <= std::ssize(ends)) return false;
     // Japanese is stretched between its letters.
-    if (2 * gaps.size() <= line_count) return true;
+    if (2 * gaps.size() < line_count) return true;
     // More than places are rounded by. Some ragged lines end together by chance.
     const double least = even == std::ssize(ends) ? 0.011 : 0.02;
     const auto [closest, widest] = std::ranges::minmax(gaps);

@@ -25,21 +25,17 @@ std::optional<double> longest_cell_near(const PageSetting& page, const Paragraph
     return longest;
 }
 
-// A line from margin to margin had no room for the next word, whatever else the page tells.
+// A long line had no room for the next word in front of the margin, whatever else the page tells.
 bool fills_page(const PageSetting& page, const TextLine& line, const LineShape& next) {
     const LineShape& shape = line.shape;
+    const Edges text = Edges{page.text_left, page.margins.right}.turned(line.right_to_left);
     const bool is_text = !line.is_cell && !shape.has_leader &&
-                         shape.content == LineContent::Words && !shape.ends_sentence;
-    // No writer ends a line exactly where its other margin is as wide as the first.
-    const double mirrored = page.around.paper.left + page.around.paper.right - page.text_left;
-    const bool is_exact = std::abs(line.band.right - mirrored) < same_place &&
-                          std::abs(line.band.left - page.text_left) < same_place;
+                         shape.content == LineContent::Words &&
+                         shape.width() > 0.7 * (text.right - text.left);
     // The widest of centred lines has even margins as well.
     const bool is_below = std::min(std::abs(next.left - shape.left),
                                    std::abs(next.left - shape.text_left)) < same_place;
-    const Edges text = Edges{page.text_left, page.margins.right}.turned(line.right_to_left);
-    return is_text && is_below && (next.first_letter_small || is_exact) && !next.begins_item &&
-           std::abs(shape.left - text.left) < same_place && shape.flows_into(next, text.right);
+    return is_text && is_below && !next.begins_item && shape.flows_into(next, text.right);
 }
 
 // Sentences need not reach the edge of the column: their writer may have set them narrower.

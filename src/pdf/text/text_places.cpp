@@ -89,11 +89,9 @@ bool is_justified(const Paragraph& paragraph, const TextPlace& place, const Text
     const auto is_full = [&](double end) {
         return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
     };
-    const bool is_stretched = own.are_justified();
-    if (own.ends.size() > 1 && is_stretched) return true;
-    if (!std::ranges::all_of(own.ends, is_full)) return false;
-    if (!own.ends.empty() && own.gaps.size() > 1) return is_stretched;
-    return column && is_full(column->right) && column->lines.are_justified();
+    if (own.ends.size() > 1 && own.are_justified()) return true;
+    return std::ranges::all_of(own.ends, is_full) && column && is_full(column->right) &&
+           column->lines.are_justified();
 }
 
 TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
