@@ -18,7 +18,8 @@ bool is_of_leader(char32_t c) {
 }
 
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
-// belongs to that, unless it is drawn with the others. A sentence may leave out words, or break off.
+// belongs to that, unless it is drawn with the others. A sentence may leave out words, or break
+// off.
 std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     std::optional<LineEnd> found;
     LineEnd begin;

@@ -111,8 +111,7 @@ Rect body_of(const TextLine& line) {
 
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
-    : paper_(around.paper),
-      strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
             add(body_of(line), true);
