@@ -272,9 +272,12 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
             shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
     }
+    // "2.1" may be an amount as well, unless it stands apart.
+    const bool has_number = texts.size() > 1 && is_item_mark(texts[0].run.text) &&
+                            gap_between(texts[0].bounds, texts[1].bounds) > 2 * texts[1].blank;
     if (texts.front().item_text) {
         shape.text_left = *texts.front().item_text;
-    } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet)) {
+    } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet || has_number)) {
         shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
     }
     read_sentence({first, text.end()}, shape);
