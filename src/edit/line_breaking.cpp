@@ -175,7 +175,8 @@ void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
         } else if (first.begins_word) {
             const char32_t behind = first.text.front();
             const bool has_blank = end.back() <= U' ' || behind <= U' ';
-            first.begins_word = has_blank || are_apart(line, behind);
+            first.begins_word = has_blank || (are_apart(line, behind) &&
+                                              !words.is_one_word(word, first_word(next)));
             if (!first.begins_word) {
                 first.gap = first.cut_gap;
             } else if (!has_blank) {

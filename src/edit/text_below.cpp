@@ -108,22 +108,22 @@ class Column {
         Edges reach{};  // as far as drawings belong to it
     };
 
-    // Those of the block between which others stand elsewhere now. All, unless it holds rows.
+    // The rows of the block that have got longer or shorter.
     pdf::ColumnPiece changed_lines() const {
         const std::size_t count = block_.lines.size();
         if (!own_) return {0, 0, count};
         const auto block = static_cast<std::size_t>(own_ - blocks_.data());
-        const std::vector<double>& shifts = change_.line_shifts;
-        if (shifts.empty() || !pdf::holds_rows(blocks_, block)) return {block, 0, count};
-        std::size_t first = count - 1, end = count;
-        for (std::size_t i = 1; i < count; ++i) {
-            if (std::abs(shifts[i] - shifts[i - 1]) < least_shift) continue;
-            first = std::min(first, i - 1);
-            end = i;
+        std::vector<double> ends = change_.line_shifts;
+        if (ends.empty()) return {block, 0, count};
+        ends.push_back(change_.last_line - block_.lines.back().baseline);
+        const std::vector<pdf::ColumnPiece> rows = pdf::rows_in(blocks_, block);
+        std::optional<pdf::ColumnPiece> changed;
+        for (const pdf::ColumnPiece& row : rows) {
+            if (std::abs(ends[row.end_line] - ends[row.first_line]) < least_shift) continue;
+            if (!changed) changed = row;
+            changed->end_line = row.end_line;
         }
-        const double last = change_.last_line - block_.lines.back().baseline;
-        if (std::abs(last - shifts.back()) >= least_shift) end = count;
-        return {block, first, end};
+        return changed.value_or(rows.back());
     }
 
     double growth() const {
@@ -396,19 +396,23 @@ class Column {
     // What went with the block's words goes with the block.
     void move_shapes() {
         const pdfobj::PagePainting& painting = page_.painting();
-        const Point by = block_.page_shift(0, own_step().shift);
+        const Point shift = block_.page_shift(0, own_step().shift);
+        const Matrix own_way{1, 0, 0, 1, shift.x, shift.y};
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
             const pdfobj::PaintedShape& shape = painting.shapes[i];
             const Rect bounds = block_.from_page.bounds(shape.bounds);
             const auto place = change_.marks.shapes.contains(i)
-                                   ? Matrix{1, 0, 0, 1, by.x, by.y}
+                                   ? own_way
                                    : new_place(bounds, !is_picture(shape) && holds_text(bounds));
             if (place) page_.place_shape(i, {*place});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             const Rect bounds = block_.from_page.bounds(painting.clips[i].bounds);
-            if (const auto place = new_place(bounds, holds_text(bounds) || cuts_off_rows(bounds)))
-                page_.place_clip(i, *place);
+            const bool cuts_off = painting.clips[i].cuts_texts && cuts_off_rows(bounds);
+            const auto place = change_.marks.clips.contains(i)
+                                   ? own_way
+                                   : new_place(bounds, holds_text(bounds) || cuts_off);
+            if (place) page_.place_clip(i, *place);
         }
     }
 

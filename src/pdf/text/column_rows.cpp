@@ -42,16 +42,15 @@ class Pieces {
         for (std::size_t i = 0; i < layout.size(); ++i) {
             const TextPlace& other = layout[i].place;
             if (other.direction != place.direction) continue;
-            if (i == own.block) {
-                add_lines(i, 0, own.first_line);
-                own_ = all_.size();
-                all_.push_back(own);
-                add_lines(i, own.end_line, other.lines.size());
-            } else if (is_in_column(layout[i])) {
-                if (holds_rows(layout, i)) {
-                    add_lines(i, 0, other.lines.size());
-                } else {
-                    all_.push_back({i, 0, other.lines.size()});
+            if (i != own.block && !is_in_column(layout[i])) continue;
+            for (const ColumnPiece& piece : rows_in(layout, i)) {
+                const bool is_own = i == own.block && piece.first_line >= own.first_line &&
+                                    piece.end_line <= own.end_line;
+                if (!is_own) {
+                    all_.push_back(piece);
+                } else if (piece.first_line == own.first_line) {
+                    own_ = all_.size();
+                    all_.push_back(own);
                 }
             }
         }
@@ -90,11 +89,6 @@ class Pieces {
     }
 
   private:
-    void add_lines(std::size_t block, std::size_t first, std::size_t end) {
-        for (; first < end; ++first)
-            all_.push_back({block, first, first + 1});
-    }
-
     const PageTextLayout& layout_;
     std::vector<ColumnPiece> all_;
     std::size_t own_ = 0;
@@ -133,8 +127,9 @@ PageCut cut_between_rules(const Pieces& all, const PagePieces& pieces, bool righ
     return cut;
 }
 
-// What stands in two languages side by side begins together, paragraph for paragraph. Empty when
-// these are columns that are read one after the other.
+// What stands in two languages side by side begins together, paragraph for paragraph, and so do the
+// entries of a list and what is said of each. Empty when these are columns that are read one after
+// the other.
 std::vector<PagePieces> parallel_rows(const Pieces& all, PagePieces pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
     const auto top = [&](const PagePiece& piece) { return all.first(piece).baseline; };
@@ -149,10 +144,14 @@ std::vector<PagePieces> parallel_rows(const Pieces& all, PagePieces pieces) {
         end = std::min(end, piece.bounds.bottom);
         rows.back().push_back(piece);
     }
-    const bool are_parallel = std::ranges::all_of(rows, [&](const PagePieces& row) {
-        return row.size() > 1 && top(row.front()) - top(row.back()) < 1;
-    });
-    return rows.size() >= fewest && are_parallel ? rows : std::vector<PagePieces>();
+    // A heading or a date may stand alone.
+    std::size_t count = 0;
+    for (const PagePieces& row : rows) {
+        if (row.size() == 1) continue;
+        if (top(row[0]) - top(row[1]) >= 1) return {};
+        ++count;
+    }
+    return count >= fewest ? rows : std::vector<PagePieces>();
 }
 
 class RowsOfColumn {
@@ -254,18 +253,34 @@ std::vector<double> ColumnRows::shifts(double old_end, double new_end) const {
     return shifts;
 }
 
-bool holds_rows(const PageTextLayout& layout, std::size_t block) {
+std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block) {
     const TextPlace& own = layout[block].place;
-    if (own.kind != TextKind::Label || own.lines.size() == 1) return false;
-    return std::ranges::all_of(own.lines, [&](const LinePlace& line) {
-        return !line.flows_on && std::ranges::any_of(layout, [&](const TextBlock& other) {
-            return &other != &layout[block] && other.place.direction == own.direction &&
-                   !is_fixed(other) && !holds_sentences(other.place.kind) &&
-                   std::ranges::any_of(other.place.lines, [&](const LinePlace& beside) {
-                       return are_level(line, beside);
-                   });
-        });
-    });
+    const std::size_t count = own.lines.size();
+    const auto begins_text = [](const std::vector<LinePlace>& lines, std::size_t line) {
+        return line == 0 || !lines[line - 1].flows_on;
+    };
+    const auto begins_beside = [&](const TextBlock& other, const LinePlace& line) {
+        const std::vector<LinePlace>& lines = other.place.lines;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            if (are_level(lines[i], line) && begins_text(lines, i)) return true;
+        }
+        return false;
+    };
+    const auto begins_row = [&](std::size_t line) {
+        return begins_text(own.lines, line) &&
+               std::ranges::any_of(layout, [&](const TextBlock& other) {
+                   return &other != &layout[block] && other.place.direction == own.direction &&
+                          !is_fixed(other) && begins_beside(other, own.lines[line]);
+               });
+    };
+    if (count == 1 || own.kind == TextKind::Cell || is_fixed(layout[block]) || !begins_row(0))
+        return {{block, 0, count}};
+    std::vector<ColumnPiece> rows{{block, 0, 1}};
+    for (std::size_t i = 1; i < count; ++i) {
+        if (begins_row(i)) rows.push_back({block, i, i});
+        rows.back().end_line = i + 1;
+    }
+    return rows;
 }
 
 ColumnRows rows_of_column(const PageTextLayout& layout, const ColumnPiece& own) {

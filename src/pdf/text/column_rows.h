@@ -20,9 +20,9 @@ struct ColumnPiece {
     }
 };
 
-// Whether the block is a list that has something beside each of its lines, such as names and what
-// is said of each: these are rows, though no line is drawn and no figure tells of a table.
-bool holds_rows(const PageTextLayout& layout, std::size_t block);
+// One for the whole block; but for a list that has something beside its lines, such as names and
+// what is said of each, one for each row, though no line is drawn and no figure tells of a table.
+std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block);
 
 // All that stands above each other in the column of a block, from the top down: whole rows, each
 // with what stands side by side in it and the notes in the margin that begin there. When one of
@@ -50,7 +50,7 @@ struct ColumnRows {
     std::vector<double> shifts(double old_end, double new_end) const;
 };
 
-// `own` has all lines of its block, but where that holds rows.
+// `own` is one of those in its block, or several that follow each other.
 ColumnRows rows_of_column(const PageTextLayout& layout, const ColumnPiece& own);
 
 }  // namespace orvan::pdf

@@ -59,7 +59,8 @@ struct TextLine {
 // From the top down, and from left to right: those of each cell that rules enclose, and of the page
 // outside of them. The texts are moved into the lines.
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
-                                                  const std::optional<TableGrid>& table);
+                                                  const std::optional<TableGrid>& table,
+                                                  const std::vector<Rect>& rules);
 
 // Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
 // all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
@@ -86,8 +87,9 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 
 // Lines in reading order. Their texts have line feeds and blanks between them.
 struct Paragraph {
-    std::vector<TextLine> lines;
-    bool is_running = false;  // of several lines that go on with each other
+    std::vector<TextLine> lines{};
+    bool is_running = false;    // of several lines that go on with each other
+    bool counts_lines = false;  // of the page
 
     Rect band() const;  // around all its lines
 };
