@@ -172,8 +172,8 @@ class Marks {
         if (const std::optional<Range> words = words_at(place)) {
             places = targets(place, *words);
         } else if (const std::optional<Point> by = way_of_neighbour(place)) {
-            places = {{place.left + by->x, place.bottom + by->y, place.right + by->x,
-                       place.top + by->y}};
+            places = {
+                {place.left + by->x, place.bottom + by->y, place.right + by->x, place.top + by->y}};
         } else {
             return false;
         }

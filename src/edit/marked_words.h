@@ -10,7 +10,7 @@ namespace orvan::edit {
 struct BlockMarks {
     std::unordered_set<std::size_t> shapes{};
     std::unordered_set<std::size_t> clips{};  // that give shapes their form
-    std::unordered_set<int> annotations{};  // by their places in the page's list
+    std::unordered_set<int> annotations{};    // by their places in the page's list
 };
 
 // Lines under and through words, what is drawn behind them, links, comments and redaction marks on

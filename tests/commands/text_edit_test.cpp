@@ -800,8 +800,9 @@ TEST_F(TextEdits, WordsThatGoDownALineAreSeenOnItsGround) {
         ".8 g 50 232 190 14 re f 0 g BT /F1 12 Tf 50 236 Td (they know it since last summer) Tj ET "
         ".8 g 50 218 190 14 re f 0 g BT /F1 12 Tf 50 222 Td (but have not said so.) Tj ET");
     const std::string answer =
-        apply({{{"text", "We all owe them a lot of money and they know it since last summer but "
-                         "have not said so."}}});
+        apply({{{"text",
+                 "We all owe them a lot of money and they know it since last summer but "
+                 "have not said so."}}});
     EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
     EXPECT_NE(places().find(" and@50,"), std::string::npos) << places();
 }

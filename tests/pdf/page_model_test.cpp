@@ -411,6 +411,34 @@ TEST(PageModel, WholeRowsMakeWay) {
     EXPECT_EQ(shifts(658), (std::vector<double>{-14, -14}));
 }
 
+// Small letters begin no sentence, but the names beside them say that each stands alone.
+TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
+    const PageTextLayout layout = read({{50, 700, "Italian"},
+                                        {50, 682, "English"},
+                                        {50, 664, "German"},
+                                        {50, 646, "Latin"},
+                                        {150, 700, "mother tongue"},
+                                        {150, 682, "fluent (C1)"},
+                                        {150, 664, "good (B2)"},
+                                        {150, 646, "reading"}});
+    for (const TextBlock& block : layout)
+        EXPECT_TRUE(std::ranges::none_of(block.place.lines, &LinePlace::flows_on));
+    const auto values = std::ranges::find_if(layout, [](const TextBlock& block) {
+        return text_of(block).find("fluent") != std::string::npos;
+    });
+    ASSERT_NE(values, layout.end());
+    const auto block = static_cast<std::size_t>(values - layout.begin());
+    const std::vector<ColumnPiece> rows = rows_in(layout, block);
+    const auto own = std::ranges::find_if(rows, [&](const ColumnPiece& row) {
+        return std::abs(row.lines(layout).front().baseline - 682) < 1;
+    });
+    ASSERT_NE(own, rows.end());
+    const ColumnRows column = rows_of_column(layout, *own);
+    ASSERT_EQ(column.rows.size(), column.own + 3);
+    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
+        EXPECT_EQ(column.rows[row].pieces.size(), 2U) << "a name and what is said of it";
+}
+
 // The few lines of a short letter tell no column; the margins do.
 TEST(PageModel, SentencesGoOnWithANumber) {
     const PageTextLayout layout = read(

@@ -90,8 +90,8 @@ class ShapeReader {
                std::abs(a.top - b.top) < thickest_rule;
     }
 
-    // `boxes` takes the rectangles, also those with round corners. False for what is neither upright
-    // nor level: then the path draws something else.
+    // `boxes` takes the rectangles, also those with round corners. False for what is neither
+    // upright nor level: then the path draws something else.
     static bool add_figure(const Figure& figure, std::vector<Rect>& boxes, bool is_stroked,
                            DrawnShapes& parts) {
         constexpr double straight = 0.1;  // points

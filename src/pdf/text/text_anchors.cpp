@@ -35,8 +35,12 @@ class AnchorSearch {
         before_ = own_.left - column.left;
         behind_ = column.right - own_.right;
         if (before_ <= own_.size) return;
-        // A drawn cell has some room between its lines and its text.
-        right_ += place.cell ? behind_ < before_ - own_.size : std::abs(behind_) < same_place;
+        // A drawn cell has some room between its lines and its text, and may hold columns of
+        // figures.
+        const bool may_be_far = own_.content == LineContent::Figure;
+        right_ += place.cell
+                      ? behind_ < before_ - own_.size && (may_be_far || behind_ < 2 * own_.size)
+                      : std::abs(behind_) < same_place;
         centre_ += std::abs(before_ - behind_) < 4 * same_place;
     }
 
@@ -50,7 +54,8 @@ class AnchorSearch {
         }
         if (point_ > 0 && point_ >= std::max({left_, right_, centre_})) return TextAnchor::Point;
         if (is_mere_figure() || (right_ > left_ && right_ >= centre_)) return TextAnchor::Right;
-        if (centre_ > left_ && centre_ > right_) return TextAnchor::Centre;
+        // Lines have their middles in common by chance rather than their beginnings.
+        if (centre_ > 2 * left_ && centre_ > right_) return TextAnchor::Centre;
         return left_ > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
     }
 

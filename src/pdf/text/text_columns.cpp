@@ -48,14 +48,16 @@ bool fills_lines(const Paragraph& paragraph) {
     // How much rather these are lines that were written one by one. Of such with a word or two, one
     // is always the longest, and leaves the others hardly any room.
     double chance = 1;
+    double most_chance = 1;
     for (std::size_t i = 1; i < lines.size(); ++i) {
         const LineShape& line = lines[i - 1].shape;
         const double part = lines[i].shape.first_word / (own.right - own.left);
         const bool is_broken_word = line.ends_with_hyphen && lines[i].shape.begins_small;
         const double full = is_broken_word ? 0 : std::min(line.is_long() ? part : 2 * part, 1.0);
         chance *= lines[i - 1].flows_on ? full : 10;
+        if (lines[i - 1].flows_on) most_chance = std::max(0.3 * most_chance, 0.02);
     }
-    return chance < 0.3;
+    return chance < most_chance;
 }
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
@@ -114,8 +116,7 @@ Rect body_of(const TextLine& line) {
 
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
-    : paper_(around.paper),
-      strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
             add(body_of(line), true);
@@ -144,13 +145,14 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
         add(picture, false);
 }
 
-Edges LineRoom::around(const TextLine& line, double from_texts) const {
+Edges LineRoom::around(const TextLine& line) const {
     const Rect own = body_of(line);
     const double middle = (own.left + own.right) / 2;
     Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
         for (const auto& [place, is_text] : obstacles_[strip]) {
-            const double distance = is_text ? from_texts : 0.1;
+            // In type sizes. Words as near as a blank would be read with the line.
+            const double distance = is_text ? 0.6 : 0.1;
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
             // Texts reach into each other a little.
             if (place.left > middle && place.right > own.right)
@@ -164,8 +166,10 @@ Edges LineRoom::around(const TextLine& line, double from_texts) const {
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
     const Rect own = body_of(line);
-    for (const auto& [frame, padding] : boxes_) {
+    for (const auto& [frame, widest] : boxes_) {
         if (frame.intersected(own) != own) continue;
+        // What stands further from its frame is in the middle of it, or at its other side.
+        const double padding = std::min(widest, line.shape.size);
         page = {std::max(page.left, frame.left + padding),
                 std::min(page.right, frame.right - padding)};
     }

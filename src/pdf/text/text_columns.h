@@ -67,9 +67,8 @@ class LineRoom {
     LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
              const Surroundings& around);
 
-    // Both on the paper. Letters may come closer to a line than to other words, from which they
-    // keep a distance in type sizes.
-    Edges around(const TextLine& line, double from_texts = 0.25) const;
+    // Both on the paper.
+    Edges around(const TextLine& line) const;
     // Between which edges lines are set there: those of the page, or of the boxes around the line.
     Edges margins_of(const TextLine& line, Edges page) const;
 
