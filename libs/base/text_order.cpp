@@ -29,6 +29,72 @@ bool is_right_to_left(char32_t c) {
     return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
 }
 
+UBiDiLevel level_of(std::optional<bool> right_to_left) {
+    return right_to_left ? UBiDiLevel{*right_to_left} : UBIDI_DEFAULT_LTR;
+}
+
+std::vector<DirectedPart> order_parts(std::u32string_view line, std::optional<bool> right_to_left) {
+    const icu::UnicodeString text = icu_text(line);
+    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+    UErrorCode error = U_ZERO_ERROR;
+    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level_of(right_to_left), nullptr,
+                  &error);
+    const std::int32_t count = ubidi_countRuns(bidi.get(), &error);
+    if (U_FAILURE(error)) return {{0, line.size(), false}};
+    std::vector<DirectedPart> parts;
+    for (std::int32_t i = 0; i < count; ++i) {
+        std::int32_t start = 0;
+        std::int32_t length = 0;
+        const bool runs_left = ubidi_getVisualRun(bidi.get(), i, &start, &length) == UBIDI_RTL;
+        const auto begin = static_cast<std::size_t>(text.countChar32(0, start));
+        const auto size = static_cast<std::size_t>(text.countChar32(start, length));
+        parts.push_back({begin, begin + size, runs_left});
+    }
+    return parts;
+}
+
+std::vector<std::size_t> places_in(const std::vector<DirectedPart>& parts) {
+    std::vector<std::size_t> places;
+    for (const DirectedPart& part : parts) {
+        for (std::size_t i = part.begin; i < part.end; ++i)
+            places.push_back(part.runs_left ? part.begin + part.end - 1 - i : i);
+    }
+    return places;
+}
+
+// The line with one sign for all characters that are put in order alike, whichever way it is read:
+// letters that run to the left, figures, and foreign words with all that stands between them.
+std::u32string kinds_of(std::u32string_view line) {
+    constexpr char32_t leftward = 0x5D0, foreign = U'a', figure = U'1', sign = U'!';
+    const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+    std::u32string kinds;
+    for (const char32_t c : line) {
+        const auto code = static_cast<UChar32>(c);
+        kinds += is_right_to_left(c)  ? leftward
+                 : is_letter(c)       ? foreign
+                 : u_isdigit(code)    ? figure
+                 : u_isMirrored(code) ? sign
+                                      : c;
+    }
+    for (std::size_t begin = 0, end = 0; begin < kinds.size(); begin = end + 1) {
+        end = std::min(kinds.find(leftward, begin), kinds.size());
+        const std::u32string_view stretch = std::u32string_view(kinds).substr(begin, end - begin);
+        if (stretch.find(foreign) == stretch.npos) continue;
+        std::size_t first = stretch.find_first_of(std::u32string_view(U"a1"));
+        std::size_t last = stretch.find_last_of(std::u32string_view(U"a1"));
+        // With the other bracket of a pair.
+        int open = 0;
+        for (std::size_t i = first; i <= last; ++i) {
+            const char32_t c = line[begin + i];
+            if (mirrored(c) != c) open += c < mirrored(c) ? 1 : -1;
+        }
+        if (open > 0) last = std::min(stretch.find(sign, last), stretch.size() - 1);
+        if (open < 0) first = std::min(stretch.rfind(sign, first), first);
+        std::fill(kinds.begin() + begin + first, kinds.begin() + begin + last + 1, foreign);
+    }
+    return kinds;
+}
+
 icu::UnicodeString with_joined_letters(const icu::UnicodeString& text) {
     UErrorCode error = U_ZERO_ERROR;
     icu::UnicodeString shaped;
@@ -48,8 +114,8 @@ std::u32string visual_order(std::u32string_view line, std::optional<bool> right_
     const icu::UnicodeString text = with_joined_letters(icu_text(line));
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
     UErrorCode error = U_ZERO_ERROR;
-    const UBiDiLevel level = right_to_left ? UBiDiLevel{*right_to_left} : UBIDI_DEFAULT_LTR;
-    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level, nullptr, &error);
+    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level_of(right_to_left), nullptr,
+                  &error);
     icu::UnicodeString ordered;
     const std::int32_t room = text.length() + 1;
     const std::int32_t length =
@@ -61,22 +127,28 @@ std::u32string visual_order(std::u32string_view line, std::optional<bool> right_
 
 std::vector<DirectedPart> directed_parts(std::u32string_view line) {
     if (std::ranges::none_of(line, is_right_to_left)) return {{0, line.size(), false}};
-    const icu::UnicodeString text = icu_text(line);
-    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
-    UErrorCode error = U_ZERO_ERROR;
-    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), UBIDI_DEFAULT_LTR, nullptr, &error);
-    const std::int32_t count = ubidi_countRuns(bidi.get(), &error);
-    if (U_FAILURE(error)) return {{0, line.size(), false}};
-    std::vector<DirectedPart> parts;
-    for (std::int32_t i = 0; i < count; ++i) {
-        std::int32_t start = 0;
-        std::int32_t length = 0;
-        const bool runs_left = ubidi_getVisualRun(bidi.get(), i, &start, &length) == UBIDI_RTL;
-        const auto begin = static_cast<std::size_t>(text.countChar32(0, start));
-        const auto size = static_cast<std::size_t>(text.countChar32(start, length));
-        parts.push_back({begin, begin + size, runs_left});
-    }
-    return parts;
+    return order_parts(line, std::nullopt);
+}
+
+std::vector<DirectedPart> parts_on_page(std::u32string_view line, bool right_to_left) {
+    if (!right_to_left && std::ranges::none_of(line, is_right_to_left))
+        return {{0, line.size(), false}};
+    return order_parts(kinds_of(line), right_to_left);
+}
+
+std::vector<std::size_t> places_on_page(std::u32string_view line, bool right_to_left) {
+    return places_in(parts_on_page(line, right_to_left));
+}
+
+std::vector<std::size_t> reading_order(std::u32string_view seen, bool right_to_left) {
+    std::u32string kinds = kinds_of(seen);
+    if (!right_to_left) return places_in(order_parts(kinds, false));
+    std::ranges::reverse(kinds);
+    std::vector<std::size_t> order = places_in(order_parts(kinds, true));
+    std::ranges::reverse(order);
+    for (std::size_t& place : order)
+        place = seen.size() - 1 - place;
+    return order;
 }
 
 char32_t mirrored(char32_t character) {
@@ -91,6 +163,11 @@ std::u32string without_joining(char32_t c) {
     const icu::UnicodeString text =
         plain->normalize(icu::UnicodeString(static_cast<UChar32>(c)), error);
     return U_SUCCESS(error) ? from_icu(text) : std::u32string(1, c);
+}
+
+bool joins_others(char32_t character) {
+    const int type = u_getIntPropertyValue(static_cast<UChar32>(character), UCHAR_JOINING_TYPE);
+    return type == U_JT_DUAL_JOINING || type == U_JT_RIGHT_JOINING || type == U_JT_JOIN_CAUSING;
 }
 
 bool is_mark(char32_t character) {

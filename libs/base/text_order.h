@@ -22,11 +22,22 @@ struct DirectedPart {
 // The parts as they stand from left to right.
 std::vector<DirectedPart> directed_parts(std::u32string_view line);
 
+// The same for a line of a page, which is read in this way. Words that run against it are one part
+// with the figures and signs among them, and no date is turned round.
+std::vector<DirectedPart> parts_on_page(std::u32string_view line, bool right_to_left);
+// The places of the line's characters, as these stand from left to right.
+std::vector<std::size_t> places_on_page(std::u32string_view line, bool right_to_left);
+// The other way round: the places of characters that stand on a page like this, as they are read.
+std::vector<std::size_t> reading_order(std::u32string_view seen, bool right_to_left);
+
 // The bracket that stands for this one where text runs to the left; any other character as it is.
 char32_t mirrored(char32_t character);
 
 // The letters that an Arabic one in a joined form stands for; any other character as it is.
 std::u32string without_joining(char32_t character);
+
+// Whether its shape goes by the letters beside it, as in Arabic.
+bool joins_others(char32_t character);
 
 // Accents and vowel points, which go with the letter before them.
 bool is_mark(char32_t character);

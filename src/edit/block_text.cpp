@@ -41,7 +41,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
     BlockPiece piece{.text = text,
                      .run = run,
                      .state = &state,
-                     .shown = {text_elements(painted.operand, *state.font)},
+                     .shown = {text_elements(painted.operand, *state.font), {}, right_to_left},
                      .baseline = begin.y,
                      .start = std::min(begin.x, end.x),
                      .end = std::max(begin.x, end.x),

@@ -23,14 +23,24 @@ bool stands_alone(char32_t character) {
 
 }  // namespace
 
-std::vector<FontPart> divide_by_font(std::u32string_view text, const FitsFont& fits) {
+std::vector<FontPart> divide_by_font(std::u32string_view text, bool right_to_left,
+                                     const FitsFont& fits) {
+    std::vector<DirectedPart> turned = parts_on_page(text, right_to_left);
+    std::erase_if(turned, [&](const auto& part) { return part.runs_left == right_to_left; });
+    std::ranges::sort(turned, {}, &DirectedPart::begin);
     std::vector<FontPart> parts;
     const auto add = [&](const FontPart& part) {
         if (parts.empty() || parts.back().fits != part.fits) parts.push_back(part);
         parts.back().end = part.end;
     };
     for (std::size_t begin = 0; begin < text.size();) {
-        const std::size_t end = std::min(text.find(U' ', begin), text.size());
+        std::size_t end = std::min(text.find(U' ', begin), text.size());
+        bool stay_apart = true;
+        for (const DirectedPart& part : turned) {
+            if (part.begin >= end || part.end <= begin) continue;
+            stay_apart = false;
+            if (part.end > end) end = std::min(text.find(U' ', part.end), text.size());
+        }
         std::vector<FontPart> letters;  // with their accents
         for (std::size_t i = begin; i < end; i = letters.back().end) {
             std::size_t next = i + 1;
@@ -40,7 +50,7 @@ std::vector<FontPart> divide_by_font(std::u32string_view text, const FitsFont& f
         }
         const auto missing =
             static_cast<std::size_t>(std::ranges::count(letters, false, &FontPart::fits));
-        const bool stay_apart = std::ranges::all_of(text.substr(begin, end - begin), stands_alone);
+        stay_apart &= std::ranges::all_of(text.substr(begin, end - begin), stands_alone);
         if (missing == 0 || !stay_apart || 2 * missing > letters.size()) {
             add({begin, end, missing == 0 && fits(begin, end)});
         } else {

@@ -18,7 +18,9 @@ using FitsFont = std::function<bool(std::size_t begin, std::size_t end)>;
 
 // Letters that the font lacks come from another one, and the rest of their word stays as it is. A
 // word changes as a whole when its letters join, or when the font lacks most of them: a few
-// letters that look different among the others would stand out more.
-std::vector<FontPart> divide_by_font(std::u32string_view text, const FitsFont& fits);
+// letters that look different among the others would stand out more. So does what runs against the
+// way in which the line is read: its parts would be set the other way round.
+std::vector<FontPart> divide_by_font(std::u32string_view text, bool right_to_left,
+                                     const FitsFont& fits);
 
 }  // namespace orvan::edit

@@ -145,8 +145,8 @@ class Marks {
             for (const NewPiece& piece : lines[i].pieces) {
                 const BlockPiece& old = block_.pieces[piece.piece];
                 if (piece.gap > 0.1 * old.size) new_.add_blank();
-                new_.add({piece.letters, piece.text}, piece.state, i, piece.start,
-                         piece.start + piece.width, old.unit);
+                new_.add({piece.letters, piece.text, block_.right_to_left}, piece.state, i,
+                         piece.start, piece.start + piece.width, old.unit);
             }
         }
     }

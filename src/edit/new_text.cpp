@@ -60,11 +60,6 @@ bool are_joined(char32_t a, char32_t b) {
     return a > ' ' && b > ' ' && is_of_number(a) == is_of_number(b);
 }
 
-bool joins_others(char32_t c) {
-    const int type = u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_JOINING_TYPE);
-    return type == U_JT_DUAL_JOINING || type == U_JT_RIGHT_JOINING;
-}
-
 class Distribution {
   public:
     Distribution(const BlockText& block, const TextEdit& edit)

@@ -133,8 +133,9 @@ TextIds MadeEdit::texts() const {
 
 std::u32string plain_letters(const std::string& text) {
     std::u32string letters;
+    // PDFium tells by the words around a bracket which way that is turned.
     for (const char32_t c : decomposed(code_points(text)))
-        letters += without_joining(c);
+        letters += without_joining(std::min(c, mirrored(c)));
     std::erase_if(letters, [](char32_t c) {
         const bool is_hyphen = c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011;
         return is_hyphen || c <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(c));

@@ -24,7 +24,7 @@ struct DrawnCharacter {
 // One character of a text, without the differences that reading it may have made.
 struct DrawnLetter {
     char32_t character = 0;
-    std::size_t place = 0;  // in the text, or among the elements
+    std::size_t place = 0;  // on the line, or among the elements
     bool operator==(const DrawnLetter& other) const { return character == other.character; }
 };
 
@@ -35,25 +35,34 @@ void add_letter(std::vector<DrawnLetter>& letters, char32_t c, std::size_t place
     if (c >= 0xFB00 && c <= 0xFB04) {
         for (const char32_t part : ligatures[c - 0xFB00])
             letters.push_back({part, place});
-    } else {
-        letters.push_back({c, place});
+        return;
     }
+    // Brackets are turned round where text runs to the left.
+    const std::u32string parts = without_joining(std::min(c, mirrored(c)));
+    for (std::size_t i = parts.size(); i-- > 0;)
+        letters.push_back({parts[i], place});
 }
 
-std::vector<DrawnLetter> letters_of(std::u32string_view text) {
+std::vector<DrawnLetter> letters_of(std::u32string_view text,
+                                    const std::vector<std::size_t>& places) {
     std::vector<DrawnLetter> letters;
-    for (std::size_t i = 0; i < text.size(); ++i)
-        add_letter(letters, text[i], i);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        add_letter(letters, text[places[i]], i);
     return letters;
 }
+
+// Of which the font does not say what it is.
+constexpr char32_t nameless = 0;
 
 std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
                                     const pdfobj::FontCodes& font) {
     std::vector<DrawnLetter> letters;
     for (std::size_t i = 0; i < elements.size(); ++i) {
         if (!elements[i].is_letter) continue;
-        for (const char32_t c : font.text(elements[i].code))
-            add_letter(letters, c, i);
+        const std::u32string& text = font.text(elements[i].code);
+        if (text.empty()) letters.push_back({nameless, i});
+        for (const std::size_t place : places_on_page(text, false))
+            add_letter(letters, text[place], i);
     }
     return letters;
 }
@@ -133,16 +142,24 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     return a == b;
 }
 
-// The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
-std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
-                                      const pdfobj::FontCodes& font, std::u32string_view text,
-                                      const std::vector<DrawnLetter>& read) {
-    // Text that runs to the left is read in another order than it is drawn.
-    if (visual_order(text) != text) return {};
-    std::vector<DrawnLetter> shown = letters_of(elements, font);
-    const bool is_in_other_order = shown != read && have_same_letters(read, shown);
-    if (is_in_other_order || shown.size() != read.size()) return {};
-    return shown;
+// Letters that join are drawn as those beside them ask for it: their words stay or go as a whole.
+void keep_whole_words(std::vector<std::size_t>& kept, std::u32string_view old_text,
+                      std::u32string_view new_text) {
+    const auto joins = [](std::u32string_view text, std::size_t i) {
+        return i < text.size() && joins_others(text[i]);
+    };
+    for (std::size_t begin = 0, end = 0; begin < kept.size(); begin = end) {
+        end = begin + 1;
+        if (!joins(new_text, begin)) continue;
+        while (joins(new_text, end) || (end < new_text.size() && is_mark(new_text[end])))
+            ++end;
+        const std::size_t old_begin = kept[begin];
+        bool is_whole = old_begin != is_new && !joins(old_text, old_begin - 1) &&
+                        !joins(old_text, kept[end - 1] + 1);
+        for (std::size_t i = begin; i < end && is_whole; ++i)
+            is_whole = kept[i] == old_begin + i - begin;
+        if (!is_whole) std::fill(kept.begin() + begin, kept.begin() + end, is_new);
+    }
 }
 
 std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
@@ -164,6 +181,7 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     } else {
         std::iota(kept.begin(), kept.end(), whole);
     }
+    keep_whole_words(kept, old_text, new_text);
     // A ligature stays or goes as a whole.
     for (std::size_t i = 0; i < kept.size(); ++i) {
         if (kept[i] == is_new || !old[kept[i]].is_in_ligature) continue;
@@ -177,84 +195,115 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
-// The words of a text, the last one first.
-std::u32string words_turned_round(std::u32string_view text) {
-    std::u32string turned;
-    for (std::size_t end = text.size(); end > 0;) {
-        const bool is_gap = is_blank(text[end - 1]);
-        std::size_t begin = end;
-        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
-            --begin;
-        turned += text.substr(begin, end - begin);
-        end = begin;
+// Who reads the page passes over some nameless letters.
+void drop_unread(std::vector<DrawnLetter>& shown, const std::vector<DrawnLetter>& read) {
+    std::vector<DrawnLetter> letters;
+    for (std::size_t i = 0; i < shown.size(); ++i) {
+        const std::size_t next = letters.size();
+        const bool is_unread =
+            shown[i].character == nameless &&
+            (next >= read.size() || (i + 1 < shown.size() && read[next] == shown[i + 1]));
+        if (!is_unread) letters.push_back(shown[i]);
     }
-    return turned;
+    shown = std::move(letters);
 }
 
-// Whether the letters show a row of numbers that is read from the right: each of them runs to the
-// right all the same.
-bool show_numbers_from_right(const std::vector<TextElement>& elements,
-                             const pdfobj::FontCodes& font, std::u32string_view text) {
-    if (!font.is_known() || visual_order(text) != text) return false;
-    const std::vector<DrawnLetter> shown = letters_of(elements, font);
-    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
-}
+struct DrawnLine {
+    std::vector<DrawnCharacter> characters{};  // one for each of the text
+    std::vector<std::size_t> places{};         // of them, as they stand from left to right
+    bool right_to_left = false;
+    std::u32string nameless{};  // characters that nobody can write in another place
+};
 
 bool has_accent(std::u32string_view text, std::size_t letter) {
     return letter < text.size() && letter + 1 < text.size() && is_mark(text[letter + 1]);
 }
 
-// One for each character of the text. Empty when nobody can tell.
-std::vector<DrawnCharacter> characters_of(const ShownText& text, const pdfobj::FontCodes& font) {
-    if (!font.is_known()) return {};
-    const std::vector<DrawnLetter> read = letters_of(text.text);
-    const std::vector<DrawnLetter> shown = find_letters(text.letters, font, text.text, read);
-    if (shown.empty()) return {};
-    std::vector<DrawnCharacter> characters(text.text.size());
+// Empty when nobody can tell.
+DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool right_to_left) {
+    DrawnLine line{{}, places_on_page(text.text, right_to_left), right_to_left};
+    const std::vector<DrawnLetter> read = letters_of(text.text, line.places);
+    std::vector<DrawnLetter> shown = letters_of(text.letters, font);
+    drop_unread(shown, read);
+    const bool is_in_other_order = shown != read && have_same_letters(read, shown);
+    if (is_in_other_order || shown.size() != read.size() || shown.empty()) return {};
+    line.characters.resize(text.text.size());
     std::vector<std::size_t> owners(text.letters.size(), is_new);
-    std::vector<std::size_t> ends(text.letters.size());  // behind all that one letter shows
+    std::vector<std::size_t> ends(text.letters.size());  // on the line, behind all that it shows
     for (std::size_t i = 0; i < shown.size(); ++i) {
         std::size_t& owner = owners[shown[i].place];
-        if (owner == is_new) owner = read[i].place;
+        owner = std::min(owner, line.places[read[i].place]);
         ends[shown[i].place] = read[i].place + 1;
-        characters[read[i].place].is_in_ligature =
-            owner != read[i].place || has_accent(text.text, read[i].place - 1);
     }
-    std::size_t own = 0;   // the present character
-    std::size_t next = 0;  // behind it, and behind those of its ligature
+    for (std::size_t i = 0; i < shown.size(); ++i) {
+        const std::size_t own = line.places[read[i].place];
+        line.characters[own].is_in_ligature =
+            owners[shown[i].place] != own || has_accent(text.text, own - 1);
+        if (shown[i].character == nameless) line.nameless += text.text[own];
+    }
+    std::size_t own = line.places.front();  // the present character
+    std::size_t next = 0;                   // behind it, and behind those of its ligature
     for (std::size_t i = 0; i < owners.size(); ++i) {
         if (owners[i] != is_new) {
             own = owners[i];
             next = ends[i];
-        } else if (has_accent(text.text, next)) {
-            own = next;
-        } else if (next < text.text.size() && is_blank(text.text[next])) {
+        } else if (text.letters[i].is_letter && !is_blank(text.letters[i], font)) {
+            // Nobody reads it, but it belongs to the word that it stands in.
+            for (std::size_t k = i; is_blank(text.text[own]) && k < owners.size(); ++k) {
+                if (owners[k] != is_new) own = owners[k];
+            }
+        } else if (next < line.places.size() && has_accent(text.text, line.places[next])) {
+            own = line.places[next];
+        } else if (next < line.places.size() && is_blank(text.text[line.places[next]])) {
             // What a blank was made wider by may stand in front of it.
-            const auto letter = std::ranges::find_if(text.letters.begin() + i, text.letters.end(),
-                                                     &TextElement::is_letter);
+            const auto following = std::ranges::find_if(
+                text.letters.begin() + i, text.letters.end(), &TextElement::is_letter);
             if (is_blank(text.letters[i], font)) {
-                own = next++;
-            } else if (letter != text.letters.end() && is_blank(*letter, font)) {
-                own = next;
+                own = line.places[next++];
+            } else if (following != text.letters.end() && is_blank(*following, font)) {
+                own = line.places[next];
             }
         }
-        characters[own].elements.push_back(text.letters[i]);
+        line.characters[own].elements.push_back(text.letters[i]);
     }
-    return characters;
+    return line;
+}
+
+// Some texts are read the other way than the line around them.
+DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
+    if (!font.is_known()) return {};
+    DrawnLine line = read_line(text, font, text.right_to_left);
+    return line.characters.empty() ? read_line(text, font, !text.right_to_left) : line;
 }
 
 }  // namespace
 
 std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState& state) {
     std::vector<double> widths;
-    for (const DrawnCharacter& character : characters_of(text, *state.font))
+    for (const DrawnCharacter& character : read_line(text, *state.font).characters)
         widths.push_back(advance_of(character.elements, state));
     return widths;
 }
 
 std::vector<std::size_t> find_kept(const ShownText& old, std::u32string_view new_text,
                                    const pdfobj::FontCodes& font) {
-    return find_kept(characters_of(old, font), old.text, new_text);
+    return find_kept(read_line(old, font).characters, old.text, new_text);
+}
+
+bool can_show(const ShownText& old, std::u32string_view new_text, const pdfobj::FontCodes& font,
+              bool changes_font) {
+    const bool has_names = std::ranges::none_of(old.letters, [&](const TextElement& element) {
+        return element.is_letter && font.text(element.code).empty();
+    });
+    if (has_names || !font.is_known()) return true;
+    const DrawnLine line = read_line(old, font);
+    if (line.characters.empty()) return false;
+    const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        const bool is_written = changes_font || kept[i] == is_new;
+        if (is_written && line.nameless.find(new_text[i]) != line.nameless.npos) return false;
+    }
+    return true;
 }
 
 bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
@@ -269,75 +318,50 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
     return true;
 }
 
-namespace {
-
-template <class Letter>
-std::size_t blanks_before(Letter first, Letter end) {
-    return static_cast<std::size_t>(
-        std::find_if(first, end, [](char32_t c) { return !is_blank(c); }) - first);
-}
-
-// In text that is read to the left: a number runs to the right, and what is blank behind it stands
-// at its left all the same.
-std::vector<TextElement> rewrite_number(const ShownText& old, std::u32string_view text,
-                                        const pdfobj::GraphicsState& state, std::size_t before,
-                                        std::size_t behind) {
-    const auto blanks = [&](std::size_t count) {
-        return write_letters(std::u32string(count, U' '), state,
-                             blank_among(old.letters, *state.font), true);
-    };
-    std::vector<TextElement> letters = blanks(behind);
-    const std::u32string_view number = text.substr(before, text.size() - before - behind);
-    for (const auto& part : {rewrite_letters(old, number, state, true), blanks(before)})
-        letters.insert(letters.end(), part.begin(), part.end());
-    return letters;
-}
-
-}  // namespace
-
 std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     if (new_text == old.text) return old.letters;
-    if (right_to_left && visual_order(new_text) == new_text) {
-        const std::size_t begin = blanks_before(new_text.begin(), new_text.end());
-        const std::size_t behind = blanks_before(new_text.rbegin(), new_text.rend());
-        if (begin + behind > 0 && begin < new_text.size())
-            return rewrite_number(old, new_text, state, begin, behind);
-    }
-    if (show_numbers_from_right(old.letters, font, old.text)) {
-        return rewrite_letters({old.letters, words_turned_round(old.text)},
-                               words_turned_round(new_text), state, false);
-    }
-    const std::vector<DrawnCharacter> characters = characters_of(old, font);
-    const std::vector<std::size_t> kept = find_kept(characters, old.text, new_text);
+    const DrawnLine line = read_line(old, font);
+    const bool is_turned = !line.characters.empty() && line.right_to_left != old.right_to_left;
+    const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
-    std::vector<TextElement> elements;
-    std::size_t old_end = 0;  // of the characters that have been looked at
-    for (std::size_t begin = 0, end = 0; begin < new_text.size(); begin = end) {
-        end = begin + 1;
-        std::vector<TextElement> letters;
-        if (kept[begin] != is_new) {
-            letters = characters[kept[begin]].elements;
-            old_end = kept[begin] + 1;
-        } else {
-            while (end < new_text.size() && kept[end] == is_new)
-                ++end;
-            const std::size_t next = end < new_text.size() ? kept[end] : characters.size();
-            std::vector<TextElement> gone;
-            if (characters.empty()) gone = old.letters;
-            for (std::size_t i = old_end; i < next; ++i)
-                gone.insert(gone.end(), characters[i].elements.begin(),
-                            characters[i].elements.end());
-            const std::u32string_view text = new_text.substr(begin, end - begin);
-            // A part of a number runs to the right, signs at its ends included.
-            const bool is_all = text.size() == new_text.size();
-            const bool turns_round = right_to_left && (is_all || visual_order(text) != text);
-            letters = write_letters(text, state, blank, turns_round);
-            if (!is_all) add_gaps_like(old, letters);
-            letters = with_gaps_of(std::move(gone), std::move(letters), font);
+    // What stood between two characters that stay.
+    const auto gone = [&](std::size_t begin, std::size_t end) {
+        if (line.characters.empty()) return old.letters;
+        while (begin > 0 && kept[begin - 1] == is_new)
+            --begin;
+        while (end < kept.size() && kept[end] == is_new)
+            ++end;
+        const std::size_t first = begin == 0 ? 0 : kept[begin - 1] + 1;
+        const std::size_t last = end == kept.size() ? old.text.size() : kept[end];
+        std::vector<TextElement> elements;
+        for (const std::size_t place : line.places) {
+            const std::vector<TextElement>& own = line.characters[place].elements;
+            if (place >= first && place < last)
+                elements.insert(elements.end(), own.begin(), own.end());
         }
-        elements.insert(elements.end(), letters.begin(), letters.end());
+        return elements;
+    };
+    std::vector<TextElement> elements;
+    for (const DirectedPart& part : parts_on_page(new_text, right_to_left != is_turned)) {
+        std::vector<std::vector<TextElement>> stretches;
+        for (std::size_t begin = part.begin, end = 0; begin < part.end; begin = end) {
+            end = begin + 1;
+            if (kept[begin] != is_new) {
+                stretches.push_back(line.characters[kept[begin]].elements);
+                continue;
+            }
+            while (end < part.end && kept[end] == is_new)
+                ++end;
+            const std::u32string_view text = new_text.substr(begin, end - begin);
+            std::vector<TextElement> letters = write_letters(text, state, blank, part.runs_left);
+            if (text.size() < new_text.size()) add_gaps_like(old, letters);
+            stretches.push_back(with_gaps_of(gone(begin, end), std::move(letters), font));
+        }
+        if (part.runs_left) std::ranges::reverse(stretches);
+        for (const std::vector<TextElement>& letters : stretches)
+            elements.insert(elements.end(), letters.begin(), letters.end());
     }
     return elements;
 }

@@ -47,15 +47,13 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     if (piece.fits_font) return {std::move(piece)};
     const std::vector<std::size_t> kept = find_kept(old.shown, text, font);
     piece.fits_font = can_write(kept, text, font, 0, text.size());
-    // Words that run to the left take all of it: the parts of a number would stand in their order.
-    const bool turns_round = right_to_left_ || visual_order(text) != text;
-    if (piece.fits_font || turns_round || piece.run->font_family) return {std::move(piece)};
+    if (piece.fits_font || piece.run->font_family) return {std::move(piece)};
 
     const auto fits = [&](std::size_t begin, std::size_t end) {
         return can_write(kept, text, font, begin, end);
     };
     std::vector<NewPiece> parts;
-    for (const FontPart& part : divide_by_font(text, fits)) {
+    for (const FontPart& part : divide_by_font(text, right_to_left_, fits)) {
         NewPiece& next = parts.emplace_back(piece);
         next.text = text.substr(part.begin, part.end - part.begin);
         if (!part.fits) next.text = composed(next.text);
@@ -81,6 +79,8 @@ void Typesetter::set_letters(NewPiece& piece) {
         piece.hang = old.hang * factor;
         return;
     }
+    if (!can_show(old.shown, piece.text, *old.state->font, change.font != nullptr))
+        throw AppError(fixed_font);
     piece.letters = change.font
                         ? write_letters(piece.text, piece.state, usual_blank, right_to_left_)
                         : rewrite_letters(old.shown, piece.text, piece.state, right_to_left_);

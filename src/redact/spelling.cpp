@@ -27,15 +27,12 @@ bool is_without_meaning(char32_t c) {
 
 // Keyboards have few of the signs that are printed.
 char32_t typed_sign(char32_t c) {
-    constexpr std::u32string_view dashes =
-        U"\u2010\u2011\u2012\u2013\u2014\u2015\u2212\u2E3A\u2E3B\uFE58\uFE63\uFF0D";
     constexpr std::u32string_view apostrophes =
         U"\u00B4\u02B9\u02BB\u02BC\u2018\u2019\u201B\u2032`";
     constexpr std::u32string_view quotes = U"\u00AB\u00BB\u201C\u201D\u201E\u201F\u2033";
-    if (dashes.find(c) != dashes.npos) return U'-';
     if (apostrophes.find(c) != apostrophes.npos) return U'\'';
     if (quotes.find(c) != quotes.npos) return U'"';
-    return c;
+    return pdf::common_sign(c);
 }
 
 // Letters that are no others with an accent, as they are typed where the keyboard lacks them.

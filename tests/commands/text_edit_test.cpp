@@ -170,6 +170,16 @@ TEST_F(TextEdits, ArabicReadsAsTyped) {
     EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
 }
 
+TEST_F(TextEdits, ArabicWordsThatStayKeepTheirFont) {
+    open(two_paragraphs);
+    const std::string greeting = "\u0627\u0644\u0633\u0644\u0627\u0645 ";
+    apply({{{"text", greeting + "\u0639\u0644\u064A\u0643\u0645"}}});
+    apply({{{"text", greeting + "\u062E\u064A\u0631"}}});
+    const json runs = blocks()[0]["runs"];
+    ASSERT_EQ(runs.size(), 2u);
+    EXPECT_EQ(runs[0]["text"], greeting);
+}
+
 TEST_F(TextEdits, HebrewReadsAsTyped) {
     open(two_paragraphs);
     const std::string words = "\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD";
@@ -187,7 +197,10 @@ TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
     EXPECT_NE(places().find("@50,53 is@82,53 a@96,53 "), std::string::npos) << places();
     const json block = blocks()[0];
     EXPECT_EQ(block["direction"], "ltr");
-    EXPECT_EQ(block["runs"][0]["text"], words);
+    std::string text;
+    for (const json& run : block["runs"])
+        text += run["text"].get<std::string>();
+    EXPECT_EQ(text, words);
 }
 
 TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {

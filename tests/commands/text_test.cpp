@@ -281,6 +281,7 @@ TEST_F(TextCommands, FindsWordsHoweverTheyStandOnThePage) {
          "BT /F1 12 Tf 72 500 Td (Al Co) Tj /F2 12 Tf 36 0 Td (CBA) Tj 30 0 Td (EDE) Tj ET", 1},
         {"\u05D0\u05D1\u05D2 \u05D3\u05D4",
          "BT /F1 12 Tf 72 500 Td (They pay for it) Tj /F2 12 Tf 200 0 Td [(ED)-500(CBA)] TJ ET", 1},
+        {"(6 \u05D0\u05D1)", "BT /F2 12 Tf 72 500 Td (\\(BA 6\\)) Tj ET", 1},
         {"going up", "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going up) Tj ET", 1},
     };
     for (const auto& test : cases) {

@@ -8,14 +8,14 @@ namespace orvan::edit {
 namespace {
 
 // The parts that need another font than one with these letters, in brackets.
-std::string divided(const char* text, const char* letters) {
+std::string divided(const char* text, const char* letters, bool right_to_left = false) {
     const std::u32string all = code_points(text);
     const std::u32string known = code_points(letters);
     const auto fits = [&](std::size_t begin, std::size_t end) {
         return all.substr(begin, end - begin).find_first_not_of(known) == all.npos;
     };
     std::string out;
-    for (const FontPart& part : divide_by_font(all, fits)) {
+    for (const FontPart& part : divide_by_font(all, right_to_left, fits)) {
         if (!part.fits) out += '[';
         for (std::size_t i = part.begin; i < part.end; ++i)
             append_utf8(out, all[i]);
@@ -46,6 +46,19 @@ TEST(FontParts, TakeNoMoreLettersThanTheyMust) {
     };
     for (const auto& test : cases)
         EXPECT_EQ(divided(test.text, test.letters), test.parts) << test.text;
+}
+
+TEST(FontParts, KeepWhatRunsAgainstTheLineWhole) {
+    const struct {
+        const char* text;
+        const char* letters;
+        const char* parts;
+    } cases[] = {
+        {"\u05D0\u05D1 12 \u05D2", "\u05D0\u05D21", "[\u05D0\u05D1 12 ]\u05D2"},
+        {"\u05D0 Blue Lake 12 \u05D0", "\u05D0BlueLak1", "\u05D0 [Blue Lake 12 ]\u05D0"},
+    };
+    for (const auto& test : cases)
+        EXPECT_EQ(divided(test.text, test.letters, true), test.parts) << test.text;
 }
 
 }  // namespace

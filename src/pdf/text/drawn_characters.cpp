@@ -101,108 +101,84 @@ void order_ligatures(std::vector<DrawnCharacter>& characters, bool are_turned) {
     }
 }
 
-// In a line that is read to the left, PDFium turns round foreign names word by word, and addresses
-// at every sign: "Ltd Harbour Blue".
-template <class Characters>
-void order_foreign_words(Characters first, Characters end, const Matrix& matrix) {
-    const bool upright = runs_upright(matrix);
-    const double way = (upright ? matrix.a : matrix.b) < 0 ? -1 : 1;
-    const auto middle = [&](const DrawnCharacter& c) {
-        const Rect& room = c.advance;
-        return way * (upright ? room.left + room.right : room.bottom + room.top) / 2;
-    };
-    const auto origin = [&](const DrawnCharacter& c) {
-        return way * (upright ? c.origin.x : c.origin.y);
-    };
-    // Each word, or what is between two, stands before the one that is listed in front of it.
-    std::vector<DrawnCharacter> ordered;
-    for (auto word = first, next = first; word != end; word = next) {
-        next = std::find_if(std::next(word), end, [&](const DrawnCharacter& other) {
-            return middle(other) < origin(*word);
-        });
-        if (next == end && word == first) return;
-        if (word != first && middle(*word) > origin(ordered.front())) return;
-        ordered.insert(ordered.begin(), word, next);
-    }
-    std::ranges::move(ordered, first);
+double middle_of(const DrawnCharacter& character, const Matrix& matrix) {
+    const Rect& room = character.advance;
+    return (room.left + room.right) / 2 * matrix.a + (room.bottom + room.top) / 2 * matrix.b;
 }
 
-bool is_of_type(const DrawnCharacter& character, UCharCategory type) {
-    return u_charType(static_cast<UChar32>(character.code)) == type;
-}
+// Letters that run to the left and follow each other, or another character. Accents go with it.
+struct ReadPart {
+    std::vector<DrawnCharacter> characters{};
+    double place = 0;  // of its middle, the way that the text runs
+};
 
-// PDFium takes the bracket right of a number for its end, though the words around it run to the
-// left: "6(".
-template <class Characters>
-void order_brackets(Characters first, Characters end) {
-    first = std::find_if_not(first, end, draws_nothing);
-    const bool is_word = std::none_of(first, end, [](const DrawnCharacter& c) {
-        return draws_nothing(c) || is_of_type(c, U_END_PUNCTUATION);
-    });
-    auto last = end;
-    while (is_word && last != first && is_of_type(*std::prev(last), U_START_PUNCTUATION))
-        --last;
-    std::rotate(first, last, end);
-}
-
-// Where words that run to the left stand on a line with others that run to the right, PDFium lists
-// them from left to right, each with its letters in order.
-void order_words(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
-    std::vector<std::vector<DrawnCharacter>> parts;  // words, and what is between them
-    int forwards = 0;
-    const DrawnCharacter* last = nullptr;  // the first letter of the word before
+std::vector<ReadPart> parts_of(const std::vector<DrawnCharacter>& characters,
+                               const Matrix& matrix) {
+    std::vector<double> others;  // the places of all that may part two letters
     for (const DrawnCharacter& character : characters) {
-        const bool is_gap = draws_nothing(character);
-        if (parts.empty() || is_gap != draws_nothing(parts.back().front())) {
-            parts.emplace_back();
-            if (is_right_to_left(character.code)) {
-                if (last)
-                    forwards += place_of(character, matrix) > place_of(*last, matrix) ? 1 : -1;
-                last = &character;
-            }
-        }
-        parts.back().push_back(character);
+        if (!is_right_to_left(character.code)) others.push_back(middle_of(character, matrix));
     }
-    if (forwards <= 0) return;
-    characters.clear();
-    for (std::vector<DrawnCharacter>& part : std::views::reverse(parts)) {
-        // The full stop stands on their left.
-        const auto word = std::ranges::find_if(
-            part, [](const DrawnCharacter& c) { return is_right_to_left(c.code); });
-        if (word != part.end() && place_of(part.front(), matrix) < place_of(*word, matrix))
-            std::rotate(part.begin(), word, part.end());
-        characters.insert(characters.end(), part.begin(), part.end());
+    std::ranges::sort(others);
+    const auto are_parted = [&](double one, double next) {
+        const auto between = std::ranges::lower_bound(others, std::min(one, next));
+        return between != others.end() && *between < std::max(one, next);
+    };
+    std::vector<ReadPart> parts;
+    double last = 0;
+    for (const DrawnCharacter& character : characters) {
+        const double place = middle_of(character, matrix);
+        const bool goes_on =
+            !parts.empty() &&
+            (is_mark(character.code) ||
+             (is_right_to_left(character.code) &&
+              is_right_to_left(parts.back().characters.front().code) && !are_parted(last, place)));
+        if (!goes_on) parts.emplace_back();
+        parts.back().characters.push_back(character);
+        last = place;
     }
+    for (ReadPart& part : parts) {
+        std::vector<DrawnCharacter>& own = part.characters;
+        const double first = middle_of(own.front(), matrix), end = middle_of(own.back(), matrix);
+        part.place = (first + end) / 2;
+        // PDFium takes all lines for drawn from left to right, and turns round what was drawn in
+        // the order in which it is read.
+        const bool is_turned = first < end && is_right_to_left(own.front().code);
+        if (is_turned) std::ranges::reverse(own);
+        order_ligatures(own, !is_turned);
+    }
+    return parts;
 }
 
-// PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
-// in which it is read.
+// PDFium tells the letters of each word in order, but not always the words, signs and numbers of a
+// line that has words which run to the left: where they stand tells that.
 void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
-    int forwards = 0;
-    for (std::size_t i = 1; i < characters.size(); ++i) {
-        const DrawnCharacter& one = characters[i - 1];
-        const DrawnCharacter& next = characters[i];
-        if (!is_right_to_left(one.code) || !is_right_to_left(next.code)) continue;
-        if (place_of(next, matrix) > place_of(one, matrix)) ++forwards;
-        if (place_of(next, matrix) < place_of(one, matrix)) --forwards;
-    }
-    if (forwards > 0) std::ranges::reverse(characters);
-    order_words(characters, matrix);
-    order_ligatures(characters, forwards <= 0);
-    std::u32string text;
+    const auto runs_left = [](const DrawnCharacter& c) { return is_right_to_left(c.code); };
+    const bool is_turned =
+        middle_of(characters.back(), matrix) < place_of(characters.front(), matrix);
+    if (!is_turned && std::ranges::none_of(characters, runs_left)) return;
+    std::vector<ReadPart> parts = parts_of(characters, matrix);
+    std::ranges::stable_sort(parts, {}, &ReadPart::place);
+    std::u32string all, seen;
     for (const DrawnCharacter& character : characters)
-        text += character.code;
-    const bool runs_left = reads_right_to_left(text);
-    for (auto first = characters.begin(); first != characters.end();) {
-        auto end = first;
-        while (end != characters.end() && !is_right_to_left(end->code))
-            ++end;
-        while (end != first && draws_nothing(*std::prev(end)))
-            --end;
-        if (end - first > 1) order_foreign_words(first, end, matrix);
-        if (runs_left) order_brackets(first, end);
-        first = end == characters.end() ? end : std::next(end);
+        all += character.code;
+    // On which side of the words a blank at their ends is read, the rest of the line tells: PDFium
+    // knows.
+    const bool begins_blank = draws_nothing(characters.front());
+    const auto is_word = [](const ReadPart& part) { return !draws_nothing(part.characters[0]); };
+    const auto first = std::ranges::find_if(parts, is_word);
+    const auto end = std::find_if(parts.rbegin(), parts.rend(), is_word).base();
+    const std::vector<ReadPart> words(first, end);
+    parts.erase(first, end);
+    for (const ReadPart& word : words)
+        seen += word.characters[0].code;
+    characters.clear();
+    for (const std::size_t place : reading_order(seen, reads_right_to_left(all))) {
+        const std::vector<DrawnCharacter>& word = words[place].characters;
+        characters.insert(characters.end(), word.begin(), word.end());
     }
+    for (const ReadPart& blank : parts)
+        characters.insert(begins_blank ? characters.begin() : characters.end(),
+                          blank.characters[0]);
 }
 
 // White space has boxes without height, or none at all: it gets that of its neighbours, so that a

@@ -14,7 +14,7 @@ namespace {
 constexpr char32_t soft_hyphen = 0xAD;
 constexpr char32_t arabic_stroke = 0x640;  // makes words longer
 
-bool is_dash(UChar32 c) {
+bool is_dash(char32_t c) {
     return (c >= 0x2010 && c <= 0x2015) || c == 0x2E3A || c == 0x2E3B || c == 0x2212 ||
            c == 0xFE58 || c == 0xFE63 || c == 0xFF0D;
 }
@@ -40,7 +40,7 @@ std::u32string fold(char32_t character, bool match_case) {
     std::u32string folded;
     for (std::int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
         const UChar32 part = decomposed.char32At(i);
-        icu::UnicodeString letters(is_dash(part) ? UChar32{'-'} : part);
+        icu::UnicodeString letters(static_cast<UChar32>(common_sign(static_cast<char32_t>(part))));
         if (!match_case) letters.toLower(icu::Locale::getRoot());
         for (std::int32_t k = 0; k < letters.length(); k = letters.moveIndex32(k, 1)) {
             const UChar32 letter = letters.char32At(k);
@@ -66,6 +66,11 @@ bool is_at_line_end(std::u32string_view text, std::size_t i) {
     return line_ends && i < text.size();
 }
 
+// Korean has blanks between its own words.
+bool is_korean(char32_t c) {
+    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
+}
+
 bool is_mere_spacing(char32_t before, char32_t next) {
     return is_without_blanks(before) || is_without_blanks(next) ||
            is_korean(before) != is_korean(next);
@@ -73,8 +78,26 @@ bool is_mere_spacing(char32_t before, char32_t next) {
 
 }  // namespace
 
-bool is_korean(char32_t c) {
-    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
+char32_t common_sign(char32_t c) {
+    if (c < 0x80) return c;
+    if (is_dash(c)) return U'-';
+    const auto code = static_cast<UChar32>(c);
+    if (u_isdigit(code)) return U'0' + static_cast<char32_t>(u_charDigitValue(code));
+    constexpr char32_t kaf = 0x643, heh = 0x647, yeh = 0x64A;
+    switch (c) {
+        case 0x6A9:
+        case 0x6AA:
+            return kaf;
+        case 0x6BE:
+        case 0x6C1:
+        case 0x6D5:
+            return heh;
+        case 0x649:
+        case 0x6CC:
+            return yeh;
+        default:
+            return c;
+    }
 }
 
 bool is_white_space(char32_t character) {

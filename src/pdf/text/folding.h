@@ -23,8 +23,13 @@ inline constexpr double widest_spacing = 0.6;
 
 bool is_white_space(char32_t character);
 
-// Text as searching compares it: without accents, all dashes alike, any white space as one blank,
-// and small letters when case does not matter.
+// One sign for those that look or are the same: dashes, digits of all scripts, and the letters that
+// keyboards for Arabic, Persian, Urdu and Kurdish each have their own of. Others come back as they
+// are. Ligatures and letters with accents are to be taken apart before.
+char32_t common_sign(char32_t character);
+
+// Text as searching compares it: without accents, in common signs, any white space as one blank, and
+// small letters when case does not matter.
 struct FoldedText {
     std::u32string codes;
     std::vector<std::uint32_t> sources;  // for each code the index of the character it comes from
