@@ -267,6 +267,10 @@ void Painter::show(const Operation& operation) {
     if (std::ranges::none_of(elements, &TextElement::is_letter)) return;
     if (text_follows_) painting_.texts.back().is_followed = true;
     text_follows_ = true;
+    for (int clip = state_.clip; clip >= 0;) {
+        PaintedShape& around = painting_.clips[static_cast<std::size_t>(clip)];
+        clip = std::exchange(around.cuts_texts, true) ? -1 : around.former_clip;
+    }
     if (state_.render_mode != 3 && state_.render_mode != 7) paint_through_letters();
     if (state_.render_mode >= 4) clipping_next_.push_back(painting_.texts.size());
     painting_.texts.push_back(std::move(shown));
@@ -329,6 +333,7 @@ void Painter::finish_path(const Operation& operation) {
                                        .matrix = state_.matrix,
                                        .bounds = bounds,
                                        .clips = true,
+                                       .former_clip = state_.clip,
                                        .mark = mark_,
                                        .name = operation.name});
         } else if (path_clips_ || !is_ruled_ || figures_.size() == 1 ||
@@ -337,7 +342,8 @@ void Painter::finish_path(const Operation& operation) {
         } else {
             add_figures(operation);
         }
-        if (path_clips_) state_.seen = state_.seen.intersected(bounds);
+        if (!is_painted) state().clip = static_cast<int>(painting_.clips.size()) - 1;
+        if (path_clips_) state().seen = state_.seen.intersected(bounds);
     }
     path_.clear();
     figures_.clear();

@@ -25,6 +25,7 @@ struct GraphicsState {
     Matrix matrix;  // from user space to the page
     // What clips leave to be seen, on the page. Clips that are no rectangles may leave less.
     Rect seen{-1e6, -1e6, 1e6, 1e6};
+    int clip = -1;  // the latest of these, an index into clips
 
     std::shared_ptr<const FontCodes> font;  // null: none was set
     std::string_view font_name;             // "/F1"; empty when it came with a /ExtGState
@@ -69,6 +70,8 @@ struct PaintedShape {
     Rect bounds;                // on the page, without the width of lines
     bool clips = false;         // what follows as well
     bool is_figure = false;     // one of several that are painted together, by what follows them
+    int former_clip = -1;       // of a clip: the one around it, an index into clips
+    bool cuts_texts = false;    // of a clip: otherwise it only gives shapes their form
     double line_width = 0;      // on the page; 0 when no line is drawn
     int mark = -1;              // the innermost around it, an index into marks
     std::string_view name{};    // of the operation that paints it

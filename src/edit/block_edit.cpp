@@ -47,6 +47,7 @@ class BlockEditor {
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
+    std::optional<TextSide> side_above_ground(const NewLine& line, const NewPiece& piece) const;
     std::vector<const NewPiece*> find_heirs() const;
     void write_piece(const NewPiece& piece, double baseline, bool in_place, TextSide side,
                      BlockChange& result);
@@ -71,12 +72,34 @@ Alignment BlockEditor::alignment() const {
             name == "right" ? block_.edges() : block_.column()};
 }
 
+// Some programs paint the ground of each line right before its text. What comes from a line above
+// has to be painted behind that. None where there is no such ground.
+std::optional<TextSide> BlockEditor::side_above_ground(const NewLine& line,
+                                                       const NewPiece& piece) const {
+    const BlockPiece& old = block_.pieces[piece.piece];
+    if (!line.old_line || old.line >= *line.old_line) return std::nullopt;
+    const std::size_t home =
+        std::ranges::find(block_.pieces, *line.old_line, &BlockPiece::line)->text;
+    const pdfobj::PagePainting& painting = page_.painting();
+    const double x = piece.start + piece.width / 2;
+    const double y = line.baseline + pdf::height_of_type / 2 * old.size;
+    const bool is_hidden = std::ranges::any_of(painting.shapes, [&](const auto& shape) {
+        const Rect place = block_.from_page.bounds(shape.bounds);
+        return shape.begin > painting.texts[old.text].begin &&
+               shape.begin < painting.texts[home].begin && place.left < x && place.right > x &&
+               place.bottom < y && place.top > y;
+    });
+    if (!is_hidden || !page_.are_painted_alike(home, old.text)) return std::nullopt;
+    return TextSide{home, true};
+}
+
 // For each old text what takes its object over: the piece that has most of its letters.
 std::vector<const NewPiece*> BlockEditor::find_heirs() const {
     std::vector<const NewPiece*> heirs(block_.pieces.size());
     std::vector<std::size_t> most(block_.pieces.size());
     for (const NewLine& line : lines_) {
         for (const NewPiece& piece : line.pieces) {
+            if (side_above_ground(line, piece)) continue;
             const bool is_kept =
                 !piece.look.change.font &&
                 block_.pieces[piece.piece].shown.text.find(piece.text) != std::u32string::npos;
@@ -158,6 +181,8 @@ BlockChange BlockEditor::write() {
             const bool in_place = heirs[piece.piece] == &piece;
             if (in_place) {
                 side = TextSide{own, false};
+            } else if (const auto above = side_above_ground(line, piece)) {
+                side = above;
             } else if (!side || !page_.are_painted_alike(side->text, own)) {
                 side = TextSide{own, !is_shown[piece.piece]};
             }

@@ -18,7 +18,8 @@ bool is_of_leader(char32_t c) {
 }
 
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
-// belongs to that, unless it is drawn with the others. A sentence may leave out words, or break off.
+// belongs to that, unless it is drawn with the others. A sentence may leave out words, or break
+// off.
 std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     std::optional<LineEnd> found;
     LineEnd begin;
@@ -44,21 +45,43 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     return found;
 }
 
-// One with the blanks behind it, or with the gap before the next. False when there is none to take,
-// or none to do the same as.
+// The first dot of a piece as it is drawn, with what parts it from the next one. None when there is
+// no other.
+std::optional<NewPiece> first_dot(const NewPiece& piece) {
+    const auto is_dot = [&](const pdfobj::TextElement& element) {
+        return element.is_letter && piece.state.font->text(element.code) == U".";
+    };
+    const std::size_t next = piece.text.find(U'.', 1);
+    const auto first = std::ranges::find_if(piece.letters, is_dot);
+    if (next == piece.text.npos || first == piece.letters.end()) return std::nullopt;
+    const auto second = std::find_if(first + 1, piece.letters.end(), is_dot);
+    if (second == piece.letters.end()) return std::nullopt;
+    NewPiece dot = piece;
+    dot.text.resize(next);
+    dot.letters.assign(first, second);
+    dot.width *= advance_of(dot.letters, dot.state) / advance_of(piece.letters, piece.state);
+    return dot;
+}
+
+// False when there is none to take, or none to do the same as.
 bool change_dots(NewLine& leader, bool adds) {
     std::vector<NewPiece>& pieces = leader.pieces;
-    std::u32string& text = pieces.front().text;
-    const std::size_t next = text.find(U'.', 1);
-    if (next != text.npos) {
-        adds ? text.insert(0, text, 0, next) : text.erase(0, next);
+    NewPiece& piece = pieces.front();
+    if (const std::optional<NewPiece> dot = first_dot(piece)) {
+        const auto count = std::ssize(dot->letters);
+        piece.width += adds ? dot->width : -dot->width;
+        if (adds) {
+            piece.text.insert(0, dot->text);
+            piece.letters.insert(piece.letters.begin(), dot->letters.begin(), dot->letters.end());
+        } else {
+            piece.text.erase(0, dot->text.size());
+            piece.letters.erase(piece.letters.begin(), piece.letters.begin() + count);
+        }
         return true;
     }
     if (pieces.size() == 1 || pieces[1].text[0] != '.') return false;
     if (adds) {
-        NewPiece dot = pieces[1];
-        dot.text.resize(std::min(dot.text.find(U'.', 1), dot.text.size()));
-        pieces.insert(pieces.begin() + 1, std::move(dot));
+        pieces.insert(pieces.begin() + 1, first_dot(pieces[1]).value_or(pieces[1]));
     } else {
         pieces.erase(pieces.begin());
     }
@@ -103,22 +126,6 @@ void Typesetter::spread(NewLine& leader, double by) const {
     place_pieces(leader);
 }
 
-// New ones stand as far apart as the others.
-void Typesetter::space_dots(NewLine& leader) const {
-    std::vector<Blank> blanks = blanks_in(leader);
-    std::erase_if(blanks, [&](const Blank& blank) {
-        const NewPiece& piece = leader.pieces[blank.piece];
-        return piece.state.font->text(piece.letters[blank.letter].code) != U".";
-    });
-    if (blanks.empty()) return;
-    const double usual = blanks.back().width;
-    for (; !blanks.empty(); blanks.pop_back()) {
-        const double by = usual - blanks.back().width;
-        if (std::abs(by) > unseen) widen(leader, blanks.back(), by);
-    }
-    place_pieces(leader, false);
-}
-
 // What stands behind the dots keeps its place. False when the line has none.
 bool Typesetter::set_leader(NewLine& line) {
     const std::optional<LineEnd> begin = leader_in(line, pdf::holds_sentences(block_.place.kind));
@@ -131,10 +138,10 @@ bool Typesetter::set_leader(NewLine& line) {
     const bool is_joined = has_joined_leader(*line.old_line);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
-    // Words that got longer keep a distance from the dots: half of that from dot to dot.
+    // Words keep a distance from the dots: half of that from dot to dot.
     double least = -unseen;
-    if (NewLine fewer = leader; !is_joined && line.right() > right && change_dots(fewer, false)) {
-        compose(fewer);
+    if (NewLine fewer = leader; !is_joined && change_dots(fewer, false)) {
+        place_pieces(fewer);
         constexpr double dot = 0.28;  // type sizes
         least = 0.5 * (width(leader) - width(fewer) - dot * size_of(leader));
         if (!words.pieces.empty()) least = std::max(least, words.pieces.back().hang);
@@ -145,11 +152,10 @@ bool Typesetter::set_leader(NewLine& line) {
             if (block_.place.kind == pdf::TextKind::Entry) throw AppError(no_room);
             return false;
         }
-        compose(leader);
+        place_pieces(leader);
     }
     for (NewLine longer = leader; change_dots(longer, true); ++added) {
-        compose(longer);
-        space_dots(longer);
+        place_pieces(longer);
         if (spare(longer) < least) break;
         leader = longer;
     }

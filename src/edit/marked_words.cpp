@@ -67,30 +67,20 @@ class Marks {
     BlockMarks move() {
         check_fields();
         BlockMarks own;
-        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
-        for (std::size_t i = 0; i < shapes.size(); ++i) {
-            if (shapes[i].clips) continue;
-            const Rect place = block_.from_page.bounds(shapes[i].bounds);
-            if (!line_at(place) || is_of_cell(place)) continue;
-            const std::optional<Range> words = words_at(place);
-            if (!words) {
-                const std::optional<Point> by = way_of_neighbour(place);
-                if (!by) continue;
-                own.shapes.insert(i);
-                if (std::hypot(by->x, by->y) > unseen) {
-                    const Point shift = block_.page_shift(by->x, by->y);
-                    page_.place_shape(i, {{1, 0, 0, 1, shift.x, shift.y}});
-                }
-                continue;
-            }
-            own.shapes.insert(i);
-            std::vector<Matrix> moves;
-            bool is_same = true;
-            for (const Rect& target : targets(place, *words)) {
-                moves.push_back(way_to(place, target));
-                is_same &= is_near(place, target);
-            }
-            if (moves.size() != 1 || !is_same) page_.place_shape(i, moves);
+        const pdfobj::PagePainting& painting = page_.painting();
+        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            if (painting.shapes[i].clips) continue;
+            const bool is_own = follow(painting.shapes[i], [&](const std::vector<Matrix>& ways) {
+                page_.place_shape(i, ways);
+            });
+            if (is_own) own.shapes.insert(i);
+        }
+        for (std::size_t i = 0; i < painting.clips.size(); ++i) {
+            if (painting.clips[i].cuts_texts) continue;
+            const bool is_own = follow(painting.clips[i], [&](const std::vector<Matrix>& ways) {
+                if (!ways.empty()) page_.place_clip(i, ways.front());
+            });
+            if (is_own) own.clips.insert(i);
         }
         own.annotations = move_annotations();
         return own;
@@ -100,6 +90,7 @@ class Marks {
     struct Range {
         std::size_t first = 0;
         std::size_t last = 0;
+        bool is_on_badge = false;  // with room around them: what is written beside them is as well
     };
 
     // Nobody could read what lies under a field. Dots that lead on may.
@@ -171,6 +162,29 @@ class Marks {
         return std::nullopt;
     }
 
+    // False for what does not belong to the words. `move` takes one way for each line that they
+    // stand on now, and is called only where there is something to do.
+    template <typename Move>
+    bool follow(const pdfobj::PaintedShape& shape, const Move& move) const {
+        const Rect place = block_.from_page.bounds(shape.bounds);
+        if (!line_at(place) || is_of_cell(place)) return false;
+        std::vector<Rect> places;
+        if (const std::optional<Range> words = words_at(place)) {
+            places = targets(place, *words);
+        } else if (const std::optional<Point> by = way_of_neighbour(place)) {
+            places = {{place.left + by->x, place.bottom + by->y, place.right + by->x,
+                       place.top + by->y}};
+        } else {
+            return false;
+        }
+        if (places.size() == 1 && is_near(place, places[0])) return true;
+        std::vector<Matrix> ways;
+        for (const Rect& target : places)
+            ways.push_back(way_to(place, target));
+        move(ways);
+        return true;
+    }
+
     // Small pictures in a line, and boxes where words were blacked out, keep to the word before
     // them or else to the next. What stands behind a line's end is not of the line, as the boxes of
     // a form are.
@@ -223,10 +237,27 @@ class Marks {
             range->last = i;
         }
         if (!range) return std::nullopt;
-        const double most = 0.6 * size_;
-        const bool fits = old_.letters[range->first].start - place.left < most &&
-                          place.right - old_.letters[range->last].end < most;
-        return fits ? range : std::nullopt;
+        const double before = old_.letters[range->first].start - place.left;
+        const double behind = place.right - old_.letters[range->last].end;
+        const bool is_line = place.height() < 0.2 * size_;
+        const double most = (is_line ? 0.6 : 1) * size_;
+        const double blank = 0.3 * size_;
+        range->is_on_badge = !is_line && std::min(before, behind) > blank;
+        const bool is_cell = range->is_on_badge && touches_others(place);
+        return before < most && behind < most && !is_cell ? range : std::nullopt;
+    }
+
+    // At its sides, as the coloured cells of a table do.
+    bool touches_others(const Rect& place) const {
+        const auto is_beside = [&](const pdfobj::PaintedShape& shape) {
+            const Rect other = block_.from_page.bounds(shape.bounds);
+            const double gap = std::max(other.left - place.right, place.left - other.right);
+            return std::abs(gap) < 1 && std::abs(other.bottom - place.bottom) < 1 &&
+                   std::abs(other.top - place.top) < 1;
+        };
+        const pdfobj::PagePainting& painting = page_.painting();
+        return std::ranges::any_of(painting.shapes, is_beside) ||
+               std::ranges::any_of(painting.clips, is_beside);
     }
 
     // Of an area that people have drawn: larger than its words, perhaps. None for several lines.
@@ -273,7 +304,7 @@ class Marks {
         };
         std::size_t begin = 0;
         std::size_t end = new_.text.size();
-        for (std::size_t i = words.first + 1; i-- > 0;) {
+        for (std::size_t i = words.first + !words.is_on_badge; i-- > 0;) {
             if (!stays(i)) continue;
             begin = i == words.first ? places_[i] : places_[i] + 1;
             break;
@@ -281,7 +312,8 @@ class Marks {
         const std::size_t next = old_.text.find_first_not_of(U' ', words.last + 1);
         const bool is_title = block_.place.kind == pdf::TextKind::Entry && next != old_.text.npos &&
                               old_.text[next] == '.';
-        for (std::size_t i = is_title ? next : words.last; i < places_.size(); ++i) {
+        const std::size_t last = words.last + words.is_on_badge;
+        for (std::size_t i = is_title ? next : last; i < places_.size(); ++i) {
             if (!stays(i)) continue;
             end = i == words.last ? places_[i] + 1 : places_[i];
             break;

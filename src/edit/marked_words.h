@@ -9,6 +9,7 @@ namespace orvan::edit {
 // What of the page belongs to the words of a block.
 struct BlockMarks {
     std::unordered_set<std::size_t> shapes{};
+    std::unordered_set<std::size_t> clips{};  // that give shapes their form
     std::unordered_set<int> annotations{};  // by their places in the page's list
 };
 

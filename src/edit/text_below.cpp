@@ -396,19 +396,23 @@ class Column {
     // What went with the block's words goes with the block.
     void move_shapes() {
         const pdfobj::PagePainting& painting = page_.painting();
-        const Point by = block_.page_shift(0, own_step().shift);
+        const Point shift = block_.page_shift(0, own_step().shift);
+        const Matrix own_way{1, 0, 0, 1, shift.x, shift.y};
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
             const pdfobj::PaintedShape& shape = painting.shapes[i];
             const Rect bounds = block_.from_page.bounds(shape.bounds);
             const auto place = change_.marks.shapes.contains(i)
-                                   ? Matrix{1, 0, 0, 1, by.x, by.y}
+                                   ? own_way
                                    : new_place(bounds, !is_picture(shape) && holds_text(bounds));
             if (place) page_.place_shape(i, {*place});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             const Rect bounds = block_.from_page.bounds(painting.clips[i].bounds);
-            if (const auto place = new_place(bounds, holds_text(bounds) || cuts_off_rows(bounds)))
-                page_.place_clip(i, *place);
+            const bool cuts_off = painting.clips[i].cuts_texts && cuts_off_rows(bounds);
+            const auto place = change_.marks.clips.contains(i)
+                                   ? own_way
+                                   : new_place(bounds, holds_text(bounds) || cuts_off);
+            if (place) page_.place_clip(i, *place);
         }
     }
 

@@ -76,15 +76,12 @@ class EditedDocument {
     static constexpr const char* harm =
         "This change would have lost letters of the text, so it was not made.";
     static constexpr const char* covered =
-        "Some of these words would lie under a black bar or another shape, where nobody sees them, "
-        "so nothing was changed. Write about as many letters as there were, or change another "
-        "paragraph.";
+        "Nobody would see some of these words: they would lie under a black bar or another shape, "
+        "or have the colour of what is behind them. So nothing was changed. Write about as many "
+        "letters as there were, or change another paragraph.";
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
-    static constexpr const char* marked =
-        "Words here are marked to be blacked out, and this change would alter them or leave their "
-        "mark behind, so it was not made. Black them out first, or delete the mark.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -333,7 +330,7 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, overprinting, marked}) {
+        for (const char* reason : {harm, covered, overprinting, marked_words}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }

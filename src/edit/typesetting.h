@@ -68,7 +68,6 @@ class Typesetter {
     bool set_leader(NewLine& line);
     bool has_joined_leader(std::size_t old_line) const;
     void spread(NewLine& leader, double by) const;
-    void space_dots(NewLine& leader) const;
 
     bool is_filled_up() const;
     void drop_filling(NewLine& line) const;

@@ -768,10 +768,9 @@ TEST_F(TextEdits, DrawingsOfTheWindowFollowTheirWords) {
 
 TEST_F(TextEdits, NothingIsTypedUnderABar) {
     constexpr const char* refused =
-        "error: Some of these words would lie under a black bar or another shape, where nobody "
-        "sees "
-        "them, so nothing was changed. Write about as many letters as there were, or change "
-        "another paragraph.";
+        "error: Nobody would see some of these words: they would lie under a black bar or another "
+        "shape, or have the colour of what is behind them. So nothing was changed. Write about as "
+        "many letters as there were, or change another paragraph.";
     const std::string words = "BT /F1 12 Tf 50 250 Td (We owe them) Tj ET ";
     const struct {
         std::string content;
@@ -780,6 +779,7 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         {words + "0 g 125 246 200 14 re f", true},
         {"0 g 125 246 200 14 re f " + words, true},
         {words + "1 g 125 246 200 14 re f", true},
+        {"0 0 1 rg 45 200 75 100 re f 1 g " + words, true},
         {".9 g 40 240 300 30 re f 0 g " + words, false},
         {words + "q 125 200 200 14 re W n 0 g 125 200 200 60 re f Q", false},
     };
@@ -790,6 +790,35 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         EXPECT_EQ(answer == refused, is_hidden) << content << answer;
         EXPECT_EQ(places() == before, is_hidden) << content;
         EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
+    }
+}
+
+// Word processors shade the lines of a paragraph one by one, each right before its text.
+TEST_F(TextEdits, WordsThatGoDownALineAreSeenOnItsGround) {
+    open(
+        ".8 g 50 246 190 14 re f 0 g BT /F1 12 Tf 50 250 Td (We owe them a lot of money and) Tj ET "
+        ".8 g 50 232 190 14 re f 0 g BT /F1 12 Tf 50 236 Td (they know it since last summer) Tj ET "
+        ".8 g 50 218 190 14 re f 0 g BT /F1 12 Tf 50 222 Td (but have not said so.) Tj ET");
+    const std::string answer =
+        apply({{{"text", "We all owe them a lot of money and they know it since last summer but "
+                         "have not said so."}}});
+    EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
+    EXPECT_NE(places().find(" and@50,"), std::string::npos) << places();
+}
+
+// Many programs draw one as a part of a larger area, cut out.
+TEST_F(TextEdits, BadgesGrowWithTheirWords) {
+    const std::string cut = "q 42 246 50 14 re W n 0 0 1 rg 0 0 600 400 re f Q ";
+    const std::string drawn = "0 0 1 rg 42 246 50 14 re f ";
+    const std::string cells = "0 0 1 rg 42 246 50 14 re f 92 246 50 14 re f ";
+    for (const std::string& ground : {cut, drawn, cells}) {
+        open(ground + "1 g BT /F1 12 Tf 50 250 Td (OPEN) Tj ET");
+        const std::string answer = apply({{{"text", "OVERDUE"}}});
+        EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
+        const std::string content =
+            output_of("qpdf", {"--qdf", "--object-streams=disable", saved(), "-"});
+        const bool is_as_it_was = content.find(ground) != std::string::npos;
+        EXPECT_EQ(is_as_it_was, ground == cells) << content;
     }
 }
 

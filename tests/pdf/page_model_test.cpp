@@ -323,6 +323,30 @@ TEST(PageModel, TellsHowFarLinesReach) {
 
 // Two figures as wide as each other say nothing: the lines around them do.
 // Two lines say nothing by their ends: the blanks of the full one tell.
+// Whatever draws the box. Words keep as far from its right side as from its left one.
+TEST(PageModel, BoxesHoldTheirWords) {
+    const std::string round =
+        "50 600 m 190 600 l 195 600 200 605 200 610 c 200 690 l 200 695 195 700 190 700 c 50 700 l "
+        "45 700 40 695 40 690 c 40 610 l 40 605 45 600 50 600 c h ";
+    const struct {
+        const char* what;
+        std::string drawn;
+        float right;
+    } cases[] = {
+        {"corners", "40 600 160 100 re S", 190},
+        {"round corners", round + "S", 190},
+        {"an area within another", "41 601 158 98 re 40 600 160 100 re f*", 190},
+        {"a round area behind the words", ".9 g " + round + "f 0 g", 550},
+    };
+    for (const auto& [what, drawn, right] : cases) {
+        const PageTextLayout page =
+            read({{50, 660, "Bakery"}, {50, 646, "4 Canal Street"}, {300, 500, "Other"}}, drawn);
+        const LinePlace& line = page.at(0).place.lines.at(0);
+        EXPECT_NEAR(line.room_right, right, 1.5) << what;
+        EXPECT_TRUE(line.may_break) << what;
+    }
+}
+
 TEST(PageModel, StretchedBlanksMakeAJustifiedText) {
     for (const bool is_stretched : {true, false}) {
         const std::string full = is_stretched ? "2 Tw" : "0 Tw";

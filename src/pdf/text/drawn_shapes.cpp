@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "paragraphs.h"
 #include "pdf/page_objects.h"
 
 namespace orvan::pdf {
@@ -50,19 +51,26 @@ class ShapeReader {
             return;
         const Matrix to_there = matrix->then(to_page);
         DrawnShapes parts;
-        std::vector<Point> line;
+        std::vector<Rect> areas;
+        Figure figure;
         for (int i = 0; i <= count; ++i) {
             constexpr int curve = 1, begin = 2;
             FPDF_PATHSEGMENT segment = i < count ? FPDFPath_GetPathSegment(path, i) : nullptr;
             const int type = segment ? FPDFPathSegment_GetType(segment) : begin;
             if (type == begin) {
-                if (!add_line(line, is_stroked != 0, parts)) return;
-                line.clear();
+                if (!add_figure(figure, is_stroked ? parts.frames : areas, is_stroked, parts))
+                    return;
+                figure = {};
             }
             float x = 0, y = 0;
             if (!segment) break;
-            if (type == curve || !FPDFPathSegment_GetPoint(segment, &x, &y)) return;
-            line.push_back(to_there.apply({x, y}));
+            if (!FPDFPathSegment_GetPoint(segment, &x, &y)) return;
+            figure.points.push_back(to_there.apply({x, y}));
+            figure.has_curves |= type == curve;
+        }
+        // A border may be what lies between two areas.
+        for (std::size_t i = 1; i < areas.size(); ++i) {
+            if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
         }
         for (const Rect& rule : parts.rules)
             add(shapes_.rules, rule);
@@ -70,24 +78,44 @@ class ShapeReader {
             add(shapes_.frames, frame);
     }
 
-    // False for what is neither upright nor level: then the path draws something else.
-    static bool add_line(const std::vector<Point>& line, bool is_stroked, DrawnShapes& parts) {
+    struct Figure {
+        std::vector<Point> points;
+        bool has_curves = false;
+    };
+
+    static bool is_near(const Rect& a, const Rect& b) {
+        return std::abs(a.left - b.left) < thickest_rule &&
+               std::abs(a.right - b.right) < thickest_rule &&
+               std::abs(a.bottom - b.bottom) < thickest_rule &&
+               std::abs(a.top - b.top) < thickest_rule;
+    }
+
+    // `boxes` takes the rectangles, also those with round corners. False for what is neither upright
+    // nor level: then the path draws something else.
+    static bool add_figure(const Figure& figure, std::vector<Rect>& boxes, bool is_stroked,
+                           DrawnShapes& parts) {
         constexpr double straight = 0.1;  // points
-        for (std::size_t i = 1; i < line.size(); ++i) {
+        const std::vector<Point>& line = figure.points;
+        if (line.size() < 2) return true;
+        Rect around{line[0].x, line[0].y, line[0].x, line[0].y};
+        for (const Point& point : line)
+            around = united(around, {point.x, point.y, point.x, point.y});
+        // What leads round a corner lies on the sides as well.
+        const auto is_on_side = [&](const Point& point) {
+            return std::min({point.x - around.left, around.right - point.x, point.y - around.bottom,
+                             around.top - point.y}) < straight;
+        };
+        if (figure.has_curves && !std::ranges::all_of(line, is_on_side)) return false;
+        for (std::size_t i = 1; i < line.size() && !figure.has_curves; ++i) {
             if (std::abs(line[i].x - line[i - 1].x) > straight &&
                 std::abs(line[i].y - line[i - 1].y) > straight)
                 return false;
         }
-        if (line.size() < 2) return true;
-        const bool is_frame = line.size() == 4 || line.size() == 5;
-        const Rect around =
-            Rect{line[0].x, line[0].y, line[2 % line.size()].x, line[2 % line.size()].y}
-                .normalised();
-        if (is_frame && is_rule(around)) {
+        const bool is_box = figure.has_curves || line.size() == 4 || line.size() == 5;
+        if (is_box && is_rule(around)) {
             parts.rules.push_back(around);
-        } else if (is_frame && is_stroked) {
-            if (std::min(around.width(), around.height()) >= shortest_rule)
-                parts.frames.push_back(around);
+        } else if (is_box) {
+            if (std::min(around.width(), around.height()) >= shortest_rule) boxes.push_back(around);
         } else if (is_stroked) {
             for (std::size_t i = 1; i < line.size(); ++i) {
                 const Rect rule =

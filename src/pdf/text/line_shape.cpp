@@ -267,7 +267,11 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
     shape.number = leading_number({first, text.end()});
     shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
-    shape.text_left = shape.left;
+    shape.text_left = shape.value_left = shape.left;
+    for (std::size_t i = texts.size(); i-- > 1 && shape.value_left == shape.left;) {
+        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
+            shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
+    }
     if (texts.front().item_text) {
         shape.text_left = *texts.front().item_text;
     } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet)) {

@@ -59,6 +59,9 @@ struct LineShape {
     bool ends_with_comma = false;
     bool ends_with_hyphen = false;
     double text_left = 0;  // where the text behind such a mark begins
+    // Where the last of its texts begins that stands further from the others than words do: the
+    // value behind a label.
+    double value_left = 0;
 
     double width() const { return right - left; }
     // Words below each other are often about as long: only longer lines say that they are full.

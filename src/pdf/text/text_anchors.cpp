@@ -65,7 +65,8 @@ class AnchorSearch {
         if (!is_near && has_found_any()) return false;
         if (distance < 0.5 * own_.size || line.left >= own_.right || line.right <= own_.left)
             return true;
-        const bool begins = std::abs(line.left - own_.left) < same_place;
+        const bool begins = std::min(std::abs(line.left - own_.left),
+                                     std::abs(line.value_left - own_.left)) < same_place;
         const bool ends = std::abs(line.right - own_.right) < same_place;
         const double middles = line.left + line.right - own_.left - own_.right;
         const bool is_around = !begins && !ends && std::abs(middles) < 2 * same_place;

@@ -114,32 +114,43 @@ Rect body_of(const TextLine& line) {
 
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
                    const Surroundings& around)
-    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    : paper_(around.paper),
+      strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
-            add(body_of(line), from_texts);
+            add(body_of(line), true);
     }
     for (const TextColumn& column : columns.all()) {
         const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);
-        add({edges.left, column.bottom, edges.right, column.top}, from_texts);
+        add({edges.left, column.bottom, edges.right, column.top}, true);
     }
     for (const Rect& rule : around.shapes.rules) {
-        if (rule.height() > rule.width()) add(rule, from_shapes);
+        if (rule.height() > rule.width()) add(rule, false);
     }
     for (const Rect& frame : around.shapes.frames) {
-        add({frame.left, frame.bottom, frame.left, frame.top}, from_shapes);
-        add({frame.right, frame.bottom, frame.right, frame.top}, from_shapes);
+        Box& box = boxes_.emplace_back(Box{frame});
+        for (const Paragraph& paragraph : paragraphs) {
+            for (const TextLine& line : paragraph.lines) {
+                const Rect body = body_of(line);
+                if (frame.intersected(body) == body)
+                    box.padding =
+                        std::min({box.padding, body.left - frame.left, frame.right - body.right});
+            }
+        }
+        add({frame.left, frame.bottom, frame.left, frame.top}, false);
+        add({frame.right, frame.bottom, frame.right, frame.top}, false);
     }
     for (const Rect& picture : around.shapes.pictures)
-        add(picture, from_shapes);
+        add(picture, false);
 }
 
-Edges LineRoom::around(const TextLine& line) const {
+Edges LineRoom::around(const TextLine& line, double from_texts) const {
     const Rect own = body_of(line);
     const double middle = (own.left + own.right) / 2;
     Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
-        for (const auto& [place, distance] : obstacles_[strip]) {
+        for (const auto& [place, is_text] : obstacles_[strip]) {
+            const double distance = is_text ? from_texts : 0.1;
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
             // Texts reach into each other a little.
             if (place.left > middle && place.right > own.right)
@@ -151,15 +162,25 @@ Edges LineRoom::around(const TextLine& line) const {
     return room;
 }
 
+Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
+    const Rect own = body_of(line);
+    for (const auto& [frame, padding] : boxes_) {
+        if (frame.intersected(own) != own) continue;
+        page = {std::max(page.left, frame.left + padding),
+                std::min(page.right, frame.right - padding)};
+    }
+    return page;
+}
+
 std::size_t LineRoom::strip_of(double y) const {
     return static_cast<std::size_t>(
         std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
 }
 
-void LineRoom::add(const Rect& place, double distance) {
+void LineRoom::add(const Rect& place, bool is_text) {
     if (place.top < paper_.bottom || place.bottom > paper_.top) return;
     for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
-        obstacles_[strip].push_back({place, distance});
+        obstacles_[strip].push_back({place, is_text});
 }
 
 }  // namespace orvan::pdf

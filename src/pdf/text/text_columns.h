@@ -67,7 +67,11 @@ class LineRoom {
     LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
              const Surroundings& around);
 
-    Edges around(const TextLine& line) const;  // on the paper
+    // Both on the paper. Letters may come closer to a line than to other words, from which they
+    // keep a distance in type sizes.
+    Edges around(const TextLine& line, double from_texts = 0.25) const;
+    // Between which edges lines are set there: those of the page, or of the boxes around the line.
+    Edges margins_of(const TextLine& line, Edges page) const;
 
   private:
     static constexpr std::size_t strip_count = 128;
@@ -75,14 +79,17 @@ class LineRoom {
     std::size_t strip_of(double y) const;
     struct Obstacle {
         Rect place;
-        double distance;  // from it, in ems
+        bool is_text;
     };
-    // Letters may come closer to a line than to other words.
-    static constexpr double from_texts = 0.25;
-    static constexpr double from_shapes = 0.1;
-    void add(const Rect& place, double distance);
+    void add(const Rect& place, bool is_text);
+
+    struct Box {
+        Rect frame;
+        double padding = unlimited;  // as near as any line in it comes to its sides
+    };
 
     Rect paper_;
+    std::vector<Box> boxes_;
     double strip_height_;
     // By the strips of the page that they reach into.
     std::vector<std::vector<Obstacle>> obstacles_{strip_count};

@@ -52,6 +52,13 @@ bool goes_on_in_most_lines(const Paragraph& paragraph) {
     return 2 * going_on > lines.size() - 1;
 }
 
+// Writers end the lines of programs themselves.
+bool is_program(const Paragraph& paragraph) {
+    return !paragraph.is_running && paragraph.lines.size() > 2 &&
+           std::ranges::all_of(paragraph.lines,
+                               [](const TextLine& line) { return line.shape.is_typewritten; });
+}
+
 // Set in larger type than the text of the page. Writers end the lines of headings themselves.
 bool is_heading(const PageSetting& page, const Paragraph& paragraph) {
     return !paragraph.is_running && std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
@@ -76,7 +83,8 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const bool is_known =
         !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
     // Only the column of the text can have broken the lines of a heading.
-    const bool is_written = is_heading(page, paragraph) && (!column || is_own);
+    const bool is_written =
+        is_program(paragraph) || (is_heading(page, paragraph) && (!column || is_own));
     // Where something stands before the end of the column, the sentence has to tell, and so it has
     // where the longest cell alone tells of it.
     const bool is_edge = !longest && (!column || room > column->right - same_place);

@@ -11,7 +11,7 @@ namespace {
 
 LinePlace place_of(const TextLine& line, const PageSetting& page, const LineRoom& rooms) {
     Edges room = rooms.around(line);
-    const Edges& margins = page.margins;
+    const Edges margins = rooms.margins_of(line, page.margins);
     const bool is_open =
         line.right_to_left ? room.left <= margins.left : room.right >= margins.right;
     room.left = std::min(std::max(room.left, margins.left), line.band.left);
@@ -186,6 +186,22 @@ void find_item_texts(std::vector<TextPlace>& places) {
     }
 }
 
+// What may go on in a new line keeps so far from the next column that nobody reads on there, unless
+// a line is drawn between them.
+void part_columns(const PageSetting& page, const LineRoom& rooms, std::vector<TextPlace>& places) {
+    constexpr double gap = 0.6;  // type sizes
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        for (std::size_t j = 0; j < places[i].lines.size(); ++j) {
+            LinePlace& place = places[i].lines[j];
+            if (places[i].kind != TextKind::Cell || places[i].cell || !place.may_break) continue;
+            const TextLine& line = page.paragraphs[i].lines[j];
+            const double right = rooms.around(line, gap).turned(line.right_to_left).right;
+            place.room_right =
+                std::max(place.right, std::min(place.room_right, static_cast<float>(right)));
+        }
+    }
+}
+
 void number_rows(std::vector<TextPlace>& places) {
     std::vector<TextPlace*> cells;
     for (TextPlace& place : places) {
@@ -224,6 +240,7 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
     find_item_texts(places);
     number_rows(places);
     find_breaking_lines(places);
+    part_columns(page, rooms, places);
     return places;
 }
 

@@ -43,8 +43,8 @@ export default [
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],
   [
-    'Some of these words would lie under a black bar or another shape, where nobody sees them, so nothing was changed. Write about as many letters as there were, or change another paragraph.',
-    'Neke od ovih reči bile bi ispod crne trake ili drugog oblika, gde ih niko ne vidi, pa ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
+    'Nobody would see some of these words: they would lie under a black bar or another shape, or have the colour of what is behind them. So nothing was changed. Write about as many letters as there were, or change another paragraph.',
+    'Neke od ovih reči niko ne bi video: bile bi ispod crne trake ili drugog oblika ili iste boje kao ono iza njih. Zato ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
   ],
   [
     'These words would lie on others, so nothing was changed. Write about as many letters as there were, or change another paragraph.',
