@@ -1243,6 +1243,62 @@ TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
     }
 }
 
+// Those of a page, in its margin.
+TEST_F(Replacing, NumbersFollowTheLinesThatTheyCount) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (The roof of the hall will be mended in May, when) Tj 0 -14 Td "
+        "(the rain is gone for good.) Tj 0 -24 Td (Then we shall meet there again, and all of you) "
+        "Tj 0 -14 Td (bring a chair.) Tj -25 52 Td (1) Tj 0 -14 Td (2) Tj 0 -24 Td (3) Tj 0 -14 Td "
+        "(4) Tj ET");
+    const auto gap = [&](const std::string& upper, const std::string& lower) {
+        const std::string words = places();
+        const auto height = [&](const std::string& number) {
+            const std::size_t place = words.find(number + "@25,");
+            EXPECT_NE(place, words.npos) << words;
+            return std::stoi(words.substr(place + number.size() + 4));
+        };
+        return height(lower) - height(upper);
+    };
+    EXPECT_EQ(gap("2", "3"), 24);
+    replace(find("rain")[0], "heavy rain of April and the snow that the north wind brought");
+    EXPECT_EQ(gap("1", "2"), 14);
+    EXPECT_EQ(gap("2", "3"), 14);
+    EXPECT_EQ(gap("3", "4"), 24);
+}
+
+// Korean has blanks between its words, and its lines end anywhere.
+TEST_F(Replacing, KoreanWordsAreJoinedAgain) {
+    write_file(
+        folder / "a.pdf",
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                   "/Type/Font/Subtype/Type1/BaseFont/Batang/FirstChar 32/LastChar 122"
+                   "/Widths[" +
+                       [] {
+                           std::string widths = "300";
+                           for (int i = 33; i <= 122; ++i)
+                               widths += " 1000";
+                           return widths;
+                       }() +
+                       "]/ToUnicode 5 0 R>>>>>>>>",
+                   stream_object("BT /F1 10 Tf 50 250 Td (abc def ghi jkl mnop uvw q) Tj 0 -14 Td "
+                                 "(rs tuv abc def ghi jk lmno) Tj 0 -14 Td (tuv abc.) Tj "
+                                 "0 -60 Td (qrs) Tj ET"),
+                   stream_object("1 begincodespacerange <00> <FF> endcodespacerange 2 "
+                                 "beginbfrange <20> <2E> <0020> <61> <7A> <AC00> "
+                                 "endbfrange")}));
+    id = program.open(folder / "a.pdf");
+    const auto hangul = [](const std::string& letters) {
+        std::u32string text;
+        for (const char c : letters)
+            text += c < 'a' ? char32_t(c) : U'\uAC00' + char32_t(c - 'a');
+        return utf8_of(text);
+    };
+    replace(find(hangul("abc"))[0], hangul("a"));
+    EXPECT_EQ(find(hangul("uvw qrs tuv")).size(), 1);
+}
+
 // Only one line tells how long they may be.
 TEST_F(Replacing, AShorterSentenceDrawsUpItsSecondLine) {
     open(
