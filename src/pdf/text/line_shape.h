@@ -61,6 +61,8 @@ struct LineShape {
     double text_left = 0;  // where the text behind such a mark begins
 
     double width() const { return right - left; }
+    // Words below each other are often about as long: only longer lines say that they are full.
+    bool is_long() const { return width() > 12 * size; }
 
     // Whether the first word of the next line had no room on this one, where lines reach as far as
     // `edge`.

@@ -100,7 +100,7 @@ class Reading {
 
     void collect(UsualDistances& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
-            if (flows_into(i) && is_long(i - 1)) distances.add(lines_[i - 1], lines_[i]);
+            if (flows_into(i) && lines_[i - 1].is_long()) distances.add(lines_[i - 1], lines_[i]);
         }
     }
 
@@ -144,12 +144,6 @@ class Reading {
     }
 
   private:
-    // Words below each other are often about as long: only longer lines say that they are full.
-    bool is_long(std::size_t line) const {
-        constexpr double shortest = 12;  // in type sizes
-        return lines_[line].width() > shortest * lines_[line].size;
-    }
-
     // The line above the given one.
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
@@ -184,7 +178,7 @@ class Reading {
                   const UsualDistances& distances) const {
         const double size = std::max(lines_[line - 1].size, lines_[line].size);
         const double distance = distance_above(line);
-        flows &= is_long(line - 1);
+        flows &= lines_[line - 1].is_long();
         double usual = flows ? unknown : distances.of(size);
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.

@@ -90,10 +90,9 @@ class Stacking {
 
     bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
         const LineShape& line = lines_[above].shape;
-        constexpr double shortest = 12;  // in type sizes: below this it is no text but a table
         const double edge =
             Edges{stack.bounds.left, stack.bounds.right}.turned(lines_[above].right_to_left).right;
-        return line.width() > shortest * line.size && line.flows_into(lines_[below].shape, edge);
+        return line.is_long() && line.flows_into(lines_[below].shape, edge);
     }
 
     bool is_usual(double wide_distance) const {

@@ -49,8 +49,11 @@ bool fills_lines(const Paragraph& paragraph) {
     // is always the longest, and leaves the others hardly any room.
     double chance = 1;
     for (std::size_t i = 1; i < lines.size(); ++i) {
-        const double part = 2 * lines[i].shape.first_word / (own.right - own.left);
-        chance *= lines[i - 1].flows_on ? std::min(part, 1.0) : 10;
+        const LineShape& line = lines[i - 1].shape;
+        const double part = lines[i].shape.first_word / (own.right - own.left);
+        const bool is_broken_word = line.ends_with_hyphen && lines[i].shape.begins_small;
+        const double full = is_broken_word ? 0 : std::min(line.is_long() ? part : 2 * part, 1.0);
+        chance *= lines[i - 1].flows_on ? full : 10;
     }
     return chance < 0.3;
 }

@@ -56,6 +56,9 @@ class ColumnGaps {
     // Whether one text of a row ends a column, and the next one begins another.
     bool part(const PlacedText& before, const PlacedText& next) const;
 
+    // Whether the words begin a column behind one of figures, or are the heading of such a one.
+    bool stand_behind_figures(const PlacedText& words) const;
+
     // Whether the text is a sign between two sides of a page, such as ")" or "§" in legal papers:
     // unlike the marks of items it often has nothing behind it.
     bool is_between_sides(const PlacedText& text) const;
@@ -99,12 +102,14 @@ class ColumnGaps {
         std::set<long> begins;
         std::set<long> ends;
         std::size_t count = 0;
-        double top = 0;  // with the row above, which may be a heading
+        std::size_t tables = 0;  // of these, with at least two more columns behind the words
+        double top = 0;          // with the row above, which may be a heading
         double bottom = 0;
 
         // However near the words are: such figures have a column of their own.
         bool are_column() const {
-            return count >= fewest_amounts && ends.size() == 1 && begins.size() > 1;
+            return count >= fewest_amounts && ends.size() == 1 &&
+                   (begins.size() > 1 || tables == count);
         }
     };
     std::map<long, FiguresBefore> figures_before_;  // by where the words begin
@@ -132,6 +137,10 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
                 figures.begins.insert(std::lround(texts[i - 1]->bounds.left));
                 figures.ends.insert(std::lround(texts[i - 1]->bounds.right));
                 figures.bottom = rows[row].band.bottom;
+                int gaps = 0;
+                for (std::size_t next = i + 1; next < texts.size(); ++next)
+                    gaps += is_gap(*texts[next - 1], *texts[next]);
+                figures.tables += gaps > 1;
             }
             if (texts[i]->content == LineContent::Words) continue;
             if (texts[i]->content == LineContent::Mark)
@@ -184,11 +193,6 @@ void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
-    const auto figures = figures_before_.find(std::lround(next.bounds.left));
-    if (figures != figures_before_.end() && figures->second.are_column() &&
-        next.content == LineContent::Words && next.bounds.top <= figures->second.top + same_place &&
-        next.bounds.bottom >= figures->second.bottom - same_place)
-        return true;
     if (!is_gap(before, next)) return false;
     if (is_wide_gap(before, next)) {
         const long key = std::lround(next.bounds.left);
@@ -199,6 +203,14 @@ bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
     }
     return any_at(next.bounds.left, begins_,
                   [&](const Column& column) { return column.is_beside(next.bounds); });
+}
+
+bool ColumnGaps::stand_behind_figures(const PlacedText& words) const {
+    const auto found = figures_before_.find(std::lround(words.bounds.left));
+    return found != figures_before_.end() && found->second.are_column() &&
+           words.content == LineContent::Words &&
+           words.bounds.top <= found->second.top + same_place &&
+           words.bounds.bottom >= found->second.bottom - same_place;
 }
 
 bool ColumnGaps::is_between_sides(const PlacedText& text) const {
@@ -289,6 +301,7 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         const bool are_cells =
             last->is_cell && text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
         if (are_cells || gaps.is_between_sides(*last) || change_language(*last, text)) return true;
+        if (gaps.stand_behind_figures(text)) return true;
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
