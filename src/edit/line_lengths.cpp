@@ -239,7 +239,9 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
             const std::u32string& text = font.text(element.code);
             const bool has_none =
                 pdf::is_without_blanks(last) || (!text.empty() && pdf::is_without_blanks(text[0]));
-            if (is_behind_word && (is_open || has_none))
+            // Persian words have blanks inside that nobody sees.
+            const bool is_seen = width > 0.5 * natural_blank(font) * old.size;
+            if (is_behind_word && (has_none || (is_open && is_seen)))
                 blanks.push_back({i, letter, width, count, !is_open});
             last = text.empty() ? 0 : text.back();
             width = 0;

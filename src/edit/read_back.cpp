@@ -137,8 +137,12 @@ std::u32string plain_letters(const std::string& text) {
     for (const char32_t c : decomposed(code_points(text)))
         letters += without_joining(std::min(c, mirrored(c)));
     std::erase_if(letters, [](char32_t c) {
-        const bool is_hyphen = c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011;
-        return is_hyphen || c <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(c));
+        const auto code = static_cast<UChar32>(c);
+        const bool is_hyphen = c == '-' || c == 0x2010 || c == 0x2011;
+        // What joins letters, or keeps them apart.
+        const bool is_joiner =
+            c == 0x640 || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+        return is_hyphen || is_joiner || c <= ' ' || u_isUWhiteSpace(code);
     });
     return letters;
 }
