@@ -35,6 +35,8 @@ class BlockEditor {
         BlockChange change = write();
         change.last_line = set.last_line();
         change.line_shifts = set.line_shifts();
+        for (const NewLine& line : set.lines)
+            change.baselines.push_back(line.baseline);
         change.has_typed_line = set.has_typed_line();
         change.dots_added = set.dots_added;
         return change;

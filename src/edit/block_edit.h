@@ -12,6 +12,7 @@ struct BlockChange {
     BlockText old_block;
     double last_line = 0;               // see SetBlock
     std::vector<double> line_shifts{};  // so are these
+    std::vector<double> baselines{};    // of all its lines now
     bool has_typed_line = false;
     // Its words have gone to the column before, and no empty line stays behind.
     bool is_gone = false;

@@ -131,10 +131,26 @@ void find_line_sizes(BlockText& block) {
     }
 }
 
+// Some programs clip the last letter alone: the text before it can draw it anywhere.
+void find_cut_out(BlockText& block) {
+    const auto seen_behind = [&](const BlockPiece& piece) {
+        return block.from_page.bounds(piece.state->seen).right - piece.end;
+    };
+    for (std::size_t i = 1; i < block.pieces.size(); ++i) {
+        BlockPiece& piece = block.pieces[i];
+        const BlockPiece& before = block.pieces[i - 1];
+        piece.is_cut_out = piece.line == before.line && piece.joint.empty() &&
+                           piece.state->font == before.state->font &&
+                           seen_behind(piece) < 0.3 * piece.size &&
+                           seen_behind(before) > piece.size;
+    }
+}
+
 // What is seen of the texts at the ends of a line.
 void limit_to_clips(BlockText& block) {
     for (std::size_t i = 0; i < block.pieces.size(); ++i) {
         const std::size_t own = block.pieces[i].line;
+        if (block.pieces[i].is_cut_out) continue;
         const Edges seen = block.seen_edges(block.pieces[i]);
         BlockLine& line = block.lines[own];
         if (i == 0 || block.pieces[i - 1].line != own)
@@ -171,6 +187,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     // An emptied block can be written into again.
     if (block.pieces.empty())
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
+    find_cut_out(block);
     limit_to_clips(block);
     find_line_sizes(block);
     if (std::ranges::any_of(block.lines, &BlockLine::may_break) && is_line_of_form(page, block)) {

@@ -30,6 +30,7 @@ struct BlockPiece {
     double line_size = 0;       // the same, or that of its line for a raised or lowered text
     double unit = 1;            // points for a unit of text space, along the letters
     bool is_in_column = false;  // of letters that stand below each other, each a text of its own
+    bool is_cut_out = false;    // by a clip of its own: the text before it draws it elsewhere
     bool is_stand_in = false;   // its font is only there for letters that another one lacks
 };
 

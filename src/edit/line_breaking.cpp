@@ -30,8 +30,13 @@ bool may_begin_line(char32_t c) {
         case U_LB_INFIX_NUMERIC:
             return false;
         default:
-            return true;
+            return u_charType(static_cast<UChar32>(c)) != U_FINAL_PUNCTUATION;
     }
+}
+
+bool may_end_line(char32_t c) {
+    return breaking_class(c) != U_LB_OPEN_PUNCTUATION &&
+           u_charType(static_cast<UChar32>(c)) != U_INITIAL_PUNCTUATION;
 }
 
 bool is_letter(char32_t c) {
@@ -45,7 +50,7 @@ bool may_end_between(char32_t earlier, char32_t before, char32_t next) {
     if (before <= ' ') return true;
     // Chinese and Japanese lines end anywhere.
     return (is_without_blanks(before) || is_without_blanks(next)) && may_begin_line(next) &&
-           breaking_class(before) != U_LB_OPEN_PUNCTUATION;
+           may_end_line(before);
 }
 
 template <typename MayEnd>
@@ -170,7 +175,8 @@ void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
         } else if (first.begins_word) {
             const char32_t behind = first.text.front();
             const bool has_blank = end.back() <= U' ' || behind <= U' ';
-            first.begins_word = has_blank || are_apart(line, behind);
+            first.begins_word = has_blank || (are_apart(line, behind) &&
+                                              !words.is_one_word(word, first_word(next)));
             if (!first.begins_word) {
                 first.gap = first.cut_gap;
             } else if (!has_blank) {

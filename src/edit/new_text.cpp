@@ -162,6 +162,7 @@ class Distribution {
         }
         // What only draws an accent, in front of the letter, draws no other letter.
         for (std::size_t i = 0; i < text_.size(); ++i) {
+            if (block_.pieces[owners_[i]].is_cut_out) --owners_[i];
             const std::size_t next = owners_[i] + 1;
             if (places_[i] == is_new && next < block_.pieces.size() && begins_with_mark(next))
                 owners_[i] = next;
@@ -207,7 +208,8 @@ class Distribution {
             return text_[i] > ' ' && !pdf::is_right_to_left(text_[i]);
         };
         for (std::size_t index = pieces.size(); index-- > 1;) {
-            if (counts[index] > 0 || pieces[index].shown.text.size() != 1) continue;
+            const bool may_stay = pieces[index].shown.text.size() == 1 && !pieces[index].is_cut_out;
+            if (counts[index] > 0 || !may_stay) continue;
             std::size_t before = index - 1;
             while (before > 0 && counts[before] == 0)
                 --before;

@@ -5,6 +5,8 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "pdf/redaction_marks.h"
+#include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 #include "text_edits.h"
 
@@ -108,11 +110,32 @@ struct PageReplacements {
     std::string reason{};
 };
 
+std::vector<pdfobj::RedactionMark> marks_of(pdf::EngineDocument& document) {
+    try {
+        return pdf::redaction_marks(document);
+    } catch (const AppError&) {  // whoever applies them is told
+        return {};
+    }
+}
+
 PageReplacements replacements_on(std::size_t index, const pdf::PageTextLayout& blocks,
-                                 const pdf::TextQuery& query, const std::string& replacement) {
+                                 const pdf::TextQuery& query, const std::string& replacement,
+                                 const std::vector<pdfobj::RedactionMark>& marks) {
     PageReplacements page{.page = index};
+    const auto is_marked = [&](const pdf::TextMatch& match) {
+        return std::ranges::any_of(marks, [&](const pdfobj::RedactionMark& mark) {
+            return mark.page == index &&
+                   std::ranges::any_of(match.rects, [&](const NormRect& line) {
+                       return pdf::overlap(line, mark.rect);
+                   });
+        });
+    };
     for (const pdf::TextBlock& block : blocks) {
-        const std::vector<pdf::TextMatch> matches = query.find_in(block);
+        std::vector<pdf::TextMatch> matches = query.find_in(block);
+        if (const auto marked = std::erase_if(matches, is_marked)) {
+            page.left += static_cast<std::uint32_t>(marked);
+            page.reason = marked_words;
+        }
         if (matches.empty()) continue;
         const auto count = static_cast<std::uint32_t>(matches.size());
         if (const char* reason = reason_to_leave(block)) {
@@ -177,9 +200,10 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
         std::vector<PageEdits> pages;
         std::vector<PageReplacements> asked;  // of these pages
         std::vector<PageReading> readings = read_pages(document, indexes);
+        const std::vector<pdfobj::RedactionMark> marks = marks_of(document);
         for (std::size_t i = 0; i < indexes.size(); ++i) {
             PageReplacements found =
-                replacements_on(indexes[i], readings[i].blocks, query, replacement);
+                replacements_on(indexes[i], readings[i].blocks, query, replacement, marks);
             leave(found.page, found.left, found.reason);
             if (found.edits.empty()) continue;
             pages.push_back({found.page, std::move(readings[i]), found.edits});

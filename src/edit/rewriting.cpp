@@ -213,6 +213,7 @@ struct DrawnLine {
     std::vector<std::size_t> places{};         // of them, as they stand from left to right
     bool right_to_left = false;
     std::u32string nameless{};  // characters that nobody can write in another place
+    std::size_t differing = 0;  // letters that the font calls otherwise
 };
 
 bool has_accent(std::u32string_view text, std::size_t letter) {
@@ -240,6 +241,7 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
         line.characters[own].is_in_ligature =
             owners[shown[i].place] != own || has_accent(text.text, own - 1);
         if (shown[i].character == nameless) line.nameless += text.text[own];
+        line.differing += shown[i] != read[i] && shown[i].character != nameless;
     }
     std::size_t own = line.places.front();  // the present character
     std::size_t next = 0;                   // behind it, and behind those of its ligature
@@ -273,7 +275,11 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
 DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font) {
     if (!font.is_known()) return {};
     DrawnLine line = read_line(text, font, text.right_to_left);
-    return line.characters.empty() ? read_line(text, font, !text.right_to_left) : line;
+    if (!line.characters.empty() && line.differing == 0) return line;
+    DrawnLine other = read_line(text, font, !text.right_to_left);
+    const bool is_better =
+        !other.characters.empty() && (line.characters.empty() || other.differing < line.differing);
+    return is_better ? other : line;
 }
 
 }  // namespace

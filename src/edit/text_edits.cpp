@@ -11,6 +11,7 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
+#include "line_counts.h"
 #include "overleaf.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
@@ -81,9 +82,6 @@ class EditedDocument {
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
-    static constexpr const char* marked =
-        "Words here are marked to be blacked out, and this change would alter them or leave their "
-        "mark behind, so it was not made. Black them out first, or delete the mark.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -262,6 +260,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             std::ranges::copy(block_object_ids(edit), std::back_inserter(edited));
         EditedPage page(objects, object, edits.reading, fonts, edited);
         TakenRoom taken;
+        std::vector<BlockChange> changes;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (outcomes[i].is_refused()) continue;
             try {
@@ -272,12 +271,14 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 make_way(page, change, taken);
                 outcomes[i].result = {change.fidelity, change.created_ids};
                 outcomes[i].result.dots_added = change.dots_added;
+                changes.push_back(std::move(change));
             } catch (const AppError& error) {
                 refuse(index, i, error.what());
                 refuse_others_without_room(page, edit_fonts, index);
                 return;
             }
         }
+        follow_lines(page, changes);
         page.write_content();
     } catch (const AppError& error) {
         if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) {
@@ -329,7 +330,7 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, overprinting, marked}) {
+        for (const char* reason : {harm, covered, overprinting, marked_words}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }

@@ -7,6 +7,10 @@
 
 namespace orvan::edit {
 
+inline constexpr const char* marked_words =
+    "Words here are marked to be blacked out, and this change would alter them or leave their mark "
+    "behind, so it was not made. Black them out first, or delete the mark.";
+
 // Edits of one page, in the order in which they are made. Ids are those before the first.
 struct PageEdits {
     std::size_t page = 0;

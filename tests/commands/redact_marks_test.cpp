@@ -214,8 +214,12 @@ TEST_F(MarkedWords, AreChangedByNobody) {
     }
 }
 
-// Of two places on a page only the marked one is left as it is.
+// Of several places on a page only the marked one is left as it is.
 TEST_F(MarkedWords, LetOthersBeChanged) {
+    open();
+    answer("add_redact_mark", {{"page", 0}, {"rect", {0.32, 0.13, 0.09, 0.05}}});
+    EXPECT_EQ(json::parse(change("a", "e"))["left"], 1);
+    EXPECT_EQ(words_left(), "We Ane Kos in Mey end June Sincerely, Ane Kos end others");
     open();
     answer("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.2, 0.05}}});
     const json answer = json::parse(change("Ana Kos", "Eva Kos"));

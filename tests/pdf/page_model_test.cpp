@@ -214,9 +214,25 @@ TEST(PageModel, TellsWhatTextsAre) {
           {50, 658, sentence},
           {50, 644, sentence},
           {20, 644, "15"}},
-         {"cell 5", "cell 10", "cell 15",
-          std::string("run The contract that both of the parties have signed in May and then\n") +
-              sentence + "\n" + sentence + "\n" + sentence + "\n" + sentence}},
+         {std::string("run The contract that both of the parties have signed in May and then\n") +
+              sentence + "\n" + sentence + "\n" + sentence + "\n" + sentence,
+          "mark 5\n10\n15"}},
+        {"a single number beside the line that it counts",
+         {{50, 700, "The contract that both of the parties have signed in May and then"},
+          {50, 686, sentence},
+          {20, 686, "2"},
+          {50, 672, sentence}},
+         {std::string("run The contract that both of the parties have signed in May and then\n") +
+              sentence + "\n" + sentence,
+          "mark 2"}},
+        {"two names by the right margin that are equally long",
+         {{50, 700, "The contract that both of the parties have signed in May and then"},
+          {50, 686, sentence},
+          {400, 650, "Nora Lind, York"},
+          {400, 638, "Nora Lind, York"}},
+         {std::string("run The contract that both of the parties have signed in May and then\n") +
+              sentence,
+          "label Nora Lind, York\nNora Lind, York"}},
         {"the heading of a column whose amounts stand at its other edge",
          {{50, 700, "Service"},
           {180, 700, "Unit"},

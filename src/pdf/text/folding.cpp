@@ -66,11 +66,6 @@ bool is_at_line_end(std::u32string_view text, std::size_t i) {
     return line_ends && i < text.size();
 }
 
-// Korean has blanks between its own words.
-bool is_korean(char32_t c) {
-    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
-}
-
 bool is_mere_spacing(char32_t before, char32_t next) {
     return is_without_blanks(before) || is_without_blanks(next) ||
            is_korean(before) != is_korean(next);
@@ -98,6 +93,10 @@ char32_t common_sign(char32_t c) {
         default:
             return c;
     }
+}
+
+bool is_korean(char32_t c) {
+    return (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0x1100 && c <= 0x11FF);
 }
 
 bool is_white_space(char32_t character) {

@@ -12,6 +12,9 @@ namespace orvan::pdf {
 // characters, also from foreign words and figures, or from the end of a line.
 bool is_without_blanks(char32_t character);
 
+// Korean has blanks between its words, but its lines may end within them.
+bool is_korean(char32_t character);
+
 // One that may break a word at the end of a line.
 bool is_hyphen(char32_t character);
 

@@ -53,6 +53,21 @@ bool NearbyWords::is_broken(std::u32string_view text, std::u32string_view next) 
     return breaks_words_ && !has_own_word;
 }
 
+bool NearbyWords::is_one_word(std::u32string_view text, std::u32string_view next) {
+    if (text.empty() || next.empty() || !is_korean(text.back()) || !is_korean(next[0]))
+        return false;
+    if (words_.empty()) read();
+    const auto begin = std::find_if_not(text.rbegin(), text.rend(), is_letter).base();
+    const std::u32string first(begin, text.end());
+    const std::u32string second(next.begin(), std::ranges::find_if_not(next, is_letter));
+    if (has(first + second)) return true;
+    // What other words end with, as "으로" in "자동으로", begins none.
+    return !has(second) && std::ranges::any_of(words_, [&](const std::u32string& word) {
+        return word.size() > second.size() && word.ends_with(second) &&
+               has(word.substr(0, word.size() - second.size()));
+    });
+}
+
 // Or one like it: "manip-ulation", where there is "manipulate".
 bool NearbyWords::is_word(const Halves& halves) const {
     const std::u32string whole = halves.first + halves.second;
@@ -101,10 +116,12 @@ void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {
         end = letters_end(begin);
         if (end == begin) continue;
         const std::u32string first = text.substr(begin, end - begin);
-        if (text.compare(end, 2, U"-\n") == 0) {
-            const std::size_t next = end + 2;
+        const bool is_cut_korean = text.compare(end, 1, U"\n") == 0 && is_korean(text[end - 1]);
+        if (text.compare(end, 2, U"-\n") == 0 || is_cut_korean) {
+            const std::size_t next = text.find(U'\n', end) + 1;
             end = letters_end(next);
-            if (end > next) broken.push_back({first, text.substr(next, end - next)});
+            if (end > next && !is_cut_korean)
+                broken.push_back({first, text.substr(next, end - next)});
             continue;
         }
         words_.insert(first);

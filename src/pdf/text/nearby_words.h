@@ -24,6 +24,9 @@ class NearbyWords {
     // stands elsewhere with the hyphen, or where the writer never lets words be broken.
     bool is_broken(std::u32string_view text, std::u32string_view next);
 
+    // The same for lines of Korean, which need no hyphen.
+    bool is_one_word(std::u32string_view text, std::u32string_view next);
+
   private:
     struct Halves {
         std::u32string first, second;

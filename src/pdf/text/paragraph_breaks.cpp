@@ -210,7 +210,7 @@ class Reading {
         const double left = here.left - above.left;
         const double right = above.right - here.right;
         return std::abs(left) > least_indent * here.size &&
-               std::abs(left - right) < 0.6 * here.size && !begins_in_column(line);
+               std::abs(left - right) < 0.3 * here.size && !begins_in_column(line);
     }
 
     // Lines that begin below each other are not centred, however it looks for two of them.

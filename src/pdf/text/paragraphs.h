@@ -87,8 +87,9 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 
 // Lines in reading order. Their texts have line feeds and blanks between them.
 struct Paragraph {
-    std::vector<TextLine> lines;
-    bool is_running = false;  // of several lines that go on with each other
+    std::vector<TextLine> lines{};
+    bool is_running = false;    // of several lines that go on with each other
+    bool counts_lines = false;  // of the page
 
     Rect band() const;  // around all its lines
 };

@@ -8,6 +8,15 @@ namespace orvan::pdf {
 
 namespace {
 
+// Begins in the second half of the page and ends where its lines may end at most.
+bool stands_by_far_margin(const PageSetting& page, const TextLine& line) {
+    const Edges margins = page.margins.turned(line.right_to_left);
+    const Rect& sheet = page.around.paper;
+    const Edges paper = Edges{sheet.left, sheet.right}.turned(line.right_to_left);
+    return line.shape.left > (paper.left + paper.right) / 2 &&
+           std::abs(line.shape.right - margins.right) < same_place;
+}
+
 // Looks for what a line has in common with those above and below it, and with its column.
 class AnchorSearch {
   public:
@@ -19,15 +28,19 @@ class AnchorSearch {
         const double middle = (paper.left + paper.right) / 2;
         const bool is_in_middle = std::abs(own_.left + own_.right - 2 * middle) < 1;
         centre_ += own_.left > margins.left + own_.size && is_in_middle;
-        right_ += own_.left > middle && std::abs(own_.right - margins.right) < same_place;
+        right_ += stands_by_far_margin(page, text);
         const Edges column =
             place.cell ? Edges{place.cell->left, place.cell->right}.turned(text.right_to_left)
                        : Edges{place.column_left, place.column_right};
         before_ = own_.left - column.left;
         behind_ = column.right - own_.right;
         if (before_ <= own_.size) return;
-        // A drawn cell has some room between its lines and its text.
-        right_ += place.cell ? behind_ < before_ - own_.size : std::abs(behind_) < same_place;
+        // A drawn cell has some room between its lines and its text, and may hold columns of
+        // figures.
+        const bool may_be_far = own_.content == LineContent::Figure;
+        right_ += place.cell
+                      ? behind_ < before_ - own_.size && (may_be_far || behind_ < 2 * own_.size)
+                      : std::abs(behind_) < same_place;
         centre_ += std::abs(before_ - behind_) < 4 * same_place;
     }
 
@@ -41,7 +54,8 @@ class AnchorSearch {
         }
         if (point_ > 0 && point_ >= std::max({left_, right_, centre_})) return TextAnchor::Point;
         if (is_mere_figure() || (right_ > left_ && right_ >= centre_)) return TextAnchor::Right;
-        if (centre_ > left_ && centre_ > right_) return TextAnchor::Centre;
+        // Lines have their middles in common by chance rather than their beginnings.
+        if (centre_ > 2 * left_ && centre_ > right_) return TextAnchor::Centre;
         return left_ > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
     }
 
@@ -99,9 +113,18 @@ void keep_common_begins(std::vector<LinePlace>& lines) {
 
 }  // namespace
 
-TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column) {
+TextAnchor anchor_of_lines(const PageSetting& page, const Paragraph& paragraph,
+                           const TextColumn* column) {
     if (paragraph.lines.size() < 2 || paragraph.lines.front().shape.begins_item)
         return TextAnchor::Left;
+    // A date and a name may be equally long, if no other lines begin where they do.
+    const bool may_be_chance = paragraph.lines.size() == 2 && !paragraph.lines[0].is_cell &&
+                               (!column || column->lines.line_count <= 2 ||
+                                paragraph.lines[0].shape.left > column->left + column->lines.size);
+    if (may_be_chance && std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
+            return stands_by_far_margin(page, line);
+        }))
+        return TextAnchor::Right;
     std::vector<LineShape> lines;
     for (const TextLine& line : paragraph.lines)
         lines.push_back(line.shape);

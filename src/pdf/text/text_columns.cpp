@@ -163,8 +163,10 @@ Edges LineRoom::around(const TextLine& line, double from_texts) const {
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
     const Rect own = body_of(line);
-    for (const auto& [frame, padding] : boxes_) {
+    for (const auto& [frame, widest] : boxes_) {
         if (frame.intersected(own) != own) continue;
+        // What stands further from its frame is in the middle of it, or at its other side.
+        const double padding = std::min(widest, line.shape.size);
         page = {std::max(page.left, frame.left + padding),
                 std::min(page.right, frame.right - padding)};
     }

@@ -67,7 +67,8 @@ TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_lik
     const auto is_mark = [](const TextLine& line) {
         return line.shape.content == LineContent::Mark;
     };
-    if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
+    if (paragraph.counts_lines || (lines.size() > 2 && std::ranges::all_of(lines, is_mark)))
+        return TextKind::Mark;
     if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
     if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
         return TextKind::Entry;
@@ -105,7 +106,7 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     }
     place.cell = cell_around(paragraph, page.around.table);
     const TextColumn* column = page.columns.around(paragraph);
-    place.anchor = anchor_of_lines(paragraph, column);
+    place.anchor = anchor_of_lines(page, paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
     const bool is_like_text = is_like_running_text(page, paragraph);

@@ -1,4 +1,5 @@
 import type { OpenDocument } from '../documents/open-document';
+import { clearSelection } from '../viewer/page-tool';
 import { StripButton, StripLine } from '../widgets/strip-line';
 import { openToolPanel } from '../workspace/places';
 import { showTool } from '../workspace/use-tool';
@@ -19,7 +20,10 @@ export function MarksLine({ document }: { document: OpenDocument }) {
             icon="list"
             words={text().review}
             testId="review-marks"
-            onClick={() => showTool('redact')}
+            onClick={() => {
+              clearSelection(); // or the tool would mark what is selected
+              showTool('redact');
+            }}
           />
         )
       }
