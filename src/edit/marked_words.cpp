@@ -361,47 +361,50 @@ class Marks {
         return block_.from_page.then(move).then(block_.to_page);
     }
 
-    std::unordered_set<int> move_annotations() {
+    std::unordered_map<int, std::vector<bool>> move_annotations() {
         static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
                                           "/Squiggly"};
-        std::unordered_set<int> own;
+        std::unordered_map<int, std::vector<bool>> own;
         for (pdfobj::PlacedAnnotation& annotation : pdfobj::placed_annotations(page_.page())) {
             QPDFObjectHandle kind = annotation.object.getKey("/Subtype");
             const bool may_mark_words =
                 (kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end()) ||
                 pdfobj::is_own_redaction_mark(annotation.object);
-            if (may_mark_words && move_annotation(annotation.object, annotation.place))
-                own.insert(annotation.position);
+            if (!may_mark_words) continue;
+            std::vector<bool> areas = move_annotation(annotation.object, annotation.place);
+            if (std::ranges::find(areas, true) != areas.end())
+                own.emplace(annotation.position, std::move(areas));
         }
         return own;
     }
 
-    // False when it marks none of the block's words.
-    bool move_annotation(QPDFObjectHandle annotation, const Rect& frame) {
+    // Answers which of its areas mark words of the block.
+    std::vector<bool> move_annotation(QPDFObjectHandle annotation, const Rect& frame) {
         const bool is_redaction = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
         std::vector<Rect> quads = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
         const bool has_quads = !quads.empty();
         if (!has_quads) quads.push_back(frame);
         if (is_redaction &&
             std::ranges::any_of(quads, std::bind_front(&Marks::lies_on_picture, this)))
-            return false;
+            return {};
         std::vector<Rect> moved;
+        std::vector<bool> were_own, are_own;
         bool is_same = true;
-        bool is_own = false;
         for (const Rect& quad : quads) {
             const Rect place = block_.from_page.bounds(quad);
             const std::optional<Range> words = is_redaction ? words_under(place) : words_at(place);
-            is_own |= words.has_value();
+            were_own.push_back(words.has_value());
             const std::vector<Rect> now = words ? targets(place, *words) : std::vector{place};
             is_same &= now.size() == 1 && is_near(now[0], place);
             for (const Rect& target : now)
                 moved.push_back(block_.to_page.bounds(target));
+            are_own.resize(moved.size(), words.has_value());
         }
         // A mark on words that are gone stays where they were: it may hold somebody's comment.
-        if (is_same || moved.empty()) return is_own;
+        if (is_same || moved.empty()) return were_own;
         pdfobj::set_areas(annotation, moved, has_quads || moved.size() > 1);
         annotation.removeKey("/AP");  // viewers draw it along the new points
-        return true;
+        return are_own;
     }
 
     EditedPage& page_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "new_text.h"
@@ -10,7 +11,8 @@ namespace orvan::edit {
 struct BlockMarks {
     std::unordered_set<std::size_t> shapes{};
     std::unordered_set<std::size_t> clips{};  // that give shapes their form
-    std::unordered_set<int> annotations{};    // by their places in the page's list
+    // By their places in the page's list: which of their areas, as they are now, mark its words.
+    std::unordered_map<int, std::vector<bool>> annotations{};
 };
 
 // Lines under and through words, what is drawn behind them, links, comments and redaction marks on

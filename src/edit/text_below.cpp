@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <map>
 #include <numeric>
@@ -416,18 +417,44 @@ class Column {
         }
     }
 
+    // How far each area of one on the block's words goes: those on other paragraphs go with these.
+    std::vector<double> shifts_of_areas(QPDFObjectHandle annotation,
+                                        const std::vector<bool>& own) const {
+        std::vector<double> shifts(own.size(), own_step().shift);
+        const std::vector<Rect> areas = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
+        for (std::size_t i = 0; i < areas.size() && areas.size() == own.size(); ++i) {
+            if (!own[i]) shifts[i] = shift_of(block_.from_page.bounds(areas[i]));
+        }
+        return shifts;
+    }
+
+    void move_areas(QPDFObjectHandle annotation, const std::vector<double>& shifts) const {
+        std::vector<Rect> areas = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
+        for (std::size_t i = 0; i < areas.size(); ++i)
+            areas[i] = moved(areas[i], block_.page_shift(0, shifts[i]));
+        pdfobj::set_areas(annotation, areas, true);
+        annotation.removeKey("/AP");  // viewers draw it along the new points
+    }
+
+    static Rect moved(const Rect& place, Point by) {
+        return {place.left + by.x, place.bottom + by.y, place.right + by.x, place.top + by.y};
+    }
+
     void move_annotations() {
         for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
+            const auto own = change_.marks.annotations.find(position);
             const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
             const Rect mover = block_.from_page.bounds(is_mark ? picture_under(place) : place);
-            const double shift =
-                change_.marks.annotations.contains(position) ? own_step().shift : shift_of(mover);
-            if (shift == 0) continue;
-            const Point by = block_.page_shift(0, shift);
-            annotation.replaceKey(
-                "/Rect", pdfobj::rect_array_object({place.left + by.x, place.bottom + by.y,
-                                                    place.right + by.x, place.top + by.y}));
-            pdfobj::move_points(annotation, by);
+            const std::vector<double> shifts = own == change_.marks.annotations.end()
+                                                   ? std::vector{shift_of(mover)}
+                                                   : shifts_of_areas(annotation, own->second);
+            if (std::ranges::adjacent_find(shifts, std::not_equal_to()) != shifts.end()) {
+                move_areas(annotation, shifts);
+            } else if (shifts[0] != 0) {
+                const Point by = block_.page_shift(0, shifts[0]);
+                annotation.replaceKey("/Rect", pdfobj::rect_array_object(moved(place, by)));
+                pdfobj::move_points(annotation, by);
+            }
         }
     }
 

@@ -743,7 +743,10 @@ TEST_F(TextEdits, DrawingsOfTheWindowFollowTheirWords) {
     };
     const json drawings = {
         {{"page", 0}, {"isHighlight", true}, {"places", {place_of("they know")}}},
-        {{"page", 0}, {"isHighlight", false}, {"places", {place_of("Next")}}}};
+        {{"page", 0}, {"isHighlight", false}, {"places", {place_of("Next")}}},
+        {{"page", 0},
+         {"isHighlight", true},
+         {"places", {place_of("they know"), place_of("Next")}}}};
     // The highlighted words go on in a new line, and what is below makes room for it.
     const json changed = program.json(
         "replace_all", {{"documentId", id},
@@ -763,6 +766,8 @@ TEST_F(TextEdits, DrawingsOfTheWindowFollowTheirWords) {
                 << words[i] << side;
         }
     }
+    // Of one on two paragraphs, each part goes with its own.
+    EXPECT_NEAR(changed["drawings"][2][1]["y"].get<double>(), place_of("Next")["y"], 2e-3);
     EXPECT_EQ(output_of("qpdf", {"--qdf", saved(), "-"}).find("/Annots"), std::string::npos);
 }
 
