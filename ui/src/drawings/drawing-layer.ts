@@ -1,5 +1,6 @@
 import { computed, effect, untracked } from '@preact/signals';
-import type { PageLayer } from '../viewer/layers';
+import { dragText } from '../text/text-dragging';
+import type { PageLayer, PageView } from '../viewer/layers';
 import { loadStampFont } from '../viewer/stamp-font';
 import { notifyFailure } from '../widgets/notices';
 import { DrawingElement } from './drawing-element';
@@ -8,6 +9,17 @@ import { shownOn } from './drafts';
 import { showTextBox } from './text-box';
 import { finishTyping, typing } from './typing';
 import './drawings.css';
+
+/** Highlighted words are selected like others; a click takes the highlighting itself. */
+function selectWords({ viewer, document }: PageView, id: number, event: PointerEvent) {
+  if (event.button !== 0 || event.shiftKey || drawingSelection.keys.peek().has(id)) return;
+  event.stopImmediatePropagation();
+  event.preventDefault();
+  viewer.focus();
+  dragText(viewer, document, event)
+    .then((isSelected) => isSelected || drawingSelection.select([id]))
+    .catch(notifyFailure);
+}
 
 /** What was drawn on the pages, and the frames of what is selected of it. */
 export const drawingLayer: PageLayer = {
@@ -34,7 +46,10 @@ export const drawingLayer: PageLayer = {
       for (const drawing of shown) {
         const known = elements.get(drawing.id);
         const one = known ?? new DrawingElement(drawing);
-        if (!known) untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
+        if (!known) {
+          if (drawing.lines) one.element.addEventListener('pointerdown', (event) => selectWords(view, drawing.id, event));
+          untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
+        }
         one.show(drawing, page.peek());
         now.set(drawing.id, one);
         if (next === one.element) next = next.nextSibling;
