@@ -268,8 +268,10 @@ class Distribution {
             begin_line(piece.line);
             if (c <= ' ') return;
         }
-        has_joint_ |= is_joint;
-        if (!is_joint) append(i);
+        // Where something else stands before the text that it led to, it has to be written.
+        const bool leads_on = is_joint && i + 1 < text_.size() && !is_placed_[owners_[i + 1]];
+        has_joint_ |= leads_on;
+        if (!leads_on) append(i);
     }
 
     // Words over the end of a full line may be replaced together with it: what stays behind them

@@ -716,6 +716,18 @@ TEST_F(TextEdits, TheFooterStaysHoweverMuchIsAdded) {
     EXPECT_EQ(answer, "error: There is no room left on this page for so much text.");
 }
 
+// Nothing draws the blank behind the number, until other words are parted by it.
+TEST_F(TextEdits, BlanksBetweenTextsAreWrittenWhereTheyAreNeeded) {
+    open("BT /F1 12 Tf 50 250 Td (4.2) Tj 28 0 Td (Any damage is told) Tj ET");
+    const json block = blocks()[0];
+    const json edit = {{"blockId", block["id"]},
+                       {"objectIds", block["objectIds"]},
+                       {"newRuns", {{{"text", "4.2 Damage is told"}}}},
+                       {"replaced", {{3, 3, 3, 4}, {3, 22, 4, 18}}}};
+    program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    EXPECT_EQ(output_of("pdftotext", {saved(), "-"}).substr(0, 18), "4.2 Damage is told");
+}
+
 TEST_F(TextEdits, UnderlinesAndLinksFollowTheirWords) {
     const auto objects = [&](const char* text) {
         open("BT /F1 12 Tf 50 250 Td (We owe them money) Tj ET 96.7 248 27 .8 re f",

@@ -163,7 +163,7 @@ export const text = texts(
       count > 1 ? `Takvih mesta ima ${count}. Broj ${number} je na strani ${page}.` : `Nalazi se na strani ${page}.`,
     picturesOn: (list: string) => `Strane sa takvim slikama ispod oznaka: ${list}.`,
     stillMarked: (count: number) =>
-      `${serbianCount(count, 'mesto je označeno', 'mesta su označena', 'mesta je označeno')} za zacrnjivanje, a još može da se pročita iz datoteke.`,
+      `${serbianCount(count, 'mesto je označeno', 'mesta su označena', 'mesta je označeno')} za zacrnjivanje, a tekst ispod oznaka još može da se pročita iz datoteke.`,
     review: 'Pregledaj',
   },
 );
