@@ -53,10 +53,13 @@ bool is_same_color(const RgbaColor& a, const RgbaColor& b) {
     return a.r == b.r && a.g == b.g && a.b == b.b;
 }
 
-// "Calibri" for "ABCDEF+Calibri-Bold".
+// "Calibri" for "ABCDEF+Calibri-Bold", and "CMR" for "CMR12": some families have a font for each
+// size.
 std::string family_name(const std::string& font_name) {
     const std::string name = pdf::normalize_font_name(font_name);
-    return name.substr(0, name.find_first_of("-,"));
+    const std::string family = name.substr(0, name.find_first_of("-,"));
+    const std::size_t letters = family.find_last_not_of("0123456789") + 1;
+    return letters > 2 ? family.substr(0, letters) : family;
 }
 
 // The first letter that neither font has.

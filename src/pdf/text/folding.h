@@ -28,8 +28,8 @@ bool is_white_space(char32_t character);
 // are. Ligatures and letters with accents are to be taken apart before.
 char32_t common_sign(char32_t character);
 
-// Text as searching compares it: without accents, in common signs, any white space as one blank, and
-// small letters when case does not matter.
+// Text as searching compares it: without accents, in common signs, any white space as one blank,
+// and small letters when case does not matter.
 struct FoldedText {
     std::u32string codes;
     std::vector<std::uint32_t> sources;  // for each code the index of the character it comes from

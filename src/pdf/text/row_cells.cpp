@@ -22,8 +22,8 @@ constexpr double narrowest_blank = 0.15;
 constexpr double widest_blank = 0.6;  // of lines that are not stretched
 constexpr double widest_behind_number = 0.4;
 
-// Where the texts of the page stand on their lines, in parts that gaps part. Some programs draw a line in one, with gaps for
-// the signs that come from another font.
+// Where the texts of the page stand on their lines, in parts that gaps part. Some programs draw a
+// line in one, with gaps for the signs that come from another font.
 class LineTexts {
   public:
     explicit LineTexts(const std::vector<DrawnText>& texts) {
