@@ -1,11 +1,10 @@
 #include "line_counts.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <functional>
 
-#include "base/unicode.h"
+#include "pdf/text/paragraphs.h"
 
 namespace orvan::edit {
 
@@ -22,14 +21,6 @@ void join_rows(Lines& lines) {
     lines.erase(rest.begin(), rest.end());
 }
 
-std::optional<int> number_in(const pdf::TextRun& run) {
-    const std::string_view digits = trimmed(run.text);
-    int number = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    const bool is_number = error == std::errc() && end == digits.data() + digits.size();
-    return is_number ? std::optional(number) : std::nullopt;
-}
-
 // Which line each of the numbers counts. Empty when they count something else.
 std::vector<std::size_t> counted_lines(const pdf::TextBlock& numbers, const Lines& lines) {
     std::vector<std::size_t> counted;
@@ -39,7 +30,7 @@ std::vector<std::size_t> counted_lines(const pdf::TextBlock& numbers, const Line
         const auto line = std::ranges::find_if(lines, [&](double baseline) {
             return std::abs(baseline - place.baseline) < 0.2 * place.size;
         });
-        const std::optional<int> number = number_in(numbers.runs[place.first_run]);
+        const std::optional<int> number = pdf::line_number_in(numbers.runs[place.first_run]);
         if (!number || line == lines.end()) return {};
         const auto index = static_cast<int>(line - lines.begin());
         if (offset.value_or(*number - index) != *number - index) return {};

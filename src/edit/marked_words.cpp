@@ -93,18 +93,22 @@ class Marks {
         bool is_on_badge = false;  // with room around them: what is written beside them is as well
     };
 
+    // Whether the area holds the middle of this letter.
+    bool lies_in(const Rect& area, const PlacedText& text, std::size_t i) const {
+        const Letter& letter = text.letters[i];
+        const double x = (letter.start + letter.end) / 2;
+        const double y = text.baselines[letter.line] + 0.3 * size_;
+        return text.text[i] != ' ' && x > area.left && x < area.right && y > area.bottom &&
+               y < area.top;
+    }
+
     // Nobody could read what lies under a field. Dots that lead on may.
     void check_fields() const {
         for (const Rect& field : fields_on(page_)) {
             const Rect place = block_.from_page.bounds(field);
             const auto covers = [&](const PlacedText& text) {
                 for (std::size_t i = 0; i < text.text.size(); ++i) {
-                    const Letter& letter = text.letters[i];
-                    const double x = (letter.start + letter.end) / 2;
-                    const double y = text.baselines[letter.line] + 0.3 * size_;
-                    if (text.text[i] != ' ' && text.text[i] != '.' && x > place.left &&
-                        x < place.right && y > place.bottom && y < place.top)
-                        return true;
+                    if (text.text[i] != '.' && lies_in(place, text, i)) return true;
                 }
                 return false;
             };
@@ -264,13 +268,9 @@ class Marks {
     std::optional<Range> words_under(const Rect& mark) const {
         std::optional<Range> range;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
-            const Letter& letter = old_.letters[i];
-            const double x = (letter.start + letter.end) / 2;
-            const double y = old_.baselines[letter.line] + 0.3 * size_;
-            if (old_.text[i] == ' ' || x < mark.left || x > mark.right || y < mark.bottom ||
-                y > mark.top)
-                continue;
-            if (range && old_.letters[range->first].line != letter.line) return std::nullopt;
+            if (!lies_in(mark, old_, i)) continue;
+            if (range && old_.letters[range->first].line != old_.letters[i].line)
+                return std::nullopt;
             range = Range{range ? range->first : i, i};
         }
         return range;

@@ -46,6 +46,10 @@ struct ReadPage {
 std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
                                             const std::vector<MadeEdit>& edits);
 
+// Whether a letter lies under marks in these places. One of which only a little does belongs to the
+// word beside them.
+bool is_marked(const NormRect& letter, const std::vector<NormRect>& marks);
+
 struct MarkedPage {
     std::size_t page = 0;
     const pdf::PageTextLayout& texts;

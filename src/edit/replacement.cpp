@@ -8,6 +8,7 @@
 #include "pdf/redaction_marks.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
+#include "read_back.h"
 #include "text_edits.h"
 
 template <>
@@ -118,21 +119,31 @@ std::vector<pdfobj::RedactionMark> marks_of(pdf::EngineDocument& document) {
     }
 }
 
+// Answers how many of the matches lie under marks.
+std::size_t drop_marked(std::vector<pdf::TextMatch>& matches, const pdf::TextBlock& block,
+                        const std::vector<NormRect>& marks) {
+    if (matches.empty() || marks.empty()) return 0;
+    const pdf::CharacterTable letters = pdf::build_character_table(block.runs);
+    return std::erase_if(matches, [&](const pdf::TextMatch& match) {
+        const auto first = letters.begin() + match.start;
+        return std::any_of(first, first + match.length, [&](const pdf::TextCharacter& letter) {
+            const NormRect* box = pdf::visible_box(letter);
+            return box && is_marked(*box, marks);
+        });
+    });
+}
+
 PageReplacements replacements_on(std::size_t index, const pdf::PageTextLayout& blocks,
                                  const pdf::TextQuery& query, const std::string& replacement,
                                  const std::vector<pdfobj::RedactionMark>& marks) {
     PageReplacements page{.page = index};
-    const auto is_marked = [&](const pdf::TextMatch& match) {
-        return std::ranges::any_of(marks, [&](const pdfobj::RedactionMark& mark) {
-            return mark.page == index &&
-                   std::ranges::any_of(match.rects, [&](const NormRect& line) {
-                       return pdf::overlap(line, mark.rect);
-                   });
-        });
-    };
+    std::vector<NormRect> areas;
+    for (const pdfobj::RedactionMark& mark : marks) {
+        if (mark.page == index) areas.push_back(mark.rect);
+    }
     for (const pdf::TextBlock& block : blocks) {
         std::vector<pdf::TextMatch> matches = query.find_in(block);
-        if (const auto marked = std::erase_if(matches, is_marked)) {
+        if (const auto marked = drop_marked(matches, block, areas)) {
             page.left += static_cast<std::uint32_t>(marked);
             page.reason = marked_words;
         }

@@ -13,9 +13,6 @@ namespace orvan::edit {
 
 namespace {
 
-// A letter of which less is covered belongs to the word beside the mark.
-constexpr float least_part = 0.25F;
-
 struct PrintedLetter {
     char32_t code = 0;
     NormRect box;
@@ -40,17 +37,6 @@ std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
     return letters;
 }
 
-bool is_covered(const NormRect& letter, const std::vector<NormRect>& areas) {
-    return std::ranges::any_of(areas, [&](const NormRect& area) {
-        const float width =
-            std::min(letter.x + letter.width, area.x + area.width) - std::max(letter.x, area.x);
-        const float height =
-            std::min(letter.y + letter.height, area.y + area.height) - std::max(letter.y, area.y);
-        return width > 0 && height > 0 &&
-               width * height >= least_part * letter.width * letter.height;
-    });
-}
-
 // The words that a mark touches, with what of each lies under it.
 struct TouchedWords {
     std::vector<std::pair<char32_t, bool>> letters;
@@ -62,12 +48,12 @@ TouchedWords words_under(const std::vector<NormRect>& areas,
     TouchedWords touched;
     for (auto begin = letters.begin(), end = begin; begin != letters.end(); begin = end) {
         end = std::find_if(begin + 1, letters.end(), std::mem_fn(&PrintedLetter::begins_word));
-        const auto is_marked = [&](const PrintedLetter& letter) {
-            return is_covered(letter.box, areas);
+        const auto is_covered = [&](const PrintedLetter& letter) {
+            return is_marked(letter.box, areas);
         };
-        if (std::none_of(begin, end, is_marked)) continue;
+        if (std::none_of(begin, end, is_covered)) continue;
         for (auto letter = begin; letter != end; ++letter) {
-            touched.letters.emplace_back(letter->code, is_marked(*letter));
+            touched.letters.emplace_back(letter->code, is_covered(*letter));
             touched.texts.insert(letter->text);
         }
     }
@@ -85,6 +71,18 @@ std::map<std::string, std::vector<NormRect>> areas_by_mark(const MarkedPage& pag
 }
 
 }  // namespace
+
+bool is_marked(const NormRect& letter, const std::vector<NormRect>& marks) {
+    constexpr float least_part = 0.25F;
+    return std::ranges::any_of(marks, [&](const NormRect& area) {
+        const float width =
+            std::min(letter.x + letter.width, area.x + area.width) - std::max(letter.x, area.x);
+        const float height =
+            std::min(letter.y + letter.height, area.y + area.height) - std::max(letter.y, area.y);
+        return width > 0 && height > 0 &&
+               width * height >= least_part * letter.width * letter.height;
+    });
+}
 
 std::vector<std::size_t> find_edits_of_marked_words(const MarkedPage& before,
                                                     const MarkedPage& after,

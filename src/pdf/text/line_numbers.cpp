@@ -14,17 +14,6 @@ namespace orvan::pdf {
 
 namespace {
 
-std::optional<int> number_in(const PlacedText& text) {
-    const std::string_view digits = trimmed(text.run.text);
-    if (digits.empty() || digits.size() > 4) return std::nullopt;
-    int number = 0;
-    for (const char c : digits) {
-        if (c < '0' || c > '9') return std::nullopt;
-        number = number * 10 + (c - '0');
-    }
-    return number;
-}
-
 struct Number {
     const PlacedText* text = nullptr;
     std::size_t row = 0;
@@ -96,6 +85,17 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
 
 }  // namespace
 
+std::optional<int> line_number_in(const TextRun& run) {
+    const std::string_view digits = trimmed(run.text);
+    if (digits.empty() || digits.size() > 4) return std::nullopt;
+    int number = 0;
+    for (const char c : digits) {
+        if (c < '0' || c > '9') return std::nullopt;
+        number = number * 10 + (c - '0');
+    }
+    return number;
+}
+
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     if (texts.empty()) return {};
     std::vector<PlacedText*> all;
@@ -107,7 +107,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         std::vector<Number> outer;
         for (std::size_t row = 0; row < rows.size(); ++row) {
             const PlacedText* text = is_left ? rows[row].texts.front() : rows[row].texts.back();
-            if (const auto value = number_in(*text)) outer.push_back({text, row, *value});
+            if (const auto value = line_number_in(text->run)) outer.push_back({text, row, *value});
         }
         // Only those in the margin.
         const auto place = [](const Number& number) { return number.text->bounds; };

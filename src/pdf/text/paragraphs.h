@@ -43,6 +43,8 @@ std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
 // Takes the numbers out that count the lines of a page in its margin, as courts ask for them: they
 // are no part of what the lines say. From the top down; empty when there are none.
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
+// None for a text that is no such number.
+std::optional<int> line_number_in(const TextRun& run);
 
 // Texts side by side that no gap of a column parts.
 struct TextLine {

@@ -129,20 +129,30 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
         if (rule.height() > rule.width()) add(rule, false);
     }
     for (const Rect& frame : around.shapes.frames) {
-        Box& box = boxes_.emplace_back(Box{frame});
-        for (const Paragraph& paragraph : paragraphs) {
-            for (const TextLine& line : paragraph.lines) {
-                const Rect body = body_of(line);
-                if (frame.intersected(body) == body)
-                    box.padding =
-                        std::min({box.padding, body.left - frame.left, frame.right - body.right});
-            }
-        }
+        for (std::size_t strip = strip_of(frame.bottom); strip <= strip_of(frame.top); ++strip)
+            boxes_in_strips_[strip].push_back(boxes_.size());
+        boxes_.push_back({frame});
         add({frame.left, frame.bottom, frame.left, frame.top}, false);
         add({frame.right, frame.bottom, frame.right, frame.top}, false);
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, false);
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines) {
+            const Rect body = body_of(line);
+            for (const std::size_t index : boxes_around(body)) {
+                auto& [frame, padding] = boxes_[index];
+                padding = std::min({padding, body.left - frame.left, frame.right - body.right});
+            }
+        }
+    }
+}
+
+std::vector<std::size_t> LineRoom::boxes_around(const Rect& line) const {
+    std::vector<std::size_t> found = boxes_in_strips_[strip_of(line.bottom)];
+    std::erase_if(found,
+                  [&](std::size_t index) { return boxes_[index].frame.intersected(line) != line; });
+    return found;
 }
 
 Edges LineRoom::around(const TextLine& line) const {
@@ -165,9 +175,8 @@ Edges LineRoom::around(const TextLine& line) const {
 }
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
-    const Rect own = body_of(line);
-    for (const auto& [frame, widest] : boxes_) {
-        if (frame.intersected(own) != own) continue;
+    for (const std::size_t index : boxes_around(body_of(line))) {
+        const auto& [frame, widest] = boxes_[index];
         // What stands further from its frame is in the middle of it, or at its other side.
         const double padding = std::min(widest, line.shape.size);
         page = {std::max(page.left, frame.left + padding),

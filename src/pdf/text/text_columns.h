@@ -82,6 +82,8 @@ class LineRoom {
     };
     void add(const Rect& place, bool is_text);
 
+    // The places in boxes_ of those that hold a line.
+    std::vector<std::size_t> boxes_around(const Rect& line) const;
     struct Box {
         Rect frame;
         double padding = unlimited;  // as near as any line in it comes to its sides
@@ -92,6 +94,7 @@ class LineRoom {
     double strip_height_;
     // By the strips of the page that they reach into.
     std::vector<std::vector<Obstacle>> obstacles_{strip_count};
+    std::vector<std::vector<std::size_t>> boxes_in_strips_{strip_count};
 };
 
 }  // namespace orvan::pdf
