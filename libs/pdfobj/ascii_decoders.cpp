@@ -22,7 +22,7 @@ void LetterDecoder::write(const unsigned char* data, std::size_t length) {
     for (std::size_t i = 0; i < length && !ended_; ++i) {
         const char letter = static_cast<char>(data[i]);
         if (is_white_space(letter)) continue;
-        if (letter == '>') {
+        if (letter == end_) {
             ended_ = true;
             read_end();
             break;
@@ -69,7 +69,6 @@ void Ascii85Decoder::read_letter(char letter) {
         out_.insert(out_.end(), 4, 0);
         return;
     }
-    if (letter == '~') return;  // stands before the last ">"
     if (letter < '!' || letter > 'u') throw std::runtime_error("damaged base 85 data");
     group_ = group_ * 85 + static_cast<std::uint32_t>(letter - '!');
     if (++letters_ < group_letters) return;

@@ -7,11 +7,12 @@
 
 namespace orvan::pdfobj {
 
-// Data written in letters. It ends at ">", whatever follows; a letter that has no place there
-// throws std::runtime_error, after what came before it has been handed on.
+// Data written in letters, up to the first END. Any other letter that has no place there throws
+// std::runtime_error, after what came before it has been handed on.
 class LetterDecoder : public Pipeline {
   public:
-    using Pipeline::Pipeline;
+    LetterDecoder(const char* name, char end, Pipeline* target)
+        : Pipeline(name, target), end_(end) {}
 
     void write(const unsigned char* data, std::size_t length) final;
     void finish() final;
@@ -25,12 +26,13 @@ class LetterDecoder : public Pipeline {
   private:
     void flush();
 
+    char end_;
     bool ended_ = false;
 };
 
 class HexDecoder : public LetterDecoder {
   public:
-    explicit HexDecoder(Pipeline* target) : LetterDecoder("hexadecimal decoder", target) {}
+    explicit HexDecoder(Pipeline* target) : LetterDecoder("hexadecimal decoder", '>', target) {}
 
   private:
     void read_letter(char letter) override;
@@ -41,7 +43,8 @@ class HexDecoder : public LetterDecoder {
 
 class Ascii85Decoder : public LetterDecoder {
   public:
-    explicit Ascii85Decoder(Pipeline* target) : LetterDecoder("base 85 decoder", target) {}
+    // The data ends at "~>", and ">" alone is one of its letters.
+    explicit Ascii85Decoder(Pipeline* target) : LetterDecoder("base 85 decoder", '~', target) {}
 
   private:
     void read_letter(char letter) override;

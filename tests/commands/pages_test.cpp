@@ -455,7 +455,7 @@ TEST_F(PageCommands, CombiningTakesPagesOfManyFiles) {
 
 // What screen readers follow, and attached files.
 TEST_F(PageCommands, WholeDocumentsKeepWhatTheyHaveBesidesPages) {
-    const auto structured = [](const std::string& word) {
+    const auto structured = [](const std::string& word, const std::string& name = "Mine") {
         return build_pdf(
             {"<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/Lang(sr)/StructTreeRoot 6 0 R"
              "/Names<</EmbeddedFiles<</Names[(note)<</Type/Filespec/F(note)/EF<</F 9 0 R>>>>]>>>>"
@@ -463,11 +463,13 @@ TEST_F(PageCommands, WholeDocumentsKeepWhatTheyHaveBesidesPages) {
              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
              "<</Type/Page/Parent 2 0 R/Contents 4 0 R/StructParents 0"
              "/Resources<</Font<</F 5 0 R>>>>>>",
-             stream_object("/Mine <</MCID 0>> BDC BT /F 12 Tf 9 9 Td (" + word + ") Tj ET EMC"),
+             stream_object("/" + name + " <</MCID 0>> BDC BT /F 12 Tf 9 9 Td (" + word +
+                           ") Tj ET EMC"),
              "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
-             "<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0 8 0 R]>>/RoleMap<</Mine/" + word +
-                 ">>>>",
-             "<</Type/StructElem/S/Mine/P 6 0 R/Pg 3 0 R/K 0>>", "[7 0 R]", stream_object(word)});
+             "<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0 8 0 R]>>/RoleMap<</" + name + "/" +
+                 word + ">>>>",
+             "<</Type/StructElem/S/" + name + "/P 6 0 R/Pg 3 0 R/K 0>>", "[7 0 R]",
+             stream_object(word)});
     };
     json pages = json::array();
     for (const char* word : {"H1", "P"}) {
@@ -484,6 +486,15 @@ TEST_F(PageCommands, WholeDocumentsKeepWhatTheyHaveBesidesPages) {
     EXPECT_NE(structure.find("P (block)\n  \"P\""), std::string::npos) << structure;
     const std::string files = output_of("pdfdetach", {"-list", out});
     EXPECT_NE(files.find("2 embedded files"), std::string::npos) << files;
+
+    // Another maker calls its roles otherwise.
+    write_file(other, structured("H2", "Heading"));
+    id = program.open(folder / "H1.pdf");
+    answer("insert_pages_from_file", {{"atIndex", 1}, {"path", other}});
+    answer("save_document", {{"outputPath", out}});
+    const std::string joined = output_of("pdfinfo", {"-struct-text", out});
+    EXPECT_NE(joined.find("H1 (block)\n  \"H1\""), std::string::npos) << joined;
+    EXPECT_NE(joined.find("H2 (block)\n  \"H2\""), std::string::npos) << joined;
 
     // One page without a structure would not be read at all.
     const json plain = json::parse(program.text("combine_add_source", {{"path", pdf}}));

@@ -67,6 +67,7 @@ TEST(StreamDecoders, ReadLetters) {
         {"ASCIIHexDecode", "4G>", std::nullopt},
         {"ASCII85Decode", "z87cUR\nDZ~>", std::string("\0\0\0\0Hello", 9)},
         {"ASCII85Decode", "87cURDZ", "Hello"},
+        {"ASCII85Decode", "G&h>>~>87", "vrjt"},
         {"ASCII85Decode", "87cUv~>", std::nullopt},
     };
     for (const Case& c : cases) {

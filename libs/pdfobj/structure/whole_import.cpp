@@ -54,12 +54,15 @@ void settle_roles(QPDFObjectHandle target_root, QPDFObjectHandle source_root) {
     QPDFObjectHandle roles = source_root.getKey("/RoleMap");
     if (!roles.isDictionary()) return;
     QPDFObjectHandle target_roles = dictionary_in(target_root, "/RoleMap");
-    std::map<std::string, QPDFObjectHandle> taken;
-    for (const auto& [name, role] : roles.getDictAsMap()) {
+    std::map<std::string, std::string> taken;
+    for (auto [name, role] : roles.getDictAsMap()) {
+        if (!role.isName()) continue;
         QPDFObjectHandle other = target_roles.getKey(name);
-        if (other.isNull()) target_roles.replaceKey(name, role);
-        if (!other.isNull() && other.unparse() != QPDFObjectHandle(role).unparse())
-            taken.emplace(name, role);
+        // Made anew, since no object may belong to two documents.
+        if (other.isNull())
+            target_roles.replaceKey(name, QPDFObjectHandle::newName(role.getName()));
+        else if (!other.isNameAndEquals(role.getName()))
+            taken.emplace(name, role.getName());
     }
     if (taken.empty()) return;
     std::vector<QPDFObjectHandle> open = items_of(source_root.getKey("/K"));
@@ -71,7 +74,8 @@ void settle_roles(QPDFObjectHandle target_root, QPDFObjectHandle source_root) {
         if (element.isIndirect() && !entered.insert(id_of(element)).second) continue;
         QPDFObjectHandle role = element.getKey("/S");
         const auto entry = role.isName() ? taken.find(role.getName()) : taken.end();
-        if (entry != taken.end()) element.replaceKey("/S", entry->second);
+        if (entry != taken.end())
+            element.replaceKey("/S", QPDFObjectHandle::newName(entry->second));
         for (const QPDFObjectHandle& item : items_of(element.getKey("/K")))
             open.push_back(item);
     }
