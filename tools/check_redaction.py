@@ -5,11 +5,12 @@
 
 Of each document a turned page is taken if it has one, else the one with most letters among the
 first. A file fails when the program crashes or takes over 20 seconds; when mupdf still finds a
-letter under a mark; when it misses one that no mark touches, or finds it elsewhere; when poppler
-draws anything else differently; and when the copy still holds something of what was blacked out,
-wherever qpdf finds it: a stream that only the marked page had, a string or data that spells a word
-that stood there alone, or the steps from letter to letter. Refusals are counted by their reasons:
-they are right where something can't be taken away alone. Ends with status 1 when any file failed.
+letter under a mark; when it misses one that no mark touches, finds it elsewhere, or finds one that
+was not there; when poppler draws anything else differently; and when the copy still holds something
+of what was blacked out, wherever qpdf finds it: a stream that only the marked page had, a string or
+data that spells a word that stood there alone, or the steps from letter to letter. Refusals are
+counted by their reasons: they are right where something can't be taken away alone. Ends with status
+1 when any file failed.
 """
 
 import random
@@ -132,7 +133,14 @@ def black_out(pdf, copy, areas):
     verdict, detail = None, ""
     try:
         document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
-        program.call("apply_redactions", documentId=document, redactions=areas)
+        try:
+            program.call("apply_redactions", documentId=document, redactions=areas)
+        except Refused as refusal:
+            if "attached to this document" not in str(refusal):
+                raise
+            # People remove the file, then.
+            program.call("remove_hidden", documentId=document, categories=["fileAttachments"])
+            program.call("apply_redactions", documentId=document, redactions=areas)
         program.call("save_document", documentId=document, outputPath=str(copy))
     except Refused as refusal:
         verdict, detail = "refused", str(refusal)
@@ -199,8 +207,9 @@ def check_words(pdf, copy, page, before):
     if failure:
         return failure
     after_letters = (read_letters(copy, page, TIME_LIMIT) or (None, []))[1]
-    left, lost = compare(letters, after_letters, marks)
-    if (left or lost) and shows_elsewhere(pdf, page, size, words):
+    left, lost, new = compare(letters, after_letters, marks)
+    new = [one for one in new if not stands_there(one, letters)]
+    if (left or lost or new) and shows_elsewhere(pdf, page, size, words):
         return "viewers disagree", ""
     if left:
         return "letters are left", "".join(letter.text for letter in left)[:60]
@@ -212,6 +221,8 @@ def check_words(pdf, copy, page, before):
         return "viewers disagree", ""
     if lost:
         return "letters are lost", f"{len(lost)}: " + "".join(one.text for one in lost)[:60]
+    if new:
+        return "letters have come", f"{len(new)}: " + "".join(one.text for one in new)[:60]
     with Contents(copy) as after:
         for word in alone:
             if places := after.places_of(word):

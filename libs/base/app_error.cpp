@@ -13,7 +13,7 @@ struct Entry {
 };
 
 // In the order of AppError::Kind.
-constexpr std::array<Entry, 28> entries{{
+constexpr std::array<Entry, 29> entries{{
     {"DocumentNotFound", "That document is no longer open. Please open the PDF again."},
     {"CertificateNotFound",
      "No certificate is loaded. Load a PKCS#12 (.p12/.pfx) certificate first."},
@@ -39,6 +39,7 @@ constexpr std::array<Entry, 28> entries{{
     {"ChangedOnDisk", "The file has changed on disk since it was opened."},
     {"FileProblem", ""},
     {"AttachmentNotSearched", ""},
+    {"AttachmentHoldsWords", ""},
     {"LayersNotRemoved", ""},
     {"PageNotRead", ""},
     {"NoSignatures", ""},
