@@ -67,7 +67,7 @@ std::string objection(const PreparedUpdate& test, std::optional<bool> is_timesta
     }
     const auto changes =
         changes_after(analyze_revisions(file.bytes(), signatures), signatures[0].end_offset);
-    return changes.suspicious ? changes.objection : "";
+    return changes.covers_latest_revision ? "" : changes.objection;
 }
 
 TEST(ForgedUpdates, AreSeenWhateverIsChanged) {

@@ -47,7 +47,7 @@ std::optional<RevisionAnalysis> analyze_later_changes(
     }
     try {
         return analyze_revisions(pdf, ends, password);
-    } catch (const CoreError&) {
+    } catch (const std::exception&) {
         return std::nullopt;  // every signature reports that its later changes are unknown
     }
 }
@@ -146,6 +146,11 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
+    if (changes.is_unclear && !signature.modified_after_signing) {
+        signature.covers_latest_revision = signature.suspicious_later_changes =
+            Answer::NotDetermined;
+        leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
+    }
     for (const std::string& field : signature.fields_filled_later)
         signature.findings.push_back("filled in after signing: the field " + field);
 }
