@@ -147,6 +147,12 @@ std::string field_name(QPDFObjectHandle field) {
     return name;
 }
 
+std::string quoted_name(std::string_view name) {
+    std::string seen = orvan::seen_text(name);
+    std::ranges::replace(seen, '"', '\'');
+    return '"' + seen + '"';
+}
+
 bool is_filled_in(QPDFObjectHandle field) {
     if (has_value(field)) return true;
     if (is_signature_field(field)) return false;

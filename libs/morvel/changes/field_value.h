@@ -11,6 +11,9 @@ namespace morvel {
 // "address.street"
 std::string field_name(QPDFObjectHandle field);
 
+// As a report tells it: fields can be called "none", or turn the line round.
+std::string quoted_name(std::string_view name);
+
 // Whether the reader sees a value there: filling in is no longer possible, only replacing.
 bool is_filled_in(QPDFObjectHandle field);
 

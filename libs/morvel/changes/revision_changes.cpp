@@ -390,7 +390,7 @@ class Walk {
             const auto& [id, spot] = met_[thing];
             if (spot.place == Place::Annotation && part.empty()) {
                 const std::string field = field_name(before_.document.object(id));
-                if (!field.empty()) return "the field " + field;
+                if (!field.empty()) return "the field " + quoted_name(field);
                 part = "a note on ";
             }
             if (spot.place != Place::PageTree) continue;

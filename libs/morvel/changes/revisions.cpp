@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "../core/errors.h"
+#include "field_value.h"
 #include "file_account.h"
 #include "pdfobj/syntax.h"
 #include "revision_changes.h"
@@ -160,10 +161,11 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
     }
     for (const FilledField& field : later.filled_fields) {
         if (limits.locks_field(field.name))
-            return "the locked field " + field.name + " was changed";
+            return "the locked field " + quoted_name(field.name) + " was changed";
     }
     for (const std::string& field : later.new_fields) {
-        if (limits.locks_field(field)) return "the field " + field + " came though all were locked";
+        if (limits.locks_field(field))
+            return "the field " + quoted_name(field) + " came though all were locked";
     }
     return {};
 }
