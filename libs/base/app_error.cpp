@@ -13,7 +13,7 @@ struct Entry {
 };
 
 // In the order of AppError::Kind.
-constexpr std::array<Entry, 29> entries{{
+constexpr std::array<Entry, 28> entries{{
     {"DocumentNotFound", "That document is no longer open. Please open the PDF again."},
     {"CertificateNotFound",
      "No certificate is loaded. Load a PKCS#12 (.p12/.pfx) certificate first."},
@@ -39,7 +39,6 @@ constexpr std::array<Entry, 29> entries{{
     {"ChangedOnDisk", "The file has changed on disk since it was opened."},
     {"FileProblem", ""},
     {"AttachmentNotSearched", ""},
-    {"AttachmentHoldsWords", ""},
     {"LayersNotRemoved", ""},
     {"PageNotRead", ""},
     {"NoSignatures", ""},

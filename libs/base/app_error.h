@@ -26,7 +26,6 @@ class AppError : public std::runtime_error {
         // From here on each failure brings its own text.
         FileProblem,
         AttachmentNotSearched,
-        AttachmentHoldsWords,
         LayersNotRemoved,
         PageNotRead,
         NoSignatures,

@@ -96,7 +96,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
       <p class="failure">{failureText(failure)}</p>
       <Unsearched names={unsearched} />
       {pages.length > 0 && <p>{text().picturesOn(describePages(pages))}</p>}
-      {isFailure(failure, 'AttachmentHoldsWords', 'AttachmentNotSearched') && (
+      {isFailure(failure, 'AttachmentNotSearched') && (
         <Next testId="redact-detach" onClick={() => removeAttachments(document)}>
           {text().detach}
         </Next>
