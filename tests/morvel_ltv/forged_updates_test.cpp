@@ -52,6 +52,15 @@ PdfHistory prepared_file(const Objects& prepared) {
     return PdfHistory(orvan::build_pdf(list));
 }
 
+const Objects tagged_page{
+    {1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/StructTreeRoot 17 0 R>>"},
+    {3, page + "/StructParents 0>>"},
+    {17, "<</Type/StructTreeRoot/K[18 0 R 21 0 R]/ParentTree 19 0 R>>"},
+    {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"},
+    {19, "<</Nums[0[18 0 R]1[21 0 R]]>>"},
+    {21, "<</S/H1/P 17 0 R/Pg 3 0 R/K 1>>"},
+};
+
 struct PreparedUpdate {
     const char* name;
     Objects prepared;
@@ -151,6 +160,9 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                              {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"}},
                             {{{17, "<</Type/StructTreeRoot/K[18 0 R 19 0 R]>>"},
                               {19, "<</S/P/P 17 0 R/Pg 3 0 R/K 0/ActualText(900)>>"}}}},
+             PreparedUpdate{"a page that leads to other tags",
+                            tagged_page,
+                            {{{3, page + "/StructParents 1>>"}}}},
              PreparedUpdate{"a box taken back", {}, {{{3, page + "/CropBox null>>"}}}},
              PreparedUpdate{"a font for a text that lacks it",
                             {{7, "<</Subtype/FreeText/Rect[9 9 99 99]/Contents(1)/DA(/Xy 9 Tf)>>"}},
@@ -269,6 +281,18 @@ TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
     }
 }
 
+// It lay in the signed bytes, where no page had it. To some readers it is not hidden.
+TEST(ForgedUpdates, CannotUseWhatWasWrittenOddlyBefore) {
+    const std::string annotations =
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R 17 0 R]>>";
+    for (const auto& [note, is_clear] :
+         {std::pair("<</Subtype/Stamp/F 2/Rect[70 690 300 730]/AP<</N 18 0 R>>>>", true),
+          std::pair("<</Subtype/Stamp/F 2/F\v4/Rect[70 690 300 730]/AP<</N 18 0 R>>>>", false)}) {
+        const PreparedUpdate test{note, {{17, note}, {18, look}}, {{{3, annotations}}}};
+        EXPECT_EQ(objection(test) == "", is_clear) << note;
+    }
+}
+
 // Nothing refers to the stream, but its entries decide what its objects are.
 TEST(ForgedUpdates, CannotChangeHowAnObjectStreamIsRead) {
     PdfHistory file = prepared_file({{17, "5"}, {18, "6"}});
@@ -314,6 +338,11 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
                      {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/Rect[9 40 19 50]>>"}},
                      {{{9, "<</Subtype/Widget/FT/Btn/T(Place)/V/Yes/AS/Yes/Rect[9 40 19 50]>>"}}}},
                     true},
+             Honest{{"tags with other numbers",
+                     tagged_page,
+                     {{{3, page + "/StructParents 4>>"},
+                       {19, "<</Nums[1[21 0 R]4 20 0 R]>>"},
+                       {20, "[18 0 R]"}}}}},
              Honest{{"one of several choices",
                      {},
                      {{{10, "<</FT/Btn/Ff 32768/T(Pick)/V/B/Kids[15 0 R 16 0 R]>>"},

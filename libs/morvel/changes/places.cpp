@@ -67,8 +67,7 @@ bool is_content(QPDFObjectHandle stream) {
 }
 
 // The standard allows none there, but some readers follow them all the same.
-void add_references_in_content(QPDFObjectHandle stream,
-                               std::vector<References::Reference>& references) {
+void add_references_in_content(QPDFObjectHandle stream, std::vector<Reference>& references) {
     constexpr std::size_t largest_content = 1 << 28;
     orvan::Bytes data;
     if (!orvan::pdfobj::append_decoded_data(data, stream, largest_content)) return;
@@ -149,9 +148,7 @@ bool is_tag_of_field(QPDFObjectHandle tag) {
                           : names_object(kids);
 }
 
-// How deep direct values nest is bounded by the parser.
-void add_references(QPDFObjectHandle object, Place place,
-                    std::vector<References::Reference>& references) {
+void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references) {
     const auto add = [&](const QPDFObjectHandle& value, Place own) {
         if (own == Place::Free) return;
         if (!value.isIndirect()) return add_references(value, own, references);
@@ -171,8 +168,7 @@ void add_references(QPDFObjectHandle object, Place place,
         add(value, place_of_entry(place, key, dictionary, value));
 }
 
-const std::vector<References::Reference>* References::of(const Document& document, ObjectId id,
-                                                         Place place) {
+const std::vector<Reference>* References::of(const Document& document, ObjectId id, Place place) {
     const auto known = known_.find(key_of(id, place));
     if (known != known_.end()) return &known->second;
     QPDFObjectHandle object = document.object(id);

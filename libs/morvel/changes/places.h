@@ -44,15 +44,18 @@ bool is_field(QPDFObjectHandle object);
 // A tag that names nothing but a new field: it says nothing itself, and takes no part of a page.
 bool is_tag_of_field(QPDFObjectHandle tag);
 
+// All that the object refers to, down to the next references. How deep direct values nest is
+// bounded by the parser.
+struct Reference {
+    orvan::pdfobj::ObjectId target;
+    Place place;
+};
+void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references);
+
 // What objects refer to. Taken from a revision when first asked for, it holds in the next ones for
 // all objects that these do not change: so a book is read only once.
 class References {
   public:
-    struct Reference {
-        orvan::pdfobj::ObjectId target;
-        Place place;
-    };
-
     // Null for an object that cannot be read. Holds until the next call.
     const std::vector<Reference>* of(const orvan::pdfobj::Document& document,
                                      orvan::pdfobj::ObjectId id, Place place);
