@@ -52,6 +52,12 @@ PdfHistory prepared_file(const Objects& prepared) {
     return PdfHistory(orvan::build_pdf(list));
 }
 
+const std::string options =
+    "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(150 EUR)(750 EUR)]/Rect[9 40 99 60]";
+const std::string look_entries = "/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 13 0 R>>>>";
+const std::string options_look =
+    stream_object("BT /F1 9 Tf (150 EUR) Tj 0 -9 Td (750 EUR) Tj ET", look_entries);
+
 const Objects tagged_page{
     {1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/StructTreeRoot 17 0 R>>"},
     {3, page + "/StructParents 0>>"},
@@ -160,6 +166,10 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                              {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"}},
                             {{{17, "<</Type/StructTreeRoot/K[18 0 R 19 0 R]>>"},
                               {19, "<</S/P/P 17 0 R/Pg 3 0 R/K 0/ActualText(900)>>"}}}},
+             PreparedUpdate{"a list that shows other options",
+                            {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
+                            {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"},
+                              {20, stream_object("BT /F1 9 Tf (900 EUR) Tj ET", look_entries)}}}},
              PreparedUpdate{"a page that leads to other tags",
                             tagged_page,
                             {{{3, page + "/StructParents 1>>"}}}},
@@ -333,6 +343,10 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
                         "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(a)(b)]/Rect[9 40 99 60]/V(a)/I[0]"
                         "/AP<</N 17 0 R>>>>"},
                        {17, look}}}},
+                    true},
+             Honest{{"a list that shows its options",
+                     {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
+                     {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"}, {20, options_look}}}},
                     true},
              Honest{{"a box to tick",
                      {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/Rect[9 40 19 50]>>"}},
