@@ -195,8 +195,12 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
              PreparedUpdate{"a code that is no whole number",
                             {{13, font + "/Encoding<</Differences[40/zero/one]>>>>"}},
                             {{{13, font + "/Encoding<</Differences[40.0/zero/one]>>>>"}}}},
+             PreparedUpdate{"a font for a text whose style is that of the form",
+                            {{6, form_fields + "/DA(/Xy 9 Tf)/DR<</Font 14 0 R>>>>"},
+                             {9, "<</Subtype/Widget/FT/Tx/T(Place)/Rect[9 40 99 60]/V(100)>>"}},
+                            {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
              PreparedUpdate{"an object that the text of a page names",
-                            {{4, stream_object("BT [(Pay )17 0 R(100)] TJ ET")}},
+                            {{4, stream_object("BT [(Pay )17 0 R(100)] TJ ET", "/Subtype/Image")}},
                             {{{17, "(9)"}}}},
          }) {
         EXPECT_NE(objection(test), "") << test.name;

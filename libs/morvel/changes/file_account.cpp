@@ -321,8 +321,7 @@ std::string FileAccount::check_table(Update& update) const {
         return "the update's trailer can be read in several ways";
     }
     if (!is_written_plainly(file_, section.trailer.begin) ||
-        !is_plain_between_objects(
-            Cursor(file_, section.end).take(update.startxref - section.end))) {
+        !is_plain_comment(Cursor(file_, section.end).take(update.startxref - section.end))) {
         update.doubt = "the update's trailer can be read in several ways";
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
@@ -351,7 +350,7 @@ std::string FileAccount::check_objects(Update& update) const {
     const StreamLength length_of = lengths(&update.rows);
     Cursor cursor(file, end_);
     const auto take_gap = [&] {
-        if (!is_plain_between_objects(cursor.take_space()) && update.doubt.empty()) {
+        if (!is_plain_white_space(cursor.take_space()) && update.doubt.empty()) {
             update.doubt = "odd bytes stand between the update's objects";
         }
         return cursor.at();

@@ -23,8 +23,9 @@ enum class Place : std::uint8_t {
     FormFonts,  // one kind of these
     Tags,
     TagNumbers,  // where the tags of a page's parts are found
-    Drawing,     // all that draws a page
-    Fixed,       // names, scripts, signatures...: the rest of the document
+    PageContent,
+    Drawing,  // all else that draws a page
+    Fixed,    // names, scripts, signatures...: the rest of the document
     // Entries that only name what has its place elsewhere, as an annotation names its page. What
     // has none is judged as an annotation or as fixed.
     AnnotationLink,

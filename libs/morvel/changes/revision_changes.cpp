@@ -101,7 +101,7 @@ bool is_about_tags(Place place) {
 
 bool is_drawn(Place place) {
     return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
-           place == Place::FieldLook || place == Place::Drawing;
+           place == Place::FieldLook || place == Place::PageContent || place == Place::Drawing;
 }
 
 class Walk {
@@ -157,7 +157,7 @@ class Walk {
         things_.clear();
         compare_values(before_.document.catalog(), catalog, {Place::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {Place::Drawing}});
+            if (!is_changed(number)) meet({{number, 0}, {Place::Fixed}});
         }
     }
 
@@ -184,8 +184,8 @@ class Walk {
         const Place place = thing.spot.place;
         const bool is_link = place == Place::Link || place == Place::AnnotationLink;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
-        if (!is_link && place != Place::Fixed && place != Place::Drawing &&
-            place != Place::FieldLook) {
+        if (!is_link && place != Place::Fixed && place != Place::PageContent &&
+            place != Place::Drawing && place != Place::FieldLook) {
             places_.try_emplace(thing.id, place);
         }
     }
