@@ -292,7 +292,7 @@ TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
     EXPECT_FALSE(contains(file, "secret") || contains(file, "CropBox") ||
                  contains(file, "400 400 50 50"));
     EXPECT_TRUE(contains(file, "250 250 100 100 re"));
-    EXPECT_EQ(output_of("pdftoppm", {"-cropbox", "-r", "30", out}), before);
+    EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
 // Of words, pictures and gradients that lie across its edge nothing is left beyond it.
@@ -300,14 +300,14 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     std::string picture(40 * 40, 'a');
     std::fill(picture.begin() + 20 * 40, picture.end(), 'b');  // the lower half
     open(
-        "BT /F1 10 Tf 270 100 Td (keptsecret) Tj ET q 400 400 50 50 re W n /Sh sh Q "
+        "BT /F1 10 Tf 264 100 Td (keptsecret) Tj ET q 400 400 50 50 re W n /Sh sh Q "
         "q 80 0 0 80 20 360 cm /Im Do Q",
         {stream_object(picture,
                        "/Subtype/Image/Width 40/Height 40/BitsPerComponent 8"
                        "/ColorSpace/DeviceGray"),
          "<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 1 1]/Function<</FunctionType 2"
          "/Domain[0 1]/N 1/C0[0]/C1[1]>>>>"},
-        "/CropBox[0 0 294 400]", "", "/XObject<</Im 6 0 R>>/Shading<</Sh 7 0 R>>");
+        "/CropBox[0 0 288 400]", "", "/XObject<</Im 6 0 R>>/Shading<</Sh 7 0 R>>");
     const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});
     ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
     EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
@@ -315,7 +315,7 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     EXPECT_TRUE(contains(file, "kept") && contains(file, "bbbb"));
     EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") ||
                  contains(file, std::string(40 * 15, 'a')));
-    EXPECT_EQ(output_of("pdftoppm", {"-cropbox", "-r", "30", out}), before);
+    EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
 class HiddenLayers : public HiddenData {

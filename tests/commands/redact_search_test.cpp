@@ -148,7 +148,7 @@ TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
         const Texts all = found_pattern("emailAddresses");
         for (const std::string& text : texts)
             EXPECT_EQ(std::ranges::count(all, text), 1) << text;
-        if (lines.size() > 2) EXPECT_EQ(all.size(), texts.size()) << lines[0];
+        EXPECT_TRUE(lines.size() == 2 || all.size() == texts.size()) << lines[0];
     }
 }
 
@@ -165,9 +165,9 @@ TEST_F(RedactionSearch, FindsWholeWordsAsTheyLook) {
          {"Kozlowski"}},
         {"Ana) Tj /F1 7 Tf 4 Ts (12) Tj /F1 12 Tf 0 Ts ( Kos said", "Ana Kos", {"Ana12 Kos"}},
         {"K) Tj /F1 9 Tf (OS) Tj /F1 12 Tf ( said", "K", {}},
-        {"Mr.) Tj 25 0 Td [(H)-450(o)-450(ff)-450(m)-450(a)-450(nn)-1400(said)] TJ (",
+        {"Mr.) Tj 25 0 Td [(H)-150(o)-100(f)-150(f)-100(m)-150(a)-100(n)-150(n)-1200(said)] TJ (",
          "Hoffmann",
-         {"H o ff m a nn"}},
+         {"H of fm an n"}},
         {"of an) Tj 50 0 Td (a", "Ana", {}},
         {"5) Tj 0 -13 Td (7", "57", {}},
     };
