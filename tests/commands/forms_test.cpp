@@ -169,6 +169,24 @@ TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
     }
 }
 
+TEST_F(FormCommands, AccentsOfCapitalsAreSeen) {
+    const auto height = [&](const std::string& rect, const std::string& entries,
+                            const std::string& value) {
+        open({"<</Subtype/Widget/FT/Tx/T(a)/DA(/Helv 24 Tf 0 g)/Rect" + rect + entries + ">>"});
+        EXPECT_EQ(commit(0, text_patch(value))["shortcomings"], json::array()) << value;
+        save();
+        const Box ink = drawn_box(out);
+        return ink.bottom - ink.top;
+    };
+    for (const char* name : {"\u017Darko", "\u00C4nderung", "\u0106iri\u0107"}) {
+        const int whole = height("[100 100 300 180]", "", name);
+        EXPECT_NEAR(height("[100 100 300 128]", "", name), whole, 1) << name;
+        EXPECT_NEAR(height("[100 100 300 134]", "", name), whole, 1) << name;
+        EXPECT_NEAR(height("[100 100 300 160]", "/Ff 4096", name), whole, 1) << name;
+        EXPECT_NEAR(height("[100 100 380 128]", "/Ff 16777216/MaxLen 9", name), whole, 1) << name;
+    }
+}
+
 TEST_F(FormCommands, CellsShowEveryDigit) {
     // Poppler sets a blank between letters that stand apart.
     const auto shown = [&] {
