@@ -385,18 +385,24 @@ TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {
     EXPECT_EQ(commit(0, text_patch("100"))["validationError"], nullptr);
 }
 
-TEST_F(FormCommands, ARangeInALongerScriptIsChecked) {
-    open({widget("/FT/Tx/T(a)/AA<<" +
-                 action("V",
-                        "if \\(getField\\('b'\\).value == 'Yes'\\) "
-                        "AFRange_Validate\\(true, 0, true, 100\\)") +
-                 ">>"),
+TEST_F(FormCommands, ALongerValidationDecidesByItself) {
+    const std::string adults_only =
+        "var least = 18; if \\(getField\\('b'\\).value == 'Yes'\\) "
+        "AFRange_Validate\\(true, least, false, 0\\); else if \\(event.value > 17\\) "
+        "event.rc = false";
+    open({widget("/FT/Tx/T(a)/AA<<" + action("V", adults_only) + ">>"),
           widget("/FT/Tx/T(b)/V(Yes)", 1)});
-    EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);
+    const auto refusal = [&](const char* age) -> json {
+        const json error = commit(0, text_patch(age))["validationError"];
+        return error.is_null() ? error : error["message"];
+    };
+    EXPECT_EQ(refusal("7"), nullptr) << "nobody knows without the script";
     text("set_form_scripts_enabled", {{"enabled", true}});
-    EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);
+    EXPECT_EQ(refusal("7"), "The value must be greater than or equal to 18.");
+    EXPECT_EQ(refusal(""), nullptr);
     commit(1, text_patch("No"));
-    EXPECT_EQ(commit(0, text_patch("150"))["validationError"], nullptr) << "its condition is known";
+    EXPECT_EQ(refusal("7"), nullptr);
+    EXPECT_EQ(refusal("30"), "The form does not take this value here.");
 }
 
 TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {
