@@ -109,8 +109,8 @@ def change_at_random(values, dice):
                          else Written(dice.choice(ODD_VALUES)))
     for _ in range(dice.choice([1, 1, 2, 3])):
         if dice.random() < 0.1:  # what nothing but the page's own text may name
-            changed[dice.choice([number for number in range(1, 30) if number not in values])] = \
-                Written(dice.choice(ODD_VALUES))
+            unused = set(range(1, max(values) + 10)) - set(values)
+            changed[dice.choice(sorted(unused))] = Written(dice.choice(ODD_VALUES))
             continue
         number = dice.choice(list(values))
         value = changed.setdefault(number, copy.deepcopy(values[number]))
