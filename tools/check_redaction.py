@@ -26,7 +26,9 @@ from pdf_contents import Contents
 from program import Program, Refused, damage
 
 TIME_LIMIT = 20
-DPI = 72
+# Letters stand on fractions of pixels: one at the edge of a fraction may go to the next, but hardly
+# in both.
+RESOLUTIONS = (72, 97.3)
 WORDS = 10
 PAGES = 10  # among which a turned one is looked for
 FULL_PAGES = 3  # among which the one with most letters is
@@ -58,9 +60,9 @@ def choose_page(pdf):
     return counts.index(max(counts)) + 1 if counts else 1
 
 
-def picture(pdf, boxes, page=1):
+def picture(pdf, boxes, page=1, dpi=RESOLUTIONS[0]):
     """The page in grey, with the boxes blackened: (width, rows)."""
-    data = output("pdftoppm", "-cropbox", "-gray", "-r", str(DPI), "-f", str(page), "-l", str(page),
+    data = output("pdftoppm", "-cropbox", "-gray", "-r", str(dpi), "-f", str(page), "-l", str(page),
                   "-singlefile", pdf)
     header = re.match(rb"P5\s+(\d+)\s+(\d+)\s+255\s", data)
     if not header:
@@ -232,12 +234,15 @@ def check_words(pdf, copy, page, before):
             return "steps between letters", str(steps)
     # Letters that reach into a mark may have gone with it.
     changed = marks + [letter.box for letter in letters if touches(letter.box, marks)]
-    drawn = picture(pdf, [], page)
-    scale = drawn[0] / size[0] if drawn else 1  # mupdf alone counts in units of the document's own
-    if abs(scale - 1) > 0.01:
-        changed = [tuple(edge * scale for edge in box) for box in changed]
-    changes = count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
-                                  changed)
+    changes = 0
+    for dpi in RESOLUTIONS:
+        drawn = picture(pdf, [], page, dpi)
+        scale = drawn[0] / size[0] if drawn else 1
+        boxes = [tuple(edge * scale for edge in box) for box in changed]
+        changes = count_stray_changes(picture(pdf, boxes, page, dpi),
+                                      picture(copy, boxes, page, dpi), boxes)
+        if changes in range(4):
+            break
     if changes in range(4):
         return "good", ""
     if before.has_paths_in_texts(page - 1):
