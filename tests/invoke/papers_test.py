@@ -119,20 +119,22 @@ def look_alike(one, other):
 
 
 class Papers(ToolCase):
-    @classmethod
-    def setUpClass(cls):
-        folder = tempfile.TemporaryDirectory()
-        cls.addClassCleanup(folder.cleanup)
-        cls.folder = Path(folder.name)
+    def write_papers(self, pool):
+        """Their paths, each when it is there."""
         names = "letters", "lists", "tagged", "above", "office"
-        cls.papers = [cls.folder / f"{name}.pdf" for name in names]
-        letters, lists, tagged, above, office = cls.papers
+        letters, lists, tagged, above, office = (self.folder / f"{name}.pdf" for name in names)
+        being_written = pool.submit(write_office_paper, office)  # takes the longest
         write_paper(letters, in_letters)
+        yield letters
         write_paper(lists, packed, lists="all")
+        yield lists
         write_paper(tagged, packed, tagged=True)
+        yield tagged
         write_paper(above, packed, lists="above")
         output_of("qpdf", "--object-streams=generate", "--replace-input", above)
-        write_office_paper(office)
+        yield above
+        being_written.result()
+        yield office
 
     def do(self, command, **args):
         answer = self.ask(command, **args)
@@ -176,12 +178,11 @@ class Papers(ToolCase):
                         outputDir=str(folder), baseName="part")
         for part, page in zip(parts, pages, strict=True):
             yield Path(part), [page]
-        sources = [self.do("combine_add_source", path=str(path))["sourceId"]
-                   for path in (paper, other)]
+        sources = [self.do("combine_add_source", path=str(path)) for path in (paper, other)]
         self.do("combine_documents", request={
             "outputPath": str(folder / "combined"), "bookmarks": [],
-            "pages": [{"sourceId": source, "pageIndex": index, "rotation": 0}
-                      for source in sources for index in range(3)]})
+            "pages": [{"sourceId": source["sourceId"], "pageIndex": index, "rotation": 0}
+                      for source in sources for index in range(source["pageCount"])]})
         yield folder / "combined", pages + other_pages
         self.do("protect_document", documentId=document, userPassword="u", ownerPassword="o",
                 outputPath=str(folder / "protected"))
@@ -201,18 +202,21 @@ class Papers(ToolCase):
             self.do("restore_document_from_bytes", documentId=document, bytes=before)
 
     def test_keep_what_they_hold(self):
-        pages_of = {paper: read(paper) for paper in self.papers}
         readings = []
-        with ThreadPoolExecutor() as readers:
-            for paper, other in zip(self.papers, self.papers[1:] + self.papers[:1]):
-                self.assertEqual([words for words, _ in pages_of[paper]],
+        with tempfile.TemporaryDirectory() as folder, ThreadPoolExecutor() as pool:
+            self.folder = Path(folder)
+            other = Path(__file__).parent.parent / "fixtures/sample.pdf"
+            other_pages = read(other)
+            for paper in self.write_papers(pool):
+                pages = read(paper)
+                self.assertEqual([words for words, _ in pages],
                                  [f"{word} {paper.stem}" for word in WORDS])
                 paper.with_suffix("").mkdir()
                 document = self.do("open_pdf", path=str(paper), opId="")["id"]
                 for write in self.write_others, self.write_changed:
-                    for path, expected in write(paper, document, pages_of[paper], other,
-                                                pages_of[other]):
-                        readings.append((path, readers.submit(read, path), expected))
+                    for path, expected in write(paper, document, pages, other, other_pages):
+                        readings.append((path, pool.submit(read, path), expected))
+                other, other_pages = paper, pages
+            for path, reading, expected in readings:
+                self.check(path, reading.result(), expected)
         self.finish()
-        for path, reading, expected in readings:
-            self.check(path, reading.result(), expected)

@@ -51,6 +51,19 @@ TEST(StreamDecoders, UndoPredictions) {
             << c.parameters;
 }
 
+TEST(StreamDecoders, ReadWhatHasMoreParametersThanFilters) {
+    const std::string data(as_text(deflate(Bytes{2, 1, 2, 1, 1, 1})));
+    for (const char* parameters :
+         {"[<</Predictor 15/Columns 2>>null]", "[<</Predictor 15/Columns 2>>]"}) {
+        const Document document = Document::open(share(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[]/Count 0>>",
+             stream_object(data, std::string("/Filter/FlateDecode/DecodeParms") + parameters)})));
+        Bytes out;
+        EXPECT_TRUE(append_decoded_data(out, document.object({3, 0})));
+        EXPECT_EQ(out, (Bytes{1, 2, 1, 2}));
+    }
+}
+
 // Two such rows used to be set aside before the first byte was read, even to open the file.
 TEST(StreamDecoders, RefuseRowsOfGigabytes) {
     const Bytes data = deflate(Bytes{2, 0, 0});
