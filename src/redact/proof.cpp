@@ -58,15 +58,10 @@ class PlacedLetters {
     static std::pair<long, long> cell(Point place, int dx, int dy) {
         return {std::lround(place.x / nearest) + dx, std::lround(place.y / nearest) + dy};
     }
-    // The codes of letters that can't be read may have changed.
-    static bool reads_alike(const PageLetter& one, const PageLetter& other) {
-        if (one.code < U' ' || other.code < U' ') return true;
-        // What a code reads as can depend on its neighbours, such as that of a bracket.
-        return one.is_seen == other.is_seen;
-    }
+    // By what can be seen: codes that nobody can read may have changed, and what others read as can
+    // depend on their neighbours, such as that of a bracket.
     static bool is_same(const PageLetter& one, const PageLetter& other) {
-        if (!reads_alike(one, other) || one.colour != other.colour ||
-            one.leaves_ink != other.leaves_ink ||
+        if (one.colour != other.colour || one.leaves_ink != other.leaves_ink ||
             std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) >= nearest) {
             return false;
         }
