@@ -5,8 +5,8 @@
 #include "edit/text_edits.h"
 #include "edit/typing.h"
 #include "find/find_text.h"
+#include "pdf/text/grid/table_cells.h"
 #include "pdf/text/page_texts.h"
-#include "pdf/text/table_cells.h"
 
 namespace orvan::commands {
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <functional>
 
-#include "pdf/text/paragraphs.h"
+#include "pdf/text/paragraphs/paragraphs.h"
 
 namespace orvan::edit {
 

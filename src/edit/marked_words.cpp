@@ -5,7 +5,7 @@
 #include <cmath>
 #include <functional>
 
-#include "pdf/text/word_matching.h"
+#include "pdf/text/search/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/redaction_marks.h"
 #include "printed_forms.h"

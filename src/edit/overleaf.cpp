@@ -8,7 +8,7 @@
 #include <span>
 
 #include "base/unicode.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 #include "read_back.h"
 
 namespace orvan::edit {

@@ -9,7 +9,7 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
-#include "pdf/text/column_rows.h"
+#include "pdf/text/grid/column_rows.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"

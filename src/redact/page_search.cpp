@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "base/unicode.h"
-#include "pdf/text/folding.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::redact {
 

@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/text/column_rows.h"
+#include "pdf/text/grid/column_rows.h"
 #include "pdf/text/page_inspection.h"
-#include "pdf/text/table_cells.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::pdf {
@@ -509,15 +508,14 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
 
 // "text row column", with the last one as well where it reaches over several.
 std::vector<std::string> cells_of(const PageTextLayout& layout) {
-    const std::vector<std::optional<TableCell>> cells = find_table_cells(layout);
     const auto written = [](const TableSpan& span) {
         const std::string first = " " + std::to_string(span.first);
         return span.first == span.last ? first : first + "-" + std::to_string(span.last);
     };
     std::vector<std::string> all;
-    for (std::size_t i = 0; i < layout.size(); ++i) {
-        if (!cells[i]) continue;
-        all.push_back(text_of(layout[i]) + written(cells[i]->rows) + written(cells[i]->columns));
+    for (const TextBlock& block : layout) {
+        const std::optional<TableCell>& cell = block.place.in_table;
+        if (cell) all.push_back(text_of(block) + written(cell->rows) + written(cell->columns));
     }
     return all;
 }

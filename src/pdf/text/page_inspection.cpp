@@ -7,14 +7,14 @@
 
 #include "base/app_error.h"
 #include "base/unicode.h"
-#include "folding.h"
-#include "paragraphs.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/letters/text_objects.h"
+#include "pdf/text/letters/text_style.h"
+#include "pdf/text/paragraphs/paragraphs.h"
+#include "pdf/text/setting/text_places.h"
 #include "pdfobj/structure/page_frame.h"
-#include "reading_direction.h"
-#include "text_objects.h"
-#include "text_places.h"
-#include "text_style.h"
 
 namespace orvan::pdf {
 
