@@ -30,6 +30,11 @@ bool is_picture(const pdfobj::PaintedShape& shape) {
     return shape.name == "Do" || shape.name == "BI" || shape.name == "sh";
 }
 
+bool are_in_one_row(const pdf::TextPlace& a, const pdf::TextPlace& b) {
+    return a.kind == pdf::TextKind::Cell && b.kind == pdf::TextKind::Cell && a.in_table &&
+           b.in_table && a.in_table->rows.meets(b.in_table->rows);
+}
+
 // All lengths are those of the page turned for the block; shifts are negative downwards.
 class Column {
   public:
@@ -153,7 +158,7 @@ class Column {
     double growth_of_row() const {
         double others = unlimited;
         for (const pdf::TextBlock& other : blocks_) {
-            if (&other != own_ && own_->place.row && other.place.row == own_->place.row)
+            if (&other != own_ && are_in_one_row(other.place, own_->place))
                 others = std::min<double>(others, other.place.lines.back().baseline);
         }
         return std::min(new_end_, others) - std::min(old_end_, others);
@@ -303,7 +308,9 @@ class Column {
     // How much closer the row may come to what is above it, and still be seen to begin anew. Tables
     // keep their heights.
     double spare_above(std::size_t row, const TakenRoom& taken) const {
-        if (row == 0 || (first_place(row).row && first_place(row - 1).row)) return 0;
+        const bool is_table = row > 0 && first_place(row).kind == pdf::TextKind::Cell &&
+                              first_place(row - 1).kind == pdf::TextKind::Cell;
+        if (row == 0 || is_table) return 0;
         const double above = column_.rows[row - 1].bottom;
         double top = column_.rows[row].top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
@@ -472,9 +479,26 @@ class Column {
     double end_of_drawings_ = 0;
 };
 
-// In forms nothing makes way for words, but only for lines that people type.
+// A drawing stays whole, whatever its words become. In forms nothing makes way for words, but only
+// for lines that people type.
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
-    return !change.has_typed_line && is_form(page);
+    return change.old_block.place.figure || (!change.has_typed_line && is_form(page));
+}
+
+// A cell may be high enough for more lines: those of merged rows often are.
+bool has_room_in_cell(const EditedPage& page, const BlockChange& change) {
+    const BlockText& block = change.old_block;
+    const std::optional<Rect>& cell = block.place.cell;
+    const double size = block.pieces[0].size;
+    const double old_end = block.lines.back().baseline;
+    if (!cell || change.last_line > old_end - least_shift) return false;
+    const double above = cell->top - block.lines.front().baseline - pdf::height_of_type * size;
+    const double margin = std::clamp(above, 0.0, 0.5 * size);
+    const bool is_last =
+        std::ranges::none_of(page.reading().blocks, [&](const pdf::TextBlock& other) {
+            return other.place.cell == cell && other.place.lines.front().baseline < old_end;
+        });
+    return is_last && change.last_line - pdf::depth_of_type * size > cell->bottom + margin;
 }
 
 // New lines need room where nothing stands, is drawn or is filled in.
@@ -509,6 +533,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     if (keeps_rows(page, change)) return check_free_room(page, change);
+    if (has_room_in_cell(page, change)) return;
     Column(page, change).move(taken);
 }
 
@@ -517,6 +542,7 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) 
         check_free_room(page, change);
         return {};
     }
+    if (has_room_in_cell(page, change)) return {};
     return Column(page, change).parts_below();
 }
 

@@ -8,6 +8,7 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/grid/table_cells.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/reading_direction.h"
 #include "pdf/text/letters/text_objects.h"
@@ -49,6 +50,7 @@ class PageInspection {
         PageTextLayout layout;
         for (auto& [direction, texts] : by_direction_)
             read_texts(direction, std::move(texts), shapes, layout);
+        find_table_cells(layout);
         return layout;
     }
 

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <limits>
-#include <map>
 #include <utility>
 
 #include "page_cuts.h"
@@ -24,10 +23,6 @@ bool is_fixed(const TextBlock& block) {
         default:
             return false;
     }
-}
-
-bool are_level(const LinePlace& a, const LinePlace& b) {
-    return std::abs(a.baseline - b.baseline) < 0.25 * std::max(a.size, b.size);
 }
 
 // The column's pieces of the page.
@@ -58,9 +53,6 @@ class Pieces {
 
     std::size_t own() const { return own_; }
     const ColumnPiece& operator[](const PagePiece& piece) const { return all_[piece.index]; }
-    const TextPlace& place(const PagePiece& piece) const {
-        return layout_[(*this)[piece].block].place;
-    }
     const LinePlace& first(const PagePiece& piece) const {
         return (*this)[piece].lines(layout_).front();
     }
@@ -80,11 +72,16 @@ class Pieces {
         PagePieces pieces;
         for (const ColumnPiece& piece : all_) {
             const std::span<const LinePlace> lines = piece.lines(layout_);
+            const TextPlace& place = layout_[piece.block].place;
             const auto [left, right] = edges_of(lines).turned(layout_[piece.block].right_to_left);
             const double top = lines.front().baseline + 0.5 * lines.front().size;
-            pieces.push_back(
-                {{left, lines.back().baseline, right, top}, lines.size(), pieces.size()});
+            pieces.push_back({{left, lines.back().baseline, right, top},
+                              lines.front().size,
+                              lines.size(),
+                              pieces.size(),
+                              place.figure ? place.figure : place.cell});
         }
+        find_tables(pieces);
         return pieces;
     }
 
@@ -93,39 +90,6 @@ class Pieces {
     std::vector<ColumnPiece> all_;
     std::size_t own_ = 0;
 };
-
-// Rules go across the rows of a table, however long the texts in its cells are.
-PageCut cut_between_rules(const Pieces& all, const PagePieces& pieces, bool right_to_left) {
-    std::vector<PagePieces> groups;
-    std::map<std::uint32_t, std::size_t> rows;
-    for (const PagePiece& piece : pieces) {
-        const TextPlace& place = all.place(piece);
-        const auto [row, is_new] = rows.try_emplace(place.row.value_or(0), groups.size());
-        if (place.cell && place.row && !is_new) {
-            groups[row->second].push_back(piece);
-        } else {
-            if (!(place.cell && place.row) && is_new) rows.erase(row);
-            groups.push_back({piece});
-        }
-    }
-    if (groups.size() == 1 || groups.size() == pieces.size())
-        return cut_page(pieces, right_to_left);
-    PagePieces whole;
-    for (const PagePieces& group : groups) {
-        PagePiece& one = whole.emplace_back(group.front());
-        for (const PagePiece& piece : group)
-            one.bounds = united(one.bounds, piece.bounds);
-        one.index = whole.size() - 1;
-    }
-    PageCut cut = cut_page(whole, right_to_left);
-    for (PagePieces& part : cut.parts) {
-        PagePieces members;
-        for (const PagePiece& piece : part)
-            members.insert(members.end(), groups[piece.index].begin(), groups[piece.index].end());
-        part = std::move(members);
-    }
-    return cut;
-}
 
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each. Empty when these are columns that are read one after
@@ -161,7 +125,7 @@ class RowsOfColumn {
 
     // Those of `pieces`, which hold the block.
     void add_rows(const PagePieces& pieces, int depth) {
-        PageCut cut = cut_between_rules(all_, pieces, right_to_left_);
+        PageCut cut = cut_page(pieces, right_to_left_);
         if (cut.along == PageCut::Along::Columns) {
             std::vector<PagePieces> rows = parallel_rows(all_, pieces);
             if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
@@ -262,7 +226,9 @@ std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block
     const auto begins_beside = [&](const TextBlock& other, const LinePlace& line) {
         const std::vector<LinePlace>& lines = other.place.lines;
         for (std::size_t i = 0; i < lines.size(); ++i) {
-            if (are_level(lines[i], line) && begins_text(lines, i)) return true;
+            const bool is_level = are_on_one_line(lines[i].baseline, line.baseline,
+                                                  std::max(lines[i].size, line.size));
+            if (is_level && begins_text(lines, i)) return true;
         }
         return false;
     };

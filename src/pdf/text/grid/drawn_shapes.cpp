@@ -5,7 +5,8 @@
 #include <optional>
 
 #include "pdf/page_objects.h"
-#include "pdf/text/paragraphs/paragraphs.h"
+#include "pdf/text/letters/text_style.h"
+#include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
 
@@ -59,7 +60,7 @@ class ShapeReader {
             const int type = segment ? FPDFPathSegment_GetType(segment) : begin;
             if (type == begin) {
                 if (!add_figure(figure, is_stroked ? parts.frames : areas, is_stroked, parts))
-                    return;
+                    return add(shapes_.drawings, to_page.bounds(*bounds));
                 figure = {};
             }
             float x = 0, y = 0;
@@ -68,6 +69,7 @@ class ShapeReader {
             figure.points.push_back(to_there.apply({x, y}));
             figure.has_curves |= type == curve;
         }
+        if (!areas.empty() && fill != 0) add_shades(path, areas);
         // A border may be what lies between two areas.
         for (std::size_t i = 1; i < areas.size(); ++i) {
             if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
@@ -76,6 +78,14 @@ class ShapeReader {
             add(shapes_.rules, rule);
         for (const Rect& frame : parts.frames)
             add(shapes_.frames, frame);
+    }
+
+    void add_shades(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas) {
+        constexpr int paper = 250;  // from here on nobody sees it
+        const std::optional<RgbaColor> color = read_fill_color(path);
+        if (!color || color->a == 0 || std::min({color->r, color->g, color->b}) >= paper) return;
+        for (const Rect& area : areas)
+            shapes_.shades.push_back({area, *color});
     }
 
     struct Figure {
@@ -133,10 +143,13 @@ class ShapeReader {
 
 DrawnShapes DrawnShapes::turned(const Matrix& turn) const {
     DrawnShapes shapes = *this;
-    for (std::vector<Rect>* places : {&shapes.rules, &shapes.frames, &shapes.pictures}) {
+    for (std::vector<Rect>* places :
+         {&shapes.rules, &shapes.frames, &shapes.pictures, &shapes.drawings}) {
         for (Rect& place : *places)
             place = turn.bounds(place);
     }
+    for (Shade& shade : shapes.shades)
+        shade.place = turn.bounds(shade.place);
     return shapes;
 }
 
@@ -146,6 +159,52 @@ DrawnShapes read_drawn_shapes(const Page& page) {
     for (const DrawnObject& object : all.objects)
         reader.read(object.handle, all.to_page(object));
     return reader.take();
+}
+
+std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
+    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
+    constexpr std::size_t most = 500;  // beyond this the whole page is one drawing
+    std::vector<Rect> figures = shapes.drawings;
+    std::vector<Rect> bars;
+    for (const DrawnShapes::Shade& shade : shapes.shades) {
+        const auto is_on = [&](const Rect& text) { return !text.intersected(shade.place).empty(); };
+        if (std::ranges::none_of(texts, is_on)) bars.push_back(shade.place);
+    }
+    if (figures.size() + bars.size() > most) return {};
+    // Bars grow from one axis, each as far as its amount.
+    for (const Rect& bar : bars) {
+        const auto count = [&](auto axis, auto end) {
+            return std::ranges::count_if(bars, [&](const Rect& other) {
+                return std::abs(other.*axis - bar.*axis) < thickest_rule &&
+                       std::abs(other.*end - bar.*end) > thickest_rule;
+            });
+        };
+        constexpr int fewest = 2;  // besides itself
+        if (count(&Rect::bottom, &Rect::top) >= fewest ||
+            count(&Rect::left, &Rect::right) >= fewest)
+            figures.push_back(bar);
+    }
+    const auto near = [](const Rect& a, const Rect& b) {
+        constexpr double gap = 20;
+        const Rect shared = a.intersected(b);
+        return shared.width() > -gap && shared.height() > -gap;
+    };
+    for (std::size_t i = 0; i < figures.size();) {
+        const auto other =
+            std::find_if(figures.begin() + static_cast<std::ptrdiff_t>(i) + 1, figures.end(),
+                         [&](const Rect& next) { return near(figures[i], next); });
+        if (other == figures.end()) {
+            ++i;
+            continue;
+        }
+        figures[i] = united(figures[i], *other);
+        figures.erase(other);
+        i = 0;
+    }
+    std::erase_if(figures, [](const Rect& figure) {
+        return std::min(figure.width(), figure.height()) < least_side;
+    });
+    return figures;
 }
 
 }  // namespace orvan::pdf

@@ -6,6 +6,8 @@
 #include <utility>
 
 #include "base/unicode.h"
+#include "drawn_shapes.h"
+#include "page_cuts.h"
 #include "pdf/text/letters/reading_direction.h"
 
 namespace orvan::pdf {
@@ -81,42 +83,114 @@ void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& co
 // Of texts that follow each other with no running text between them.
 class Arrangement {
   public:
-    void add(const TextBlock& block, std::size_t index) {
+    // Drawn tables end where their lines do: what stands above, below or in another one has columns
+    // of its own.
+    bool goes_on(const TextPlace& place) const {
+        if (blocks_.empty() || place.cell.has_value() != table_.has_value())
+            return blocks_.empty() || !is_apart(place);
+        return !table_ || !place.cell || touch(*table_, *place.cell);
+    }
+
+    void add(TextBlock& block) {
         const TextPlace& place = block.place;
+        if (place.cell) table_ = table_ ? united(*table_, *place.cell) : *place.cell;
         const auto [left, right] = edges_of(place.lines).turned(block.right_to_left);
-        across_.push_back({left, right});
         const LinePlace& first = place.lines.front();
-        const double top = -first.baseline - 0.5 * first.size;
-        down_.push_back({top, std::max<double>(top, -place.lines.back().baseline)});
-        indices_.push_back(index);
+        const double top = first.baseline + 0.5 * first.size;
+        const double bottom = std::min<double>(top, place.lines.back().baseline);
+        down_.push_back({-top, -bottom});
+        pieces_.push_back({{left, bottom, right, top},
+                           first.size,
+                           place.lines.size(),
+                           pieces_.size(),
+                           place.cell});
+        blocks_.push_back(&block);
         for (const TextRun& run : block.runs)
             words_ += code_points(run.text);
     }
 
     // Counts on from the rows and columns that there are already.
-    void tell(TableSpan& counted, std::vector<std::optional<TableCell>>& cells) {
-        if (indices_.size() < 2) return;
+    void tell(TableSpan& counted) {
+        if (blocks_.size() < 2) return;
+        const bool right_to_left = reads_right_to_left(words_);
+        find_rows(pieces_, right_to_left);
         const std::vector<TableSpan> rows = span_lines(down_);
-        std::vector<TableSpan> columns = span_lines(across_);
+        std::vector<Extent> across;
+        for (const PagePiece& piece : pieces_)
+            across.push_back(width_of(piece));
+        std::vector<TableSpan> columns = span_lines(across);
         join_columns(rows, columns);
         const std::uint32_t last = count_of(columns) - 1;
-        const bool right_to_left = reads_right_to_left(words_);
         auto& [row, column] = counted;
-        for (std::size_t i = 0; i < indices_.size(); ++i) {
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
             const TableSpan& own = columns[i];
             const TableSpan read =
                 right_to_left ? TableSpan{last - own.last, last - own.first} : own;
-            cells[indices_[i]] = TableCell{{row + rows[i].first, row + rows[i].last},
-                                           {column + read.first, column + read.last}};
+            blocks_[i]->place.in_table = TableCell{{row + rows[i].first, row + rows[i].last},
+                                                   {column + read.first, column + read.last}};
         }
         row += count_of(rows);
         column += last + 1;
     }
 
   private:
-    std::vector<Extent> across_;
+    static bool touch(const Rect& a, const Rect& b) {
+        const Rect shared = a.intersected(b);
+        return shared.width() > -2 * thickest_rule && shared.height() > -2 * thickest_rule;
+    }
+
+    // Whether a text without a cell stands above or below a drawn table, or the other way round.
+    bool is_apart(const TextPlace& place) const {
+        const auto is_outside = [](const Rect& drawn, double top, double bottom) {
+            return bottom >= drawn.top || top <= drawn.bottom;
+        };
+        if (table_) {
+            return is_outside(*table_, place.lines.front().baseline, place.lines.back().baseline);
+        }
+        return std::ranges::all_of(pieces_, [&](const PagePiece& piece) {
+            return is_outside(*place.cell, piece.bounds.top, piece.bounds.bottom);
+        });
+    }
+
+    // As wide as its cell, unless others stand beside it there.
+    Extent width_of(const PagePiece& piece) const {
+        const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
+            return piece.index != other.index && other.cell == piece.cell &&
+                   other.bounds.bottom < piece.bounds.top && other.bounds.top > piece.bounds.bottom;
+        });
+        if (!piece.cell || shares_cell) return {piece.bounds.left, piece.bounds.right};
+        return {piece.cell->left + thickest_rule, piece.cell->right - thickest_rule};
+    }
+
+    // A cell may hold several texts, and be as high as its row for that. In all else that stands
+    // side by side, each text has a row of its own.
+    void find_rows(const PagePieces& pieces, bool right_to_left) {
+        const PageCut cut = cut_page(pieces, right_to_left);
+        if (cut.parts.size() == 1) return;
+        const bool is_row =
+            cut.along == PageCut::Along::Columns &&
+            std::ranges::any_of(cut.parts, [](const auto& part) { return part.size() == 1; }) &&
+            std::ranges::all_of(pieces, [&](const PagePiece& piece) {
+                return blocks_[piece.index]->place.kind == TextKind::Cell;
+            });
+        if (!is_row) {
+            for (const PagePieces& part : cut.parts)
+                find_rows(part, right_to_left);
+            return;
+        }
+        Extent row = down_[pieces.front().index];
+        for (const PagePiece& piece : pieces) {
+            row.begin = std::min(row.begin, down_[piece.index].begin);
+            row.end = std::max(row.end, down_[piece.index].end);
+        }
+        for (const PagePiece& piece : pieces)
+            down_[piece.index] = row;
+    }
+
     std::vector<Extent> down_;
-    std::vector<std::size_t> indices_;
+    PagePieces pieces_;
+    std::optional<Rect> table_{};  // around its drawn cells
+    std::vector<TextBlock*> blocks_;
     std::u32string words_;
 };
 
@@ -127,20 +201,20 @@ bool may_be_cell(const TextPlace& place) {
 
 }  // namespace
 
-std::vector<std::optional<TableCell>> find_table_cells(const PageTextLayout& layout) {
-    std::vector<std::optional<TableCell>> cells(layout.size());
+void find_table_cells(PageTextLayout& layout) {
     TableSpan counted;
     Arrangement arrangement;
     std::uint16_t direction = 0;
-    const auto end = [&] { std::exchange(arrangement, {}).tell(counted, cells); };
-    for (std::size_t i = 0; i < layout.size(); ++i) {
-        const TextPlace& place = layout[i].place;
+    const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
+    for (TextBlock& block : layout) {
+        const TextPlace& place = block.place;
         if (holds_sentences(place.kind) || place.direction != direction) end();
         direction = place.direction;
-        if (may_be_cell(place)) arrangement.add(layout[i], i);
+        if (!may_be_cell(place)) continue;
+        if (!arrangement.goes_on(place)) end();
+        arrangement.add(block);
     }
     end();
-    return cells;
 }
 
 }  // namespace orvan::pdf

@@ -5,6 +5,8 @@
 #include <tuple>
 #include <utility>
 
+#include "pdf/text/page_model.h"
+
 namespace orvan::pdf {
 
 namespace {
@@ -89,6 +91,49 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     }
 }
 
+// Of each colour, without the borders that nobody sees: those between areas that touch.
+std::vector<Rect> visible_areas(std::vector<DrawnShapes::Shade> shades) {
+    const auto rank = [](const DrawnShapes::Shade& shade) {
+        return std::tuple(shade.color.r, shade.color.g, shade.color.b);
+    };
+    const auto are_near = [](double a, double b) { return std::abs(a - b) <= thickest_rule; };
+    const auto join = [&](auto begin, auto touch) {
+        std::ranges::sort(shades, {}, [&](const DrawnShapes::Shade& shade) {
+            return std::pair(rank(shade), begin(shade.place));
+        });
+        std::vector<DrawnShapes::Shade> joined;
+        for (const DrawnShapes::Shade& shade : shades) {
+            const bool goes_on = !joined.empty() && rank(joined.back()) == rank(shade) &&
+                                 touch(joined.back().place, shade.place);
+            if (!goes_on) {
+                joined.push_back(shade);
+                continue;
+            }
+            Rect& place = joined.back().place;
+            place = united(place, shade.place);
+        }
+        shades = std::move(joined);
+    };
+    join(
+        [](const Rect& r) { return std::tuple(std::lround(r.bottom), std::lround(r.top), r.left); },
+        [&](const Rect& a, const Rect& b) {
+            return are_near(a.bottom, b.bottom) && are_near(a.top, b.top) &&
+                   b.left <= a.right + thickest_rule;
+        });
+    join(
+        [](const Rect& r) {
+            return std::tuple(std::lround(r.left), std::lround(r.right), r.bottom);
+        },
+        [&](const Rect& a, const Rect& b) {
+            return are_near(a.left, b.left) && are_near(a.right, b.right) &&
+                   b.bottom <= a.top + thickest_rule;
+        });
+    std::vector<Rect> areas;
+    for (const DrawnShapes::Shade& shade : shades)
+        areas.push_back(shade.place);
+    return areas;
+}
+
 }  // namespace
 
 bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
@@ -123,11 +168,18 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     add_cells(shapes.frames, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
-    grid.row_rules = joined(std::move(rows));
+    grid.row_rules = joined(rows);
     grid.columns = places_of(grid.column_rules);
     grid.rows = places_of(grid.row_rules);
     if (grid.columns.size() < 2 || grid.rows.size() < 2) return std::nullopt;
     if (grid.columns.size() == 2 && grid.rows.size() == 2) return std::nullopt;
+    // Rows of a table also end where their shading does.
+    for (const Rect& area : visible_areas(shapes.shades)) {
+        for (const double y : {area.bottom, area.top})
+            rows.push_back({y, area.left, area.right});
+    }
+    grid.row_rules = joined(std::move(rows));
+    grid.rows = places_of(grid.row_rules);
     return grid;
 }
 

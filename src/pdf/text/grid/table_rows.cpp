@@ -82,7 +82,7 @@ class AmountFinder {
     };
 
     static bool is_higher(const Open& open, const TextLine& line) {
-        return open.line->shape.baseline > line.shape.baseline + 0.25 * line.shape.size;
+        return open.line->shape.baseline > line.shape.baseline + same_line * line.shape.size;
     }
 
     static bool is_above(const Open& open, const TextLine& line) {
@@ -126,7 +126,7 @@ class ColumnLines {
         std::size_t count = 0;
         std::size_t shared = 0;
         for (const Step& step : steps) {
-            const double tolerance = 0.25 * size();
+            const double tolerance = same_line * size();
             if (step.above > top() + tolerance || step.below < bottom() - tolerance) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
@@ -181,7 +181,7 @@ class ColumnLines {
     // The first line at or below a place.
     std::size_t find(double baseline) const {
         const auto line =
-            std::ranges::lower_bound(lines_, baseline + 0.25 * size(), std::greater(),
+            std::ranges::lower_bound(lines_, baseline + same_line * size(), std::greater(),
                                      [](const TextLine* other) { return other->shape.baseline; });
         return static_cast<std::size_t>(line - lines_.begin());
     }
@@ -189,7 +189,7 @@ class ColumnLines {
     bool has_line_at(double baseline) const {
         const std::size_t line = find(baseline);
         return line < lines_.size() &&
-               std::abs(lines_[line]->shape.baseline - baseline) < 0.25 * size();
+               are_on_one_line(lines_[line]->shape.baseline, baseline, size());
     }
 
     bool goes_on(std::size_t above, std::size_t below) const {

@@ -6,7 +6,7 @@
 
 #include "base/unicode.h"
 #include "folding.h"
-#include "pdf/text/paragraphs/paragraphs.h"
+#include "pdf/text/page_model.h"
 #include "pdf/text/search/word_matching.h"
 #include "pdfobj/text_string.h"
 

@@ -14,11 +14,8 @@ struct PlacedText;
 
 inline constexpr double unlimited = std::numeric_limits<double>::infinity();
 
-// As near to each other, in points, as programs set what has a common edge.
-inline constexpr double same_place = 0.6;
-
-// The same for the ends of lines that are stretched to one edge, in type sizes: a hyphen may stand
-// a little beyond it.
+// Like `same_place` for the ends of lines that are stretched to one edge, in type sizes: a hyphen
+// may stand a little beyond it.
 inline constexpr double edge_slack = 0.2;
 
 // What stands on a line.

@@ -325,11 +325,6 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
 
 }  // namespace
 
-Rect united(const Rect& a, const Rect& b) {
-    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
-            std::max(a.top, b.top)};
-}
-
 bool read_right_to_left(const std::vector<PlacedText>& texts) {
     std::u32string words;
     for (const PlacedText& text : texts)
@@ -356,6 +351,9 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
         lines.emplace_back();
         for (std::size_t i = 0; i < rows.size(); ++i)
             cut_row(rows[i], i, gaps, rules, lines.back());
+        if (!cell) continue;
+        for (TextLine& line : lines.back())
+            line.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
     }
     return lines;
 }

@@ -34,9 +34,6 @@ struct PlacedText {
     std::vector<std::uint64_t> repeats;
 };
 
-// The smallest rectangle around both.
-Rect united(const Rect& a, const Rect& b);
-
 // Makes texts that are drawn several times in one place into one, with `repeats`.
 std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
 
@@ -49,7 +46,8 @@ std::optional<int> line_number_in(const TextRun& run);
 // Texts side by side that no gap of a column parts.
 struct TextLine {
     Rect band;
-    std::size_t row = 0;  // lines of one row stand side by side
+    std::optional<Rect> cell{};  // of a table, as it is drawn around the line
+    std::size_t row = 0;         // lines of one row stand side by side
     bool right_to_left = false;
     bool is_cell = false;             // of a table, with or without drawn lines
     bool begins_row = false;          // of that table: it has nothing to do with the line above it

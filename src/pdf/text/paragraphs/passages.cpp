@@ -173,6 +173,12 @@ class Stacking {
         }
         if (best || stacks_.empty() || !is_alone(index)) return best;
         Stack& last = stacks_.back();
+        // Below a text that stands beside that one, its own column goes on.
+        const bool has_own_column = std::ranges::any_of(open_, [&](std::size_t open) {
+            const Rect& band = stacks_[open].bounds;
+            return band.bottom < last.bounds.top && shared_width(band, line.band) > 0;
+        });
+        if (has_own_column) return nullptr;
         const double farthest = std::max({last.bounds.width(), line.band.width(), 24.0});
         const bool is_near = std::abs(line.band.left - last.bounds.left) < farthest;
         return is_near && is_next_line(last, index) ? &last : nullptr;

@@ -31,9 +31,11 @@ void sort_by_reading_order(std::vector<Passage>& passages) {
         const LineShape& last = passage.lines.back().shape;
         const Rect bounds{passage.bounds.left, last.baseline, passage.bounds.right,
                           std::max(first.baseline, last.baseline) + 0.5 * first.size};
-        pieces.push_back({bounds, passage.lines.size(), pieces.size()});
+        pieces.push_back(
+            {bounds, first.size, passage.lines.size(), pieces.size(), passage.lines.front().cell});
         if (passage.lines.front().right_to_left) ++right_to_left;
     }
+    find_tables(pieces);
     PagePieces ordered;
     put_in_order(pieces, 2 * right_to_left > pieces.size(), ordered);
     std::vector<Passage> sorted;

@@ -67,6 +67,9 @@ class EdgeSearch {
         }
         std::ranges::sort(pieces, {}, &Piece::begin);
         std::vector<std::size_t> found;
+        // Notes stand on the foot of the page. Small print in the middle of it belongs to the text.
+        constexpr double farthest_note = 6;  // type sizes above what is below it
+        double edge = unlimited;
         for (std::size_t i = 0; i < pieces.size();) {
             // Side by side, or right after each other.
             double end = pieces[i].end;
@@ -91,11 +94,13 @@ class EdgeSearch {
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size &&
+                                 pieces[i].begin - edge < farthest_note * size &&
                                  ((is_small && part < 0.3) ||
                                   (part < 0.4 && has_short_rule(end, largest, pieces[i])));
             if (next == pieces.size() || !(is_edge || is_note)) break;
             for (; i < next; ++i)
                 found.push_back(pieces[i].index);
+            edge = end;
         }
         return found;
     }

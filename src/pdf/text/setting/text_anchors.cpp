@@ -53,7 +53,10 @@ class AnchorSearch {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point_ > 0 && point_ >= std::max({left_, right_, centre_})) return TextAnchor::Point;
-        if (is_mere_figure() || (right_ > left_ && right_ >= centre_)) return TextAnchor::Right;
+        // One line of words among many ends there by chance.
+        const bool is_chance = right_ == 1 && chance_ends_ == 1;
+        if (is_mere_figure() || (right_ > left_ && right_ >= centre_ && !is_chance))
+            return TextAnchor::Right;
         // Lines have their middles in common by chance rather than their beginnings.
         if (centre_ > 2 * left_ && centre_ > right_) return TextAnchor::Centre;
         return left_ > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
@@ -79,6 +82,7 @@ class AnchorSearch {
             !ends && line.point && own_.point && std::abs(*line.point - *own_.point) < same_place;
         left_ += begins && !ends && !has_point;
         right_ += ends && !begins;
+        chance_ends_ += ends && !begins && line.content != LineContent::Figure;
         centre_ += is_around;
         point_ += has_point;
         return is_near || begins || ends || is_around || has_point;
@@ -99,6 +103,7 @@ class AnchorSearch {
     double behind_ = 0;
     // How often it has them in common with others.
     int left_ = 0, right_ = 0, centre_ = 0, point_ = 0;
+    int chance_ends_ = 0;  // of right_: with lines of words
 };
 
 // Lines that begin below each other go on doing so.

@@ -157,17 +157,18 @@ std::vector<std::size_t> LineRoom::boxes_around(const Rect& line) const {
 
 Edges LineRoom::around(const TextLine& line) const {
     const Rect own = body_of(line);
-    const double middle = (own.left + own.right) / 2;
+    // Texts reach into each other a little. A heading may begin before its column and reach into
+    // it.
+    const double shared = std::min(own.width() / 2, line.shape.size);
     Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
         for (const auto& [place, is_text] : obstacles_[strip]) {
             // In type sizes. Words as near as a blank would be read with the line.
             const double distance = is_text ? 0.6 : 0.1;
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
-            // Texts reach into each other a little.
-            if (place.left > middle && place.right > own.right)
+            if (place.left > own.right - shared && place.right > own.right)
                 room.right = std::min(room.right, place.left - distance * line.shape.size);
-            if (place.right < middle && place.left < own.left)
+            if (place.right < own.left + shared && place.left < own.left)
                 room.left = std::max(room.left, place.right + distance * line.shape.size);
         }
     }

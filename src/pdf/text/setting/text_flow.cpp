@@ -150,7 +150,7 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
                             (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
                             std::ranges::any_of(place.lines, &LinePlace::flows_on);
         for (LinePlace& line : place.lines)
-            line.may_break = breaks || (may_go_on && line.may_break);
+            line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
     }
 }
 

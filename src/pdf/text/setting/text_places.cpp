@@ -28,21 +28,13 @@ LinePlace place_of(const TextLine& line, const PageSetting& page, const LineRoom
     return place;
 }
 
-std::optional<Rect> cell_around(const Paragraph& paragraph, const std::optional<TableGrid>& table) {
-    if (!table) return std::nullopt;
-    const Rect body = body_of(paragraph.lines.front());
-    const auto cell = table->cell_at({(body.left + body.right) / 2, (body.bottom + body.top) / 2});
-    if (!cell) return std::nullopt;
-    return Rect{cell->left, cell->bottom, cell->right, cell->top};
-}
-
 // Whether a single line is a short paragraph of the text above or below it.
 bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     const TextLine& own = paragraph.lines.front();
     return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
         const TextLine& line = other.lines.front();
         return line.flows_on && line.right_to_left == own.right_to_left &&
-               std::abs(line.shape.size - own.shape.size) < 0.05 * own.shape.size &&
+               are_of_one_size(line.shape.size, own.shape.size) &&
                line.shape.is_bold == own.shape.is_bold &&
                std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
     });
@@ -104,7 +96,7 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
         for (const PlacedText& text : line.texts)
             run += static_cast<std::uint32_t>(1 + text.repeats.size());
     }
-    place.cell = cell_around(paragraph, page.around.table);
+    place.cell = paragraph.lines.front().cell;
     const TextColumn* column = page.columns.around(paragraph);
     place.anchor = anchor_of_lines(page, paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
@@ -130,8 +122,8 @@ void find_cells_beside(std::vector<TextPlace>& places) {
     for (TextPlace& place : places) {
         if (place.kind != TextKind::Label) continue;
         const LinePlace& line = place.lines.front();
-        const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
-        if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
+        const auto row = std::ranges::lower_bound(rows, line.baseline - same_line * line.size);
+        if (row != rows.end() && are_on_one_line(*row, line.baseline, line.size))
             place.kind = TextKind::Cell;
     }
 }
@@ -180,29 +172,39 @@ void find_item_texts(std::vector<TextPlace>& places) {
         if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
         for (const TextPlace& other : places) {
             const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
-                                 std::abs(other.lines[0].left - place.lines[0].left) < 1;
+                                 std::abs(other.lines[0].left - place.lines[0].left) < same_place;
             if (is_like) place.text_left = other.text_left;
         }
     }
 }
 
-void number_rows(std::vector<TextPlace>& places) {
-    std::vector<TextPlace*> cells;
-    for (TextPlace& place : places) {
-        if (place.kind == TextKind::Cell) cells.push_back(&place);
+// Words and figures in a drawing, and those at its axes. Sentences near it are none.
+void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) {
+    std::vector<Rect> texts;
+    for (const Paragraph& paragraph : page.paragraphs) {
+        for (const TextLine& line : paragraph.lines)
+            texts.push_back(body_of(line));
     }
-    const auto top = [](const TextPlace* cell) {
-        return cell->lines.front().baseline + 0.5F * cell->lines.front().size;
-    };
-    std::ranges::stable_sort(cells, std::greater(), top);
-    std::uint32_t row = 0;
-    float bottom = std::numeric_limits<float>::infinity();  // of the present row
-    for (TextPlace* cell : cells) {
-        const float own = cell->lines.back().baseline;
-        const bool is_new = top(cell) <= bottom;
-        row += is_new;
-        bottom = is_new ? own : std::min(bottom, own);
-        cell->row = row;
+    for (Rect figure : find_figures(page.around.shapes, texts)) {
+        const Rect drawn = figure;
+        if (drawn.area() > page.around.paper.area() / 2) continue;  // the page's own ground
+        std::vector<TextPlace*> own;
+        int told = 0;  // by texts that a logo has not
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Rect text = page.paragraphs[i].band();
+            const double size = places[i].lines.front().size;
+            const Rect shared = text.intersected(drawn);
+            const bool is_near = shared.width() > -2 * size && shared.height() > -2 * size;
+            if (!is_near || holds_sentences(places[i].kind)) continue;
+            told += !shared.empty() ||
+                    page.paragraphs[i].lines.front().shape.content == LineContent::Figure;
+            own.push_back(&places[i]);
+            figure = united(figure, text);
+        }
+        constexpr int fewest = 3;
+        for (TextPlace* place : own) {
+            if (told >= fewest) place->figure = figure;
+        }
     }
 }
 
@@ -222,7 +224,7 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
     find_cells_beside(places);
     find_notes(page, places);
     find_item_texts(places);
-    number_rows(places);
+    find_figure_texts(page, places);
     find_breaking_lines(places);
     return places;
 }
