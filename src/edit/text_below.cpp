@@ -479,10 +479,17 @@ class Column {
     double end_of_drawings_ = 0;
 };
 
+// An edit may be about some of a block's texts only: the other lines stand where it would grow.
+bool is_part_of_block(const EditedPage& page, const BlockText& block) {
+    const pdf::TextBlock* whole = page.read(page.text_id(block.pieces[0].text)).block;
+    return whole && whole->place.lines.size() != block.lines.size();
+}
+
 // A drawing stays whole, whatever its words become. In forms nothing makes way for words, but only
 // for lines that people type.
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
-    return change.old_block.place.figure || (!change.has_typed_line && is_form(page));
+    return change.old_block.place.figure || is_part_of_block(page, change.old_block) ||
+           (!change.has_typed_line && is_form(page));
 }
 
 // A cell may be high enough for more lines: those of merged rows often are.
@@ -547,6 +554,7 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) 
 }
 
 std::optional<Rect> area_below(EditedPage& page, const BlockText& block) {
+    if (is_part_of_block(page, block)) return std::nullopt;
     BlockChange change;
     change.old_block = block;
     change.last_line = block.lines.back().baseline - block.pitch();
