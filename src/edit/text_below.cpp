@@ -371,10 +371,16 @@ class Column {
         return found.value_or(mark);
     }
 
+    // Where the place ends: with the block's row when it ends below the letters of that.
+    double end_of(const Rect& place) const {
+        const double row_end = steps_[column_.own + 1].top;
+        return place.bottom < old_end_ ? std::min(place.bottom, row_end) : place.bottom;
+    }
+
     // What is cut off at the end of the page's text must not hide what has moved there.
     bool cuts_off_rows(const Rect& place) const {
-        const double end = steps_[column_.own + 1].top;
-        return place.top > end && place.bottom < end && shift_at(place.bottom, place) < 0;
+        return place.top > old_end_ && place.bottom < old_end_ &&
+               shift_at(end_of(place), place) < 0;
     }
 
     // Frames and backgrounds grow with what they hold, and so do the lines that make a frame. Those
@@ -386,14 +392,14 @@ class Column {
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
         return (is_around || is_side || own_->place.cell) && place.top > old_end_ &&
-               place.bottom < end && place.bottom > std::min<double>(own_->place.foot, end) &&
+               place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
     }
 
     // `grows`: its lower edge moves with what stands there.
     std::optional<Matrix> new_place(const Rect& place, bool grows) const {
         const double top = shift_of(place);
-        const double bottom = grows ? shift_at(place.bottom, place) : top;
+        const double bottom = grows ? shift_at(end_of(place), place) : top;
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

@@ -506,6 +506,35 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 
+// Their lines stand at other heights, so that none has others beside it.
+TEST(PageModel, ColumnsStayApart) {
+    const std::string text = std::string(sentence) + "\n" + sentence;
+    EXPECT_EQ(told(read({{120, 700, "Abstract"},
+                         {20, 684, sentence},
+                         {20, 672, sentence},
+                         {20, 660, "until it ends."},
+                         {320, 702, sentence},
+                         {320, 690, sentence},
+                         {320, 678, sentence},
+                         {320, 666, "until it ends."}})),
+              (std::vector<std::string>{"label Abstract", "run " + text + "\nuntil it ends.",
+                                        "run " + text + "\n" + sentence + "\nuntil it ends."}));
+}
+
+TEST(PageModel, ChartsHoldTheirWords) {
+    const PageTextLayout layout = read({{40, 600, "0"},
+                                        {40, 690, "10"},
+                                        {150, 660, "Sales"},
+                                        {60, 588, "May"},
+                                        {300, 588, "June"},
+                                        {50, 540, sentence},
+                                        {50, 528, sentence},
+                                        {50, 516, "until it ends."}},
+                                       "60 600 m 100 650 l 200 620 l 310 700 l S");
+    for (const TextBlock& block : layout)
+        EXPECT_EQ(block.place.figure.has_value(), block.place.lines.size() == 1) << text_of(block);
+}
+
 // "text row column", with the last one as well where it reaches over several.
 std::vector<std::string> cells_of(const PageTextLayout& layout) {
     const auto written = [](const TableSpan& span) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "joined_areas.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/letters/text_style.h"
 #include "pdf/text/page_model.h"
@@ -162,45 +163,30 @@ DrawnShapes read_drawn_shapes(const Page& page) {
 }
 
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
-    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
-    constexpr std::size_t most = 500;  // beyond this the whole page is one drawing
-    std::vector<Rect> figures = shapes.drawings;
+    constexpr double least_side = 50;   // smaller ones are signs, logos and the like
+    constexpr std::size_t most = 3000;  // beyond this the whole page is one drawing
+    if (shapes.drawings.size() > most || shapes.shades.size() > most) return {};
+    std::vector<Rect> parts = shapes.drawings;
     std::vector<Rect> bars;
     for (const DrawnShapes::Shade& shade : shapes.shades) {
         const auto is_on = [&](const Rect& text) { return !text.intersected(shade.place).empty(); };
         if (std::ranges::none_of(texts, is_on)) bars.push_back(shade.place);
     }
-    if (figures.size() + bars.size() > most) return {};
     // Bars grow from one axis, each as far as its amount.
     for (const Rect& bar : bars) {
-        const auto count = [&](auto axis, auto end) {
+        const auto stands_beside_others = [&](auto axis, auto end) {
+            constexpr int fewest = 2;
             return std::ranges::count_if(bars, [&](const Rect& other) {
-                return std::abs(other.*axis - bar.*axis) < thickest_rule &&
-                       std::abs(other.*end - bar.*end) > thickest_rule;
-            });
+                       return std::abs(other.*axis - bar.*axis) < thickest_rule &&
+                              std::abs(other.*end - bar.*end) > thickest_rule;
+                   }) >= fewest;
         };
-        constexpr int fewest = 2;  // besides itself
-        if (count(&Rect::bottom, &Rect::top) >= fewest ||
-            count(&Rect::left, &Rect::right) >= fewest)
-            figures.push_back(bar);
+        if (stands_beside_others(&Rect::bottom, &Rect::top) ||
+            stands_beside_others(&Rect::left, &Rect::right))
+            parts.push_back(bar);
     }
-    const auto near = [](const Rect& a, const Rect& b) {
-        constexpr double gap = 20;
-        const Rect shared = a.intersected(b);
-        return shared.width() > -gap && shared.height() > -gap;
-    };
-    for (std::size_t i = 0; i < figures.size();) {
-        const auto other =
-            std::find_if(figures.begin() + static_cast<std::ptrdiff_t>(i) + 1, figures.end(),
-                         [&](const Rect& next) { return near(figures[i], next); });
-        if (other == figures.end()) {
-            ++i;
-            continue;
-        }
-        figures[i] = united(figures[i], *other);
-        figures.erase(other);
-        i = 0;
-    }
+    constexpr double gap = 20;
+    std::vector<Rect> figures = joined_areas(parts, gap);
     std::erase_if(figures, [](const Rect& figure) {
         return std::min(figure.width(), figure.height()) < least_side;
     });

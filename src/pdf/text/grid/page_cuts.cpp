@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "drawn_shapes.h"
+#include "joined_areas.h"
 #include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
@@ -167,11 +168,6 @@ class PageCutter {
     const Parts parts_;
 };
 
-bool touch(const Rect& a, const Rect& b) {
-    const Rect shared = a.intersected(b);
-    return shared.width() > -thickest_rule && shared.height() > -thickest_rule;
-}
-
 }  // namespace
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
@@ -179,33 +175,22 @@ PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
 }
 
 void find_tables(PagePieces& pieces) {
-    std::vector<Rect> tables;
+    std::vector<Rect> cells;
     for (const PagePiece& piece : pieces) {
-        if (!piece.cell) continue;
-        Rect table = *piece.cell;
-        // It may join several that were told apart so far.
-        for (std::size_t i = 0; i < tables.size();) {
-            if (touch(tables[i], table)) {
-                table = united(table, tables[i]);
-                tables.erase(tables.begin() + static_cast<std::ptrdiff_t>(i));
-                i = 0;
-            } else {
-                ++i;
-            }
-        }
-        tables.push_back(table);
+        if (piece.cell) cells.push_back(*piece.cell);
     }
-    std::erase_if(tables, [others = tables](const Rect& table) {
-        return std::ranges::none_of(others, [&](const Rect& other) {
+    const std::vector<Rect> tables = joined_areas(cells, thickest_rule);
+    const auto stands_beside_other = [&](const Rect& table) {
+        return std::ranges::any_of(tables, [&](const Rect& other) {
             const Rect shared = table.intersected(other);
             return shared.width() < 0 && shared.height() > 0;
         });
-    });
-    for (PagePiece& piece : pieces) {
-        if (!piece.cell) continue;
-        const auto own = std::ranges::find_if(
-            tables, [&](const Rect& table) { return touch(table, *piece.cell); });
-        if (own != tables.end()) piece.table = *own;
+    };
+    for (const Rect& table : tables) {
+        if (!stands_beside_other(table)) continue;
+        for (PagePiece& piece : pieces) {
+            if (piece.cell && piece.cell->intersected(table) == *piece.cell) piece.table = table;
+        }
     }
 }
 

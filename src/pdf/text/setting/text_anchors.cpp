@@ -53,8 +53,8 @@ class AnchorSearch {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point_ > 0 && point_ >= std::max({left_, right_, centre_})) return TextAnchor::Point;
-        // One line of words among many ends there by chance.
-        const bool is_chance = right_ == 1 && chance_ends_ == 1;
+        // One line of words among many ends there by chance. Only heads of columns say as much.
+        const bool is_chance = is_alone_ && right_ == 1 && chance_ends_ == 1;
         if (is_mere_figure() || (right_ > left_ && right_ >= centre_ && !is_chance))
             return TextAnchor::Right;
         // Lines have their middles in common by chance rather than their beginnings.
@@ -69,6 +69,7 @@ class AnchorSearch {
     // only one further up or down their column tells.
     bool look_at(const LineShape& line) {
         const double distance = std::abs(line.baseline - own_.baseline);
+        is_alone_ &= &line == &own_ || distance > same_line * own_.size;
         const bool is_near = distance < 4 * own_.size;
         if (!is_near && has_found_any()) return false;
         if (distance < 0.5 * own_.size || line.left >= own_.right || line.right <= own_.left)
@@ -103,7 +104,8 @@ class AnchorSearch {
     double behind_ = 0;
     // How often it has them in common with others.
     int left_ = 0, right_ = 0, centre_ = 0, point_ = 0;
-    int chance_ends_ = 0;  // of right_: with lines of words
+    int chance_ends_ = 0;   // of right_: with lines of words
+    bool is_alone_ = true;  // on its line
 };
 
 // Lines that begin below each other go on doing so.
