@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_set>
 
 #include "../core/errors.h"
 #include "annotation_changes.h"
@@ -10,6 +11,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "stated_properties.h"
+#include "tag_numbers.h"
 
 namespace morvel {
 
@@ -97,11 +99,6 @@ bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
 }
 
-bool is_drawn(Place place) {
-    return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
-           place == Place::FieldLook || place == Place::Drawing;
-}
-
 class Walk {
   public:
     Walk(const ParsedRevision& before, const ParsedRevision& after,
@@ -126,7 +123,8 @@ class Walk {
             if (thing.spot.place == Place::Annotation) annotations.push_back(thing.id);
         }
         annotations_.finish(annotations);
-        if (info_.changes_allowed) find_redrawn_pages();
+        find_revived_objects();
+        if (info_.changes_allowed) annotations_.note_drawn_pages();
     }
 
   private:
@@ -154,7 +152,7 @@ class Walk {
         things_.clear();
         compare_values(before_.document.catalog(), catalog, {Place::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {Place::Drawing}});
+            if (!is_changed(number)) meet({{number, 0}, {Place::Fixed}});
         }
     }
 
@@ -172,8 +170,6 @@ class Walk {
     void meet(const Thing& thing) {
         const auto [known, is_new] =
             numbers_.try_emplace(thing, static_cast<std::uint32_t>(met_.size()));
-        if (!met_.empty() && is_drawn(thing.spot.place))
-            uses_.emplace_back(known->second, current_);
         if (!is_new) return;
         if (met_.size() == most_things) throw CoreError::invalid_structure("too many objects");
         met_.push_back(thing);
@@ -181,8 +177,8 @@ class Walk {
         const Place place = thing.spot.place;
         const bool is_link = place == Place::Link || place == Place::AnnotationLink;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
-        if (!is_link && place != Place::Fixed && place != Place::Drawing &&
-            place != Place::FieldLook) {
+        if (!is_link && place != Place::Fixed && place != Place::PageContent &&
+            place != Place::Drawing && place != Place::FieldLook) {
             places_.try_emplace(thing.id, place);
         }
     }
@@ -200,10 +196,6 @@ class Walk {
         if (!is_changed(id.number)) return follow_unchanged(thing);
         const auto before = read(before_, id), after = read(after_, id);
         if (!before || !after) return differ(spot);
-        if (is_drawn(spot.place) && spot.place != Place::PageTree &&
-            spot.place != Place::Annotations) {
-            rewritten_.push_back(current_);
-        }
         compare_values(*before, *after, spot);
     }
 
@@ -216,7 +208,7 @@ class Walk {
                                    " has become readable");
         }
         const ObjectId field = thing.spot.place == Place::Annotation ? thing.id : thing.spot.field;
-        for (const References::Reference& reference : *references) {
+        for (const Reference& reference : *references) {
             const bool is_look = reference.place == Place::FieldLook;
             meet({reference.target, {reference.place, is_look ? field : ObjectId()}});
         }
@@ -257,6 +249,10 @@ class Walk {
     }
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        if (spot.place == Place::TagNumbers &&
+            before.unparseResolved() != after.unparseResolved() && are_tags_kept()) {
+            return;
+        }
         if (spot.place == Place::Annotations ||
             (is_about_tags(spot.place) && annotations_.revision_is_signed() &&
              (before.isArray() || after.isArray()))) {
@@ -287,7 +283,6 @@ class Walk {
 
     void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (plain_text(before) != plain_text(after)) return differ(spot);
-        if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
     }
 
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
@@ -299,7 +294,6 @@ class Walk {
                 compare(*next++, item, {place_of_item(spot.place, item), spot.field});
             } else if (spot.place == Place::Annotations) {
                 if (!annotations_.may_add(item)) return differ(spot);
-                if (!annotations_.is_own(item)) rewritten_.push_back(current_);
             } else if (spot.place == Place::Tags && !is_tag_of_field(item)) {
                 return differ(spot);
             }
@@ -324,10 +318,7 @@ class Walk {
             };
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
-            if (is_box(key) && is_same_box(old_value, new_value)) {
-                if (old_value.unparse() != new_value.unparse()) rewritten_.push_back(current_);
-                continue;
-            }
+            if (is_box(key) && is_same_box(old_value, new_value)) continue;
             if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
@@ -339,8 +330,13 @@ class Walk {
     bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
                           const Spot& spot) {
         switch (spot.place) {
+            case Place::PageTree:
+                return key == "/StructParents" &&
+                       has_other_tag_number(before.getKey(key), after.getKey(key));
             case Place::Annotation:
-                return annotations_.may_change_entry(key, before, after);
+                return (key == "/StructParent" &&
+                        has_other_tag_number(before.getKey(key), after.getKey(key))) ||
+                       annotations_.may_change_entry(key, before, after);
             case Place::Form:
                 return may_change_form_entry(key, before.getKey(key), after.getKey(key));
             case Place::FormResources:
@@ -355,6 +351,16 @@ class Walk {
             default:
                 return false;
         }
+    }
+
+    bool has_other_tag_number(QPDFObjectHandle before, QPDFObjectHandle after) {
+        return before.isInteger() && after.isInteger() &&
+               before.getIntValue() != after.getIntValue() && are_tags_kept();
+    }
+
+    bool are_tags_kept() {
+        if (!keeps_tags_) keeps_tags_ = morvel::are_tags_kept(before_.document, after_.document);
+        return *keeps_tags_;
     }
 
     bool may_change_form_entry(const std::string& key, QPDFObjectHandle before,
@@ -403,27 +409,28 @@ class Walk {
         return object;
     }
 
-    // Upwards from what was written anew, to be looked at as well.
-    void find_redrawn_pages() {
-        std::set<ObjectId> redrawn;
-        if (!rewritten_.empty()) {
-            std::ranges::sort(uses_);
-            std::set<std::uint32_t> met(rewritten_.begin(), rewritten_.end());
-            while (!rewritten_.empty()) {
-                const std::uint32_t used = rewritten_.back();
-                rewritten_.pop_back();
-                if (met_[used].spot.place == Place::PageTree) {
-                    redrawn.insert(met_[used].id);
-                    continue;
-                }
-                const auto users = std::ranges::equal_range(
-                    uses_, used, {}, &std::pair<std::uint32_t, std::uint32_t>::first);
-                for (const auto& [unused, user] : users) {
-                    if (met.insert(user).second) rewritten_.push_back(user);
-                }
+    // From the update's objects to those that lay in the signed bytes and that nobody met there.
+    void find_revived_objects() {
+        std::unordered_set<std::uint32_t> known(changed_.begin(), changed_.end());
+        for (const Thing& thing : met_)
+            known.insert(thing.id.number);
+        std::vector<std::uint32_t> open(changed_.begin(), changed_.end());
+        std::vector<Reference> references;
+        while (!open.empty()) {
+            const auto listed = after_.stored.find(open.back());
+            open.pop_back();
+            references.clear();
+            for (const StoredObject& object : listed) {
+                add_references(after_.document.object({object.number, object.generation}),
+                               Place::Drawing, references);
+            }
+            for (const Reference& reference : references) {
+                const std::uint32_t number = reference.target.number;
+                if (after_.stored.find(number).empty() || !known.insert(number).second) continue;
+                info_.revived_objects.push_back(number);
+                open.push_back(number);
             }
         }
-        annotations_.note_drawn_pages(redrawn);
     }
 
     const ParsedRevision& before_;
@@ -433,15 +440,14 @@ class Walk {
     RevisionInfo& info_;
     AnnotationJudge annotations_;
 
+    std::optional<bool> keeps_tags_;  // once it was asked for
     std::vector<Thing> met_;
     std::vector<std::uint32_t> holders_;  // of each, the first that refers to it
     std::unordered_map<Thing, std::uint32_t, ThingHash> numbers_;
     std::uint32_t current_ = 0;
     // Still to be visited: links last, when everything that has a place of its own is known.
     std::vector<std::uint32_t> things_, fixed_, links_;
-    std::map<ObjectId, Place> places_;                           // of what has one of its own
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
-    std::vector<std::uint32_t> rewritten_;                       // what should still look the same
+    std::map<ObjectId, Place> places_;  // of what has one of its own
 };
 
 }  // namespace

@@ -34,14 +34,6 @@ struct FilledField {
     bool is_seen = false;  // people see a value where the earlier signer saw none
 };
 
-// A page that has to be looked at: something may be seen that was not there before, or it is drawn
-// from other bytes than before.
-struct DrawnPage {
-    std::size_t page = 0;
-    std::vector<LaterLook> looks;  // what is new
-    bool is_redrawn = false;       // all else must look as before
-};
-
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
 struct RevisionInfo {
     // A signature belongs to the revision when its end lies between these two: just past the
@@ -71,6 +63,8 @@ struct RevisionInfo {
     std::vector<std::size_t> commented_pages;  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations;
+    // What lay in the earlier bytes and was part of no page until now.
+    std::vector<std::uint32_t> revived_objects;
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
