@@ -251,6 +251,8 @@ def judge(edit, layout, size, before, after, pictures):
         return "other pixels changed", ""
     if beyond := ink_outside(*pictures):
         return "ink outside the margins", beyond
+    if edit.is_cell:
+        return None  # tables that stand side by side have rows of their own
     places = list(places_of(layout["blocks"], size))
     edited = places[layout["blocks"].index(edit.block)]
     if parted := parted_line(before, after, places, edited):

@@ -183,7 +183,9 @@ class Column {
         const pdf::ColumnRow& former = column_.rows[row - 1];
         if (former.depth < column_.rows[row].depth) return steps_[row - 1].top;
         const pdf::TextPlace& above = first_place(row - 1);
-        if (above.cell && above.cell != first_place(row).cell) return above.cell->bottom + edge;
+        const bool is_between =
+            above.cell && above.cell->bottom + edge > column_.rows[row].top - least_shift;
+        if (is_between && above.cell != first_place(row).cell) return above.cell->bottom + edge;
         const double end = column_.rows[row].held_at.value_or(unlimited);
         return std::min(former.bottom, end) - below_letters();
     }
