@@ -1648,7 +1648,7 @@ TEST_F(Replacing, ACellThatWrapsLeavesTheOthersOfItsRow) {
         expected.erase(expected.find(words), words.size());
         replace(find("Extra")[0], "Additional IPv4");
         std::string after = places();
-        for (const std::string word : {"Additional@45,35 ", "IPv4@101,35 ", "address@45,49 "}) {
+        for (const std::string word : {"Additional@45,35 ", "IPv4@101,35 ", "address@45,50 "}) {
             ASSERT_NE(after.find(word), std::string::npos) << drawn << after;
             after.erase(after.find(word), word.size());
         }
