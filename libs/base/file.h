@@ -36,4 +36,9 @@ void write_file(const std::filesystem::path& path, ByteView bytes);
 // it, without joining them in memory.
 void write_joined_file(const std::filesystem::path& path, std::initializer_list<ByteView> parts);
 
+// For many files that go into one folder: what is done there after each save (its entries are
+// flushed, and what killed saves have left is looked for) is done once, when all are there.
+void write_one_of_many(const std::filesystem::path& path, ByteView bytes);
+void finish_folder(const std::filesystem::path& folder);
+
 }  // namespace orvan

@@ -186,6 +186,17 @@ void flush_folder(const fs::path& folder) {
     ::close(fd);
 }
 
+// Answers the folder that has got a new entry.
+std::optional<fs::path> put_in_place(const fs::path& path, Parts parts) {
+    const std::optional<struct stat> old = regular_file_status(path);
+    const fs::path target = link_target(path);
+    // Renaming would replace a file that the user has protected against writing.
+    if (old && ::access(target.c_str(), W_OK) != 0) throw_file_error();
+    if (replace_file(target, old, parts)) return target.parent_path();
+    write_in_place(target, parts);
+    return std::nullopt;
+}
+
 }  // namespace
 
 void write_file(const fs::path& path, ByteView bytes) {
@@ -193,14 +204,17 @@ void write_file(const fs::path& path, ByteView bytes) {
 }
 
 void write_joined_file(const fs::path& path, std::initializer_list<ByteView> parts) {
-    const std::optional<struct stat> old = regular_file_status(path);
-    const fs::path target = link_target(path);
-    // Renaming would replace a file that the user has protected against writing.
-    if (old && ::access(target.c_str(), W_OK) != 0) throw_file_error();
-    if (!replace_file(target, old, parts)) return write_in_place(target, parts);
-    const fs::path folder = target.has_parent_path() ? target.parent_path() : fs::path(".");
-    remove_leftovers(folder);
-    flush_folder(folder);
+    if (const auto folder = put_in_place(path, parts)) finish_folder(*folder);
+}
+
+void write_one_of_many(const fs::path& path, ByteView bytes) {
+    put_in_place(path, {bytes});
+}
+
+void finish_folder(const fs::path& folder) {
+    const fs::path named = folder.empty() ? fs::path(".") : folder;
+    remove_leftovers(named);
+    flush_folder(named);
 }
 
 }  // namespace orvan

@@ -32,6 +32,22 @@ std::string utf8_of(std::u32string_view characters) {
     return out;
 }
 
+std::string seen_text(std::string_view utf8) {
+    std::string out;
+    for (const char32_t character : code_points(utf8)) {
+        const auto c = static_cast<UChar32>(character);
+        const int type = u_charType(c);
+        const bool is_joiner = c == 0x200C || c == 0x200D;
+        if (type == U_CONTROL_CHAR || type == U_LINE_SEPARATOR || type == U_PARAGRAPH_SEPARATOR) {
+            out += ' ';
+        } else if (is_joiner || (type != U_FORMAT_CHAR &&
+                                 !u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))) {
+            append_utf8(out, character);
+        }
+    }
+    return out;
+}
+
 std::string repaired_utf8(std::string_view text) {
     return utf8_of(code_points(text));
 }

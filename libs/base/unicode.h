@@ -26,6 +26,10 @@ std::optional<std::string> encoded(std::string_view utf8, const char* charset);
 // The other way. None for a character set that nobody knows; what it lacks becomes U+FFFD.
 std::optional<std::string> decoded(std::string_view bytes, const char* charset);
 
+// Without what nobody sees but may turn or hide a part of the line: names come from strangers. The
+// joiners of some scripts stay, and line breaks become blanks.
+std::string seen_text(std::string_view utf8);
+
 void append_utf8(std::string& out, char32_t code_point);
 std::string utf8_of(std::u32string_view characters);
 

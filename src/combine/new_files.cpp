@@ -5,7 +5,7 @@
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_source.h"
-#include "pdfobj/structure/whole_import.h"
+#include "pdfobj/structure/tag_import.h"
 
 namespace orvan::combine {
 
@@ -26,8 +26,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         }
         sources.emplace_back(files[i]);
         const auto imported = sources.back().import_pages(target, indices);
-        are_all_structured &=
-            sources.back().is_whole(indices) && pdfobj::has_structure(sources.back().document());
+        are_all_structured &= pdfobj::has_structure(sources.back().document());
         for (std::size_t k = 0; k < places.size(); ++k)
             combined[places[k]] = imported[k];
     }

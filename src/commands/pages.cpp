@@ -156,7 +156,9 @@ struct PagesToCopy {
 };
 
 pdfobj::ExtractOptions options_for(const PagesToCopy& source) {
-    return {stamp_content::take_header_footers_along, true, source.protection.get()};
+    return {.take_along = stamp_content::take_header_footers_along,
+            .only_shown_letters = true,
+            .protection = source.protection.get()};
 }
 
 PagesToCopy read_pages_of(AppState& state, RequestKind kind, const std::string& document_id,
@@ -189,9 +191,10 @@ void copy_pages(AppState& state, const PagesToCopy& source, const char* failure,
                             outputs...);
 }
 
-void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure) {
+void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure,
+                   void (*write)(const std::filesystem::path&, ByteView) = write_file) {
     try {
-        write_file(path, bytes);
+        write(path, bytes);
     } catch (const FileError& error) {
         throw AppError(failure + std::string(error.what()), AppError::FileProblem);
     }
@@ -384,7 +387,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
     }
     const auto write_part = [&](std::size_t part, const Bytes& file) {
-        write_or_fail(paths[part], file, "Could not write split PDF: ");
+        write_or_fail(paths[part], file, "Could not write split PDF: ", write_one_of_many);
     };
     try {
         copy_pages(state, source, "Could not copy a page into the split PDF.", [&] {
@@ -398,6 +401,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         }
         throw;
     }
+    if (!paths.empty()) finish_folder(folder);
     return paths_answer(paths);
 }
 

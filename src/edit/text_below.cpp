@@ -472,9 +472,15 @@ class Column {
     double end_of_drawings_ = 0;
 };
 
+// An edit may be about some of a block's texts only: the other lines stand where it would grow.
+bool is_part_of_block(const EditedPage& page, const BlockText& block) {
+    const pdf::TextBlock* whole = page.read(page.text_id(block.pieces[0].text)).block;
+    return whole && whole->place.lines.size() != block.lines.size();
+}
+
 // In forms nothing makes way for words, but only for lines that people type.
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
-    return !change.has_typed_line && is_form(page);
+    return is_part_of_block(page, change.old_block) || (!change.has_typed_line && is_form(page));
 }
 
 // New lines need room where nothing stands, is drawn or is filled in.
@@ -521,6 +527,7 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) 
 }
 
 std::optional<Rect> area_below(EditedPage& page, const BlockText& block) {
+    if (is_part_of_block(page, block)) return std::nullopt;
     BlockChange change;
     change.old_block = block;
     change.last_line = block.lines.back().baseline - block.pitch();

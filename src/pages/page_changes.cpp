@@ -50,8 +50,10 @@ std::vector<RemovedPage> capture_pages(const SharedBytes& file,
     std::vector<RemovedPage> pages;
     try {
         const pdfobj::PageSource source(file);
+        pdfobj::ExtractOptions options;
+        options.leaving_with.assign(indices.begin(), indices.end());
         for (const std::uint16_t index : indices)
-            pages.push_back({index, share(pdfobj::extract_pages(source, {index}))});
+            pages.push_back({index, share(pdfobj::extract_pages(source, {index}, options))});
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {

@@ -94,17 +94,22 @@ TEST_F(PageCommands, FilesWithPackedObjectsStaySmall) {
     EXPECT_TRUE(is_packed());
 }
 
-// As office programs write it: all pages share one list of pictures.
-TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
+class ListedPictures : public PageCommands, public ::testing::WithParamInterface<bool> {};
+
+// Office programs write one list of pictures for all pages, or the same one for each.
+INSTANTIATE_TEST_SUITE_P(SharedOrNot, ListedPictures, ::testing::Bool());
+
+TEST_P(ListedPictures, LeaveWithTheirPages) {
+    const std::string list =
+        "<</XObject<</Logo 10 0 R/A 11 0 R/B 12 0 R/C 13 0 R/Form 14 0 R>>"
+        "/ColorSpace<</DefaultGray[/CalGray<</WhitePoint[1 1 1]>>]>>>>";
     std::vector<std::string> objects{
         "<</Type/Catalog/Pages 2 0 R>>",
-        "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3/MediaBox[0 0 99 99]/Resources 6 0 R>>"};
+        "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3/MediaBox[0 0 99 99]>>"};
     for (const int content : {7, 8, 9})
         objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(content) +
-                          " 0 R>>");
-    objects.push_back(
-        "<</XObject<</Logo 10 0 R/A 11 0 R/B 12 0 R/C 13 0 R/Form 14 0 R>>"
-        "/ColorSpace<</DefaultGray[/CalGray<</WhitePoint[1 1 1]>>]>>>>");
+                          " 0 R/Resources " + (GetParam() ? "6 0 R" : list) + ">>");
+    objects.push_back(list);
     objects.push_back(stream_object("/Logo Do /A Do"));
     objects.push_back(stream_object("/DefaultGray cs /Logo Do /B Do"));
     objects.push_back(stream_object("/Logo Do /Form Do"));
@@ -147,6 +152,86 @@ TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
     text("replace_pages", {{"start", 0}, {"count", 1}, {"path", folder / "part-2.pdf"}});
     pages();
     EXPECT_EQ(pictures_of(out), "LBC");
+}
+
+// What screen readers follow: a sequence of text on each of two pages, below one element.
+Bytes tagged_pages() {
+    const auto page = [](int number) {
+        return "<</Type/Page/Parent 2 0 R/Resources<</Font<</F 5 0 R>>>>/StructParents " +
+               std::to_string(number) + "/Contents " + std::to_string(6 + number) + " 0 R>>";
+    };
+    const auto text = [](const std::string& word) {
+        return stream_object("/Text <</MCID 0>> BDC BT /F 12 Tf 9 9 Td (" + word + ") Tj ET EMC");
+    };
+    return build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/Lang(sr)/StructTreeRoot 8 0 R>>",
+         "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>", page(0), page(1),
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", text("one"), text("two"),
+         "<</Type/StructTreeRoot/K 9 0 R/ParentTree<</Nums[0[11 0 R]1[12 0 R]]>>"
+         "/RoleMap<</Text/P>>>>",
+         "<</Type/StructElem/S/Document/P 8 0 R/K 10 0 R/Alt(one and two)>>",
+         "<</Type/StructElem/S/Sect/P 9 0 R/K[11 0 R 12 0 R]/ActualText(one and two)>>",
+         "<</Type/StructElem/S/Text/P 10 0 R/Pg 3 0 R/K 0/Alt(first)>>",
+         "<</Type/StructElem/S/Text/P 10 0 R/Pg 4 0 R/K 0/Alt(second)>>"});
+}
+
+TEST_F(PageCommands, PagesKeepTheirTagsAndNoneOfOthers) {
+    write_file(pdf, tagged_pages());
+    id = program.open(pdf);
+    const auto expect_second_page = [&](const std::string& way) {
+        const std::string tags = output_of("pdfinfo", {"-struct-text", out});
+        EXPECT_NE(tags.find("Document\n  Sect\n"), std::string::npos) << way << tags;
+        EXPECT_NE(tags.find("P (block)\n      \"two\""), std::string::npos) << way << tags;
+        const std::string all = output_of("qpdf", {"--qdf", "--object-streams=disable", out, "-"});
+        for (const char* other_text : {"one", "first"})
+            EXPECT_EQ(all.find(other_text), std::string::npos) << way << other_text;
+        for (const char* own : {"/Lang (sr)", "/Alt (second)"})
+            EXPECT_NE(all.find(own), std::string::npos) << way << own;
+    };
+    text("extract_pages", {{"indices", {1}}, {"outputPath", out}});
+    expect_second_page("extracted: ");
+    text("delete_pages", {{"indices", {0}}});
+    save();
+    expect_second_page("left: ");
+}
+
+TEST_F(PageCommands, AttachmentsLeaveWithThePagesThatBroughtThem) {
+    const auto with_attachment = [](const std::string& name) {
+        return build_pdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(" + name +
+                              ")<</Type/Filespec/F(" + name + ")/EF<</F 5 0 R>>>>]>>>>>>",
+                          "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+                          "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+                          stream_object("about " + name)});
+    };
+    const std::string plain = folder / "c.pdf";
+    write_file(plain, text_pdf({"c"}));
+    write_file(pdf, with_attachment("letter"));
+    write_file(other, with_attachment("invoice"));
+    id = program.open(pdf);
+    const auto attached = [&] {
+        save();
+        return output_of("pdfdetach", {"-list", out});
+    };
+    const std::string own = "1 embedded files\n1: letter\n";
+    const std::string both = "2 embedded files\n1: invoice\n2: letter\n";
+    text("insert_pages_from_file", {{"atIndex", 1}, {"path", other}});
+    EXPECT_EQ(attached(), both);
+
+    id = program.open(out);  // who deletes them need not be who inserted them
+    text("delete_pages", {{"indices", {1}}});
+    EXPECT_EQ(attached(), both) << "a page is left that it came with";
+    text("insert_pages_from_file", {{"atIndex", 0}, {"path", other}});
+    text("delete_pages", {{"indices", {0, 1}}});
+    EXPECT_EQ(attached(), both) << "it came with others, too";
+    const json deleted = answer("delete_pages", {{"indices", {1}}});
+    EXPECT_EQ(attached(), own);
+    const std::string bytes = output_of("qpdf", {"--qdf", "--object-streams=disable", out, "-"});
+    EXPECT_EQ(bytes.find("invoice"), std::string::npos);
+
+    text("insert_pages_from_bytes", {{"atIndex", 1}, {"bytes", deleted["removed"][0]["bytes"]}});
+    EXPECT_EQ(attached(), both) << "a deletion is taken back";
+    text("replace_pages", {{"start", 1}, {"count", 1}, {"path", plain}});
+    EXPECT_EQ(attached(), own);
 }
 
 TEST_F(PageCommands, TheAnswerTellsWhatDoesNotComeAlong) {

@@ -694,6 +694,32 @@ TEST_F(TextEdits, NothingIsPushedOffThePage) {
     EXPECT_EQ(places(), before);
 }
 
+// A caller may change one text of a paragraph alone. The paragraph's other lines are in the way.
+TEST_F(TextEdits, APartOfAParagraphStaysInItsLine) {
+    const std::string lines =
+        "BT /F1 12 Tf 50 250 Td (the first of these lines goes on in the) Tj 0 -14 Td "
+        "(second one, and that one in the third of) Tj 0 -14 Td (the lines, to its end) Tj ET";
+    const auto edit = [&](const char* text) {
+        return program.text("apply_text_edit", {{"documentId", id},
+                                                {"page", 0},
+                                                {"edit",
+                                                 {{"blockId", 0},
+                                                  {"objectIds", json::array()},
+                                                  {"newRuns", {{{"text", text}}}},
+                                                  {"alignment", nullptr}}}});
+    };
+    open(lines);
+    ASSERT_EQ(blocks()[0]["objectIds"].size(), 3);
+    const std::string before = places();
+    EXPECT_EQ(edit("the first of these lines goes on\nand on in the"),
+              "error: There is no room below this text for another line, so nothing was changed. "
+              "Write fewer letters.");
+    EXPECT_EQ(places(), before);
+    EXPECT_EQ(edit("the last of these lines goes on in the"),
+              R"({"fidelity":"exact","createdBlockIds":[]})");
+    EXPECT_NE(places().find("last@"), std::string::npos);
+}
+
 TEST_F(TextEdits, TheFooterStaysHoweverMuchIsAdded) {
     std::string content =
         "BT /F1 8 Tf 150 20 Td (Agreement - Page 1 of 2) Tj ET BT /F1 10 Tf 50 280 Td";

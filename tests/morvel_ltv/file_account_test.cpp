@@ -80,6 +80,31 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
     }
 }
 
+// Some readers take other bytes for blanks, or for the end of a word.
+TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
+    const auto verdict_on = [](const std::string& object, const std::string& front) {
+        const PdfHistory file = signed_page();
+        const SignatureEnd signature{file.size()};
+        const RawUpdate update{.front = front, .object = object};
+        return changes_after(analyze_revisions(update.append_to(file).bytes(), {&signature, 1}),
+                             file.size());
+    };
+    for (const char* object :
+         {"<</A\t(x)\r\n/B#20C -.5 /D 1 0 R/E<FE ff>/F[true .25 5.]>>", "<< /A#C3#A9 0 >>"}) {
+        EXPECT_TRUE(verdict_on(object, "").covers_latest_revision) << object;
+    }
+    for (const char* object :
+         {"<</A\v(x)>>", "<</A\f(x)>>", "<</A\x80(x)>>", "<</A\x7F(x)>>", "<</A\xA0 1>>",
+          "<</A%\n(x)>>", "<</#41(x)>>", "<</A#0B(x)>>", "<</A#(x)>>", "<</ (x)>>", "<</A +5>>",
+          "<</A 1.2.3>>", "<</A 4294967297>>", "<</A 01 0 R>>", "<</A 1 %\n0 R>>", "<</A 90 0 R>>",
+          "<</A<FE\f>>>", "<</Length 3>>stream\rabc\nendstream"}) {
+        const LaterChanges changes = verdict_on(object, "");
+        EXPECT_TRUE(changes.is_unclear) << object;
+        EXPECT_FALSE(changes.suspicious || changes.covers_latest_revision) << object;
+    }
+    EXPECT_TRUE(verdict_on("5", "%\x80\n").is_unclear);
+}
+
 // Readers that do not find the end look for objects everywhere.
 TEST(FileAccount, SeesWhiteSpaceThatPushesTheEndAway) {
     for (const std::size_t length : {100u, 2000u}) {

@@ -17,6 +17,7 @@ const std::string form_fields = "<</Fields[8 0 R 9 0 R 10 0 R 30 0 R]";
 const std::string stamp = "<</Subtype/Stamp/Rect[70 690 300 730]/AP<</N 11 0 R>>";
 const std::string total = "<</Subtype/Widget/FT/Tx/T(Total)/Rect[9 9 99 29]/V(100)/AP<</N 11 0 R>>";
 const std::string empty = "<</Subtype/Widget/FT/Tx/T(Place)/Rect[9 40 99 60]";
+const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica";
 const std::string look =
     stream_object("BT (x) Tj ET", "/Subtype/Form/BBox[0 0 90 20]/Matrix 12 0 R");
 
@@ -67,7 +68,7 @@ std::string objection(const PreparedUpdate& test, std::optional<bool> is_timesta
     }
     const auto changes =
         changes_after(analyze_revisions(file.bytes(), signatures), signatures[0].end_offset);
-    return changes.suspicious ? changes.objection : "";
+    return changes.covers_latest_revision ? "" : changes.objection;
 }
 
 TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
@@ -154,6 +155,27 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
              PreparedUpdate{"a font for a text that lacks it",
                             {{7, "<</Subtype/FreeText/Rect[9 9 99 99]/Contents(1)/DA(/Xy 9 Tf)>>"}},
                             {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
+             PreparedUpdate{"a font for a list of options that nobody chose from",
+                            {{9,
+                              "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(750)]/Rect[9 40 99 60]"
+                              "/DA(/Xy 9 Tf)>>"}},
+                            {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
+             PreparedUpdate{"a button that shows its look in place of its caption",
+                            {{6, form_fields + "/DR<</Font 14 0 R>>/NeedAppearances true>>"},
+                             {9,
+                              "<</Subtype/Widget/FT/Btn/Ff 65536/T(Place)/Rect[9 40 99 60]"
+                              "/MK<</CA(750)>>/AP<</N 11 0 R>>>>"}},
+                            {{{6, form_fields + "/DR<</Font 14 0 R>>>>"}}}},
+             PreparedUpdate{"a note that takes its style from elsewhere",
+                            {{7, "<</Subtype/FreeText/Parent 17 0 R/Contents(0)/DA(1 g)>>"},
+                             {17, "<</DA(1 g)>>"}},
+                            {{{7, "<</Subtype/FreeText/Parent 17 0 R/Contents(0)>>"}}}},
+             PreparedUpdate{"a code that is no whole number",
+                            {{13, font + "/Encoding<</Differences[40/zero/one]>>>>"}},
+                            {{{13, font + "/Encoding<</Differences[40.0/zero/one]>>>>"}}}},
+             PreparedUpdate{"an object that the text of a page names",
+                            {{4, stream_object("BT [(Pay )17 0 R(100)] TJ ET")}},
+                            {{{17, "(9)"}}}},
          }) {
         EXPECT_NE(objection(test), "") << test.name;
         EXPECT_NE(objection(test, false), "") << test.name << ", signed";
@@ -268,6 +290,10 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
              Honest{{"measures without their zeros",
                      {{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0.0 -0.0 612.0 792.00]>>"}},
                      {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]>>"}}}}},
+             Honest{
+                 {"a page whose size has fewer digits",
+                  {{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 595.303937007874 842]>>"}},
+                  {{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 595.30398 842]>>"}}}}},
              Honest{{"what the page had inherited",
                      {},
                      {{{3, page + "/Resources 5 0 R/MediaBox[0 0 612 792]>>"}}}}},

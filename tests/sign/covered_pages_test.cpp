@@ -245,7 +245,7 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
         EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
         // By its name only: a font can make any text look like another.
-        EXPECT_TRUE(first.summary.ends_with("the field Size")) << first.summary;
+        EXPECT_TRUE(first.summary.ends_with("the field \"Size\"")) << first.summary;
     }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json_writer.h"
+#include "base/unicode.h"
 
 namespace morvel_verify {
 
@@ -30,7 +31,7 @@ void write(orvan::JsonWriter& json, const SignatureVerification& signature) {
 }
 
 void add_line(std::string& text, const char* label, const std::optional<std::string>& value) {
-    if (value) text += "  " + std::string(label) + ": " + *value + "\n";
+    if (value) text += "  " + std::string(label) + ": " + orvan::seen_text(*value) + "\n";
 }
 
 std::string later_changes(const SignatureVerification& signature) {
@@ -65,7 +66,8 @@ bool are_all_intact(const morvel::VerificationReport& report) {
 std::string text_report(const morvel::VerificationReport& report) {
     std::string text;
     for (const SignatureVerification& signature : report.signatures) {
-        text += signature.field_name + ": " + std::string(display_text(signature.status)) + "\n";
+        text += orvan::seen_text(signature.field_name) + ": " +
+                std::string(display_text(signature.status)) + "\n";
         add_line(text, "signer", signature.signer_subject);
         add_line(text, "kind", signature.subfilter);
         add_line(text, "reason", signature.reason);

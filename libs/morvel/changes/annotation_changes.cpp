@@ -258,7 +258,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (is_by_an_authority()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
-    fill_in("the field " + field_name(field) + " was changed");
+    fill_in("the field " + quoted_name(field_name(field)) + " was changed");
     revision_.filled_fields.push_back({field_name(field), !is_own});
     filled_.insert(id);
     return true;
@@ -288,7 +288,7 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
     const bool may_change = key == "/M" || (key == "/MK" && becomes_empty()) ||
                             (key == "/F" && only_sets(read_only | locked | locked_contents)) ||
                             (key == "/Ff" && only_sets(1));  // read-only
-    return may_change && fill_in("the field " + field_name(before) + " was changed");
+    return may_change && fill_in("the field " + quoted_name(field_name(before)) + " was changed");
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
@@ -296,7 +296,7 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = after_.object(id);
         if (!is_well_formed(field))
-            revision_.object_to(field_name(field) + " is no field any more");
+            revision_.object_to(quoted_name(field_name(field)) + " is no field any more");
     }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
@@ -305,11 +305,11 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
         if (is_last_of_its_name(field) && std::ranges::any_of(new_names_, [&](const auto& added) {
                 return names_field(added, name) || names_field(name, added);
             })) {
-            revision_.object_to("another field came for " + name);
+            revision_.object_to("another field came for " + quoted_name(name));
         }
         if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field) &&
             !is_calculated(field)) {
-            revision_.object_to("the field " + name + " was changed");
+            revision_.object_to("the field " + quoted_name(name) + " was changed");
         }
     }
 }
@@ -332,11 +332,12 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
             }
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
-                revision_.object_to("the size of the field " + field_name(annotation) +
+                revision_.object_to("the size of the field " + quoted_name(field_name(annotation)) +
                                     " depends on how the page is shown");
             }
             if (is_drawn_by_some(annotation)) {
-                revision_.object_to("only some viewers draw the field " + field_name(annotation));
+                revision_.object_to("only some viewers draw the field " +
+                                    quoted_name(field_name(annotation)));
             }
             drawn_page.looks.push_back({id_of(annotation)});
         }
@@ -347,7 +348,8 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = before_.object(id);
         if (!is_filled_in(field)) continue;
-        revision_.object_to("the field " + field_name(field) + " was changed", Liberty::FillIn);
+        revision_.object_to("the field " + quoted_name(field_name(field)) + " was changed",
+                            Liberty::FillIn);
     }
 }
 

@@ -2,19 +2,18 @@
 
 #include <algorithm>
 
+#include "pdfobj/cursor.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/syntax.h"
 #include "plain_writing.h"
 
 namespace morvel {
 
+using orvan::pdfobj::Cursor;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::largest_object_number;
 using orvan::pdfobj::RawObject;
-using orvan::pdfobj::read_number;
 using orvan::pdfobj::read_raw_object;
 using orvan::pdfobj::read_raw_value;
-using orvan::pdfobj::skip_space;
 using Kind = CrossReference::Kind;
 
 namespace {
@@ -23,19 +22,18 @@ constexpr std::size_t longest_number = 20;  // some readers cut off digits
 
 class TableReader {
   public:
-    TableReader(std::string_view file, std::size_t at) : file_(file), at_(at) {}
+    explicit TableReader(const Cursor& cursor) : cursor_(cursor) {}
 
     std::optional<CrossReferenceSection> read() {
-        section_.begin = at_;
-        at_ += 4;
+        section_.begin = cursor_.at();
+        cursor_.take("xref");
         take_gap();
-        while (at_ < file_.size() && is_digit(file_[at_])) {
+        while (is_digit(cursor_.next())) {
             if (!take_run()) return std::nullopt;
         }
-        if (!file_.substr(at_).starts_with("trailer")) return std::nullopt;
-        at_ += 7;
-        if (!file_.substr(at_).starts_with("<<")) take_gap();
-        const auto trailer = read_raw_value(file_, at_);
+        if (!cursor_.take("trailer")) return std::nullopt;
+        if (!cursor_.sees("<<")) take_gap();
+        const auto trailer = read_raw_value(cursor_.text(), cursor_.at());
         if (!trailer) return std::nullopt;
         section_.trailer = *trailer;
         section_.end = trailer->end;
@@ -44,24 +42,23 @@ class TableReader {
 
   private:
     std::optional<std::uint64_t> next_number() {
-        const std::size_t begin = at_;
-        const auto number = read_number(file_, at_, &at_);
-        section_.exact = section_.exact && at_ - begin <= longest_number;
+        const std::size_t begin = cursor_.at();
+        const auto number = cursor_.take_number();
+        section_.exact = section_.exact && cursor_.since(begin).size() <= longest_number;
         return number;
     }
 
-    void take_gap() {
-        const std::size_t next = skip_space(file_, at_);
-        section_.exact = section_.exact && is_plain_gap(file_.substr(at_, next - at_));
-        at_ = next;
-    }
+    void take_gap() { section_.exact = is_plain_gap(cursor_.take_space()) && section_.exact; }
 
     bool take_run() {
         const auto first = next_number();
         take_gap();
         const auto count = next_number();
         take_gap();
-        if (!first || !count || *first + *count > largest_object_number + 1) return false;
+        if (!first || !count || *first > largest_object_number ||
+            *count > largest_object_number + 1 - *first) {
+            return false;
+        }
         for (std::uint64_t i = 0; i < *count; ++i) {
             if (!take_row(static_cast<std::uint32_t>(*first + i))) return false;
         }
@@ -69,50 +66,54 @@ class TableReader {
     }
 
     bool take_row(std::uint32_t number) {
-        const std::size_t begin = at_;
         const bool is_exact = has_exact_row();
+        Cursor row_end = cursor_;
+        row_end.take(row_size);
         const auto place = next_number();
         const auto generation = next_number();
-        at_ = skip_space(file_, at_);
-        const char kind = at_ < file_.size() ? file_[at_] : '\0';
+        cursor_.take_space();
+        const char kind = cursor_.next();
         if (!place || !generation || (kind != 'n' && kind != 'f')) return false;
         if (kind == 'n' && *generation > 65535) return false;
         section_.rows.push_back({number,
                                  {kind == 'n' ? Kind::Offset : Kind::Free, *place,
                                   static_cast<std::uint32_t>(*generation)}});
-        at_ = skip_space(file_, at_ + 1);
-        section_.exact = section_.exact && is_exact && is_next_after(begin + 20);
+        cursor_.take(1);
+        cursor_.take_space();
+        section_.exact = section_.exact && is_exact && is_next_after(row_end.at());
         return true;
     }
 
     // Some writers leave a line empty before the trailer, which no reader minds.
     bool is_next_after(std::size_t row_end) const {
-        const bool is_last = file_.substr(at_).starts_with("trailer");
-        const std::string_view between = file_.substr(row_end, at_ - row_end);
-        return between.empty() || (is_last && between.find_first_not_of("\r\n") == between.npos);
+        if (cursor_.at() < row_end) return false;
+        const std::string_view between = cursor_.since(row_end);
+        return between.empty() ||
+               (cursor_.sees("trailer") && between.find_first_not_of("\r\n") == between.npos);
     }
 
     // "0000000017 00000 n" and two bytes that end the line.
     bool has_exact_row() const {
-        const std::string_view row = file_.substr(at_, 20);
-        if (row.size() < 20 || row[10] != ' ' || row[16] != ' ') return false;
+        const std::string_view row = Cursor(cursor_).take(row_size);
+        if (row.size() < row_size || row[10] != ' ' || row[16] != ' ') return false;
         const std::string_view end = row.substr(18);
         return std::ranges::all_of(row.substr(0, 10), is_digit) &&
                std::ranges::all_of(row.substr(11, 5), is_digit) &&
                (end == "\r\n" || end == " \n" || end == " \r");
     }
 
-    std::string_view file_;
-    std::size_t at_;
+    static constexpr std::size_t row_size = 20;
+
+    Cursor cursor_;
     CrossReferenceSection section_;
 };
 
 std::optional<std::vector<std::uint64_t>> read_numbers(std::string_view array) {
-    if (!array.starts_with('[')) return std::nullopt;
+    Cursor cursor(array);
+    if (!cursor.take("[")) return std::nullopt;
     std::vector<std::uint64_t> numbers;
-    for (std::size_t at = skip_space(array, 1); array.substr(at, 1) != "]";
-         at = skip_space(array, at)) {
-        const auto number = read_number(array, at, &at);
+    for (cursor.take_space(); !cursor.sees("]"); cursor.take_space()) {
+        const auto number = cursor.take_number();
         if (!number) return std::nullopt;
         numbers.push_back(*number);
     }
@@ -190,11 +191,11 @@ bool read_rows(const RawObject& stream, CrossReferenceSection& section) {
 }  // namespace
 
 std::optional<CrossReferenceSection> read_cross_references(std::string_view file, std::size_t at) {
-    if (at >= file.size()) return std::nullopt;
-    at = skip_space(file, at);
-    if (file.substr(at).starts_with("xref")) return TableReader(file, at).read();
+    Cursor cursor(file, at);
+    cursor.take_space();
+    if (cursor.sees("xref")) return TableReader(cursor).read();
     const auto no_length = [](std::uint32_t) { return std::nullopt; };
-    const auto stream = read_raw_object(file, at, no_length);
+    const auto stream = read_raw_object(file, cursor.at(), no_length);
     if (!stream || !stream->stream) return std::nullopt;
     CrossReferenceSection section;
     section.begin = stream->begin;
@@ -206,16 +207,16 @@ std::optional<CrossReferenceSection> read_cross_references(std::string_view file
 }
 
 std::optional<FileEnd> read_file_end(std::string_view file) {
-    constexpr std::string_view word = "startxref", marker = "%%EOF";
-    const std::size_t begin = file.rfind(word);
+    const std::size_t begin = file.rfind("startxref");
     if (begin == file.npos) return std::nullopt;
-    const std::size_t number = skip_space(file, begin + word.size());
-    std::size_t end = number;
-    const auto startxref = read_number(file, number, &end);
-    const std::size_t last = orvan::pdfobj::skip_white_space(file, end);
-    if (!startxref || end - number > longest_number || file.substr(last) != marker ||
-        !is_plain_gap(file.substr(end, last - end)) ||
-        !is_plain_gap(file.substr(begin + word.size(), number - begin - word.size()))) {
+    Cursor cursor(file, begin);
+    cursor.take("startxref");
+    const bool is_plain = is_plain_gap(cursor.take_space());
+    const std::size_t number = cursor.at();
+    const auto startxref = cursor.take_number();
+    const bool is_short = cursor.since(number).size() <= longest_number;
+    if (!startxref || !is_short || !is_plain || !is_plain_gap(cursor.take_white_space()) ||
+        cursor.rest() != "%%EOF") {
         return std::nullopt;
     }
     return FileEnd{begin, *startxref};

@@ -44,9 +44,7 @@ class Comparison {
         if (is_look_drawn_otherwise(look)) return true;
         QPDFObjectHandle style = inherited_entry(annotation, "/DA");
         if (!is_field(annotation)) return look.isNull() && finds_other_fonts(style);  // a note
-        QPDFObjectHandle type = inherited_entry(annotation, "/FT");
-        if (!type.isNameAndEquals("/Tx") && !type.isNameAndEquals("/Ch")) return false;
-        if (!has_value(annotation)) return false;
+        if (shows_nothing_without_look(annotation)) return false;
         if (!look.isNull() && before_.draws_all_fields != after_.draws_all_fields) {
             return !shows_its_value(annotation);
         }

@@ -1,6 +1,8 @@
 #include "field_value.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
 
 #include "base/unicode.h"
 #include "pdfobj/content_stream.h"
@@ -57,18 +59,47 @@ bool draws_text_or_picture(const Operation& operation) {
            !is_blank(orvan::pdfobj::string_operand(operation.operands.back()));
 }
 
+QPDFObjectHandle caption_of(QPDFObjectHandle widget) {
+    return widget.getKey("/MK").getKeyIfDict("/CA");
+}
+
+bool is_at_most_a_sign(const std::string& text) {
+    return orvan::code_points(text).size() <= 1;
+}
+
 std::string without_spaces(std::string text) {
     std::erase_if(text, [](unsigned char letter) { return letter <= ' '; });
     return text;
 }
 
-// The text in its appearance, in UTF-8; empty when nobody can tell.
-std::string shown_text(QPDFObjectHandle widget) {
+// Letters can be drawn in other ways than as text.
+bool draws_only_text_and_boxes(std::string_view content) {
+    static const std::set<std::string_view> harmless{
+        "q",  "Q",  "cm", "w",  "J",  "j",  "d",  "re", "W",  "W*",  "n",   "f",  "S",
+        "s",  "B",  "g",  "G",  "rg", "RG", "k",  "K",  "BT", "ET",  "Tf",  "Td", "TD",
+        "TL", "T*", "Tm", "Tc", "Tw", "Tj", "TJ", "\"", "'",  "BMC", "BDC", "EMC"};
+    bool is_harmless = true;
+    const bool is_whole =
+        orvan::pdfobj::for_each_operation(content, [&](const Operation& operation) {
+            is_harmless = harmless.contains(operation.name);
+            return is_harmless;
+        });
+    return is_whole && is_harmless;
+}
+
+// The text in the appearance of the present state, in UTF-8; none when nobody can tell.
+std::optional<std::string> shown_text(QPDFObjectHandle widget) {
     QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
+    if (look.isDictionary()) {
+        QPDFObjectHandle state = widget.getKey("/AS");
+        look = look.getKey(state.isName() ? state.getName() : "/Off");
+    }
+    if (look.isNull()) return "";
     orvan::Bytes content;
     if (!look.isStream() ||
-        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
-        return {};
+        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance) ||
+        !draws_only_text_and_boxes(orvan::as_text(content))) {
+        return std::nullopt;
     }
     std::string shown;
     orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
@@ -78,12 +109,12 @@ std::string shown_text(QPDFObjectHandle widget) {
         const auto& font = text.state->font;
         const std::string operand = orvan::pdfobj::string_operand(text.operand);
         for (std::string_view codes = operand; !codes.empty();) {
-            if (!font) return {};
+            if (!font) return std::nullopt;
             const std::size_t size = std::min(font->first_code_size(codes), codes.size());
             std::uint32_t code = 0;
             for (const unsigned char byte : codes.substr(0, size))
                 code = code << 8 | byte;
-            if (size == 0 || font->text(code).empty()) return {};
+            if (size == 0 || font->text(code).empty()) return std::nullopt;
             for (const char32_t character : font->text(code))
                 orvan::append_utf8(shown, character);
             codes.remove_prefix(size);
@@ -116,6 +147,12 @@ std::string field_name(QPDFObjectHandle field) {
     return name;
 }
 
+std::string quoted_name(std::string_view name) {
+    std::string seen = orvan::seen_text(name);
+    std::ranges::replace(seen, '"', '\'');
+    return '"' + seen + '"';
+}
+
 bool is_filled_in(QPDFObjectHandle field) {
     if (has_value(field)) return true;
     if (is_signature_field(field)) return false;
@@ -136,10 +173,25 @@ bool is_calculated(QPDFObjectHandle field) {
 }
 
 bool shows_its_value(QPDFObjectHandle widget) {
-    QPDFObjectHandle value = inherited_entry(widget, "/V");
-    return value.isString() &&
-           without_spaces(shown_text(widget)) ==
-               without_spaces(orvan::pdfobj::decode_text(value.getStringValue()));
+    const bool is_button = inherited_entry(widget, "/FT").isNameAndEquals("/Btn");
+    QPDFObjectHandle value = is_button ? caption_of(widget) : inherited_entry(widget, "/V");
+    const std::optional<std::string> shown = shown_text(widget);
+    if (!shown) return false;
+    const std::string expected =
+        value.isString() ? orvan::pdfobj::decode_text(value.getStringValue()) : "";
+    // The fonts of ticks have signs in place of letters, and boxes without one show nothing.
+    const bool is_tick = is_button && !is_push_button(widget) && is_at_most_a_sign(expected);
+    return is_tick ? is_at_most_a_sign(*shown) : without_spaces(*shown) == without_spaces(expected);
+}
+
+bool shows_nothing_without_look(QPDFObjectHandle widget) {
+    constexpr long long combo = 1 << 17;
+    if (is_signature_field(widget)) return true;
+    QPDFObjectHandle type = inherited_entry(widget, "/FT"), flags = inherited_entry(widget, "/Ff");
+    const bool shows_only_value =
+        type.isNameAndEquals("/Tx") ||
+        (type.isNameAndEquals("/Ch") && flags.isInteger() && (flags.getIntValue() & combo));
+    return shows_only_value && !has_value(widget);
 }
 
 bool is_signature_field(QPDFObjectHandle field) {

@@ -11,6 +11,9 @@ namespace morvel {
 // "address.street"
 std::string field_name(QPDFObjectHandle field);
 
+// As a report tells it: fields can be called "none", or turn the line round.
+std::string quoted_name(std::string_view name);
+
 // Whether the reader sees a value there: filling in is no longer possible, only replacing.
 bool is_filled_in(QPDFObjectHandle field);
 
@@ -24,8 +27,12 @@ bool has_value(QPDFObjectHandle field);
 // By a script of the form, from the values of others.
 bool is_calculated(QPDFObjectHandle field);
 
-// Whether the text in its appearance is the value of its field.
+// Whether its appearance shows just what viewers draw that make their own: the value of its field,
+// or the caption or the sign of a button.
 bool shows_its_value(QPDFObjectHandle widget);
+
+// Viewers draw captions, lists of options and values; else there is nothing to draw.
+bool shows_nothing_without_look(QPDFObjectHandle widget);
 
 // Without an appearance, or with one that draws nothing.
 bool has_blank_look(QPDFObjectHandle widget);

@@ -5,14 +5,14 @@
 
 #include "../core/errors.h"
 #include "object_streams.h"
+#include "pdfobj/cursor.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/syntax.h"
 #include "plain_writing.h"
 
 namespace morvel {
 
+using orvan::pdfobj::Cursor;
 using orvan::pdfobj::Document;
-using orvan::pdfobj::end_of_word;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
 using orvan::pdfobj::ObjectId;
@@ -40,13 +40,11 @@ std::string object_name(std::uint32_t number) {
 // Where the first object between `begin` and `end` has its "obj", in whatever way its numbers are
 // written; `end` when there is none.
 std::size_t find_object_between(std::string_view text, std::size_t begin, std::size_t end) {
-    const std::string_view part = text.substr(0, end);
-    for (std::size_t at = skip_space(part, begin); at < end; at = skip_space(part, at)) {
-        const std::size_t word = at;
-        while (at < end && is_digit(part[at]))
-            ++at;
-        if (part.substr(at, 3) == "obj") return at;
-        at = std::max(end_of_word(part, at), word + 1);
+    Cursor cursor(text.substr(0, end), begin);
+    for (cursor.take_space(); !cursor.is_at_end(); cursor.take_space()) {
+        const bool has_digits = !cursor.take_while(is_digit).empty();
+        if (cursor.sees("obj")) return cursor.at();
+        if (cursor.take_word().empty() && !has_digits) cursor.take(1);
     }
     return end;
 }
@@ -100,6 +98,11 @@ struct FileAccount::Update {
     Rows rows = {};
     std::map<std::uint32_t, std::size_t> objects = {};  // where each begins
     std::vector<std::uint32_t> object_streams = {};
+    std::string doubt = {};  // the first thing that readers may take in different ways
+
+    void note_doubt(std::uint32_t number) {
+        if (doubt.empty()) doubt = object_name(number) + " can be read in several ways";
+    }
 };
 
 FileAccount::FileAccount(std::string_view file, std::size_t end) : file_(file), end_(end) {
@@ -124,8 +127,16 @@ FileAccount::QuickStart FileAccount::read_quick_start() const {
 
 std::optional<CrossReferenceSection> FileAccount::section_at(std::uint64_t offset,
                                                              std::size_t end) const {
-    if (offset > end) return std::nullopt;
-    return read_cross_references(file_.substr(0, end), offset + header_offset_);
+    const std::size_t begin = place_at(offset);
+    return begin < end ? read_cross_references(file_.substr(0, end), begin) : std::nullopt;
+}
+
+std::size_t FileAccount::place_at(std::uint64_t offset) const {
+    return Cursor(file_.substr(header_offset_), offset).at() + header_offset_;
+}
+
+std::size_t FileAccount::start_at(std::uint64_t offset) const {
+    return orvan::pdfobj::skip_white_space(file_, place_at(offset));
 }
 
 // From the newest section to the oldest, whose rows are out of date where a newer one has its own.
@@ -153,9 +164,8 @@ void FileAccount::add(const CrossReferenceSection& section) {
         rows_.try_emplace(number, row);
         if (row.kind == Kind::Free) continue;
         highest_number_ = std::max(highest_number_, number);
-        if (row.kind == Kind::Packed || row.place >= file_.size()) continue;
-        places_.push_back(
-            {orvan::pdfobj::skip_white_space(file_, row.place + header_offset_), number});
+        if (row.kind == Kind::Packed || place_at(row.place) == file_.size()) continue;
+        places_.push_back({start_at(row.place), number});
     }
 }
 
@@ -165,7 +175,7 @@ std::optional<std::size_t> FileAccount::place_of(std::uint32_t number) const {
         row = rows_.find(static_cast<std::uint32_t>(row->second.place));
     }
     if (row == rows_.end() || row->second.kind != Kind::Offset) return std::nullopt;
-    return orvan::pdfobj::skip_white_space(file_, row->second.place + header_offset_);
+    return start_at(row->second.place);
 }
 
 StreamLength FileAccount::lengths(const Rows* newer) const {
@@ -176,8 +186,8 @@ StreamLength FileAccount::lengths(const Rows* newer) const {
             const auto found = rows->find(number);
             if (found != rows->end()) row = &found->second;
         }
-        if (!row || row->kind != Kind::Offset || row->place >= file_.size()) return std::nullopt;
-        const auto start = read_object_start(file_, row->place + header_offset_);
+        if (!row || row->kind != Kind::Offset) return std::nullopt;
+        const auto start = read_object_start(file_, place_at(row->place));
         return start ? read_number(file_, start->value) : std::nullopt;
     };
 }
@@ -190,8 +200,7 @@ std::string FileAccount::find_trap() const {
     }
     for (const auto& [number, row] : rows_) {
         if (row.kind != Kind::Offset) continue;
-        const auto start =
-            row.place < end_ ? read_object_start(file_, row.place + header_offset_) : std::nullopt;
+        const auto start = read_object_start(file_.substr(0, end_), place_at(row.place));
         if (!start || start->id != ObjectId{number, static_cast<std::uint16_t>(row.detail)}) {
             return object_name(number) + " is not where the signed document lists it";
         }
@@ -235,24 +244,24 @@ std::optional<std::size_t> FileAccount::find_unlisted_object() const {
     return found == end_ ? std::nullopt : std::optional(found);
 }
 
-std::string FileAccount::take_update(std::size_t end, const Document* before,
-                                     const Document* after) {
+FileAccount::Findings FileAccount::take_update(std::size_t end, const Document* before,
+                                               const Document* after) {
     const auto file_end = read_file_end(file_.substr(0, end));
     std::optional<CrossReferenceSection> section;
-    if (file_end && file_end->startxref >= end_ - header_offset_) {
+    if (file_end && place_at(file_end->startxref) >= end_) {
         section = section_at(file_end->startxref, end);
     }
-    std::string problem = "the update has no readable cross-reference table";
+    Findings findings{"the update has no readable cross-reference table", {}};
     if (section) {
         Update update{end, file_end->begin, before, after, std::move(*section)};
-        problem = find_problem(update);
+        findings = {find_problem(update), std::move(update.doubt)};
         for (const auto& [number, row] : update.section.rows)
             rows_.erase(number);
         add(update.section);
     }
     end_ = end;
     startxref_ = file_end ? std::optional(file_end->startxref) : std::nullopt;
-    return problem;
+    return findings;
 }
 
 std::string FileAccount::find_problem(Update& update) const {
@@ -274,10 +283,7 @@ std::string FileAccount::check_table(Update& update) const {
     if (!is_packed_plainly(section.trailer))
         return "the update's table is packed in an unusual way";
     const auto previous = section.trailer.number("/Prev");
-    const auto start_of = [&](std::uint64_t offset) {
-        return orvan::pdfobj::skip_white_space(file_, offset + header_offset_);
-    };
-    if (quick_start_.length >= end_ && startxref_ && start_of(*startxref_) != quick_start_.table) {
+    if (quick_start_.length >= end_ && startxref_ && start_at(*startxref_) != quick_start_.table) {
         return "the file can come to be read from its first table";
     }
     if (section.own_id && rows_.contains(section.own_id->number) &&
@@ -286,11 +292,11 @@ std::string FileAccount::check_table(Update& update) const {
                           &std::pair<std::uint32_t, CrossReference>::first) == section.rows.end()) {
         return "the update's table takes the place of " + object_name(section.own_id->number);
     }
-    if (!previous || !startxref_ || start_of(*previous) != start_of(*startxref_)) {
+    if (!previous || !startxref_ || start_at(*previous) != start_at(*startxref_)) {
         return "the update does not continue the document";
     }
     // Some readers then look for the objects themselves, and find older ones.
-    if (!section.own_id && !file_.substr(start_of(*startxref_)).starts_with("xref")) {
+    if (!section.own_id && !Cursor(file_, start_at(*startxref_)).sees("xref")) {
         return "the update has an old table though the document has a new one";
     }
     std::uint32_t highest = highest_number_;
@@ -307,6 +313,11 @@ std::string FileAccount::check_table(Update& update) const {
     const auto any = [](ObjectId) { return true; };
     if (!find_unclear_words(file_, section.trailer.begin, any).empty()) {
         return "the update's trailer can be read in several ways";
+    }
+    if (!is_written_plainly(file_, section.trailer.begin) ||
+        !is_plain_between_objects(
+            Cursor(file_, section.end).take(update.startxref - section.end))) {
+        update.doubt = "the update's trailer can be read in several ways";
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
     if (size <= highest || size > largest_size) return "the update's /Size is wrong";
@@ -332,7 +343,14 @@ std::string FileAccount::check_second_table(const Update& update) const {
 std::string FileAccount::check_objects(Update& update) const {
     const std::string_view file = file_.substr(0, update.end);
     const StreamLength length_of = lengths(&update.rows);
-    std::size_t at = skip_space(file, end_);
+    Cursor cursor(file, end_);
+    const auto take_gap = [&] {
+        if (!is_plain_between_objects(cursor.take_space()) && update.doubt.empty()) {
+            update.doubt = "odd bytes stand between the update's objects";
+        }
+        return cursor.at();
+    };
+    std::size_t at = take_gap();
     while (at != update.section.begin) {
         const auto object = read_raw_object(file, at, length_of);
         if (!object || object->end > update.section.begin) {
@@ -348,11 +366,11 @@ std::string FileAccount::check_objects(Update& update) const {
         const auto row = update.rows.find(number);
         // Some writers list the line break before the object.
         if (row == update.rows.end() || row->second.kind != Kind::Offset ||
-            row->second.detail != object->id.generation ||
-            row->second.place + header_offset_ < end_ ||
-            orvan::pdfobj::skip_white_space(file, row->second.place + header_offset_) != at) {
+            row->second.detail != object->id.generation || place_at(row->second.place) < end_ ||
+            start_at(row->second.place) != at) {
             return object_name(number) + " is not listed where it stands";
         }
+        if (!is_framed_plainly(file, *object)) update.note_doubt(number);
         const std::string problem = check_value(update, number, object->value, file);
         if (!problem.empty()) return problem;
         update.objects.emplace(number, at);
@@ -370,7 +388,8 @@ std::string FileAccount::check_objects(Update& update) const {
              object->value.find("/Encrypt") != trailer.find("/Encrypt"))) {
             return object_name(number) + " could pass for the document's table";
         }
-        at = skip_space(file, object->end);
+        cursor = Cursor(file, object->end);
+        at = take_gap();
     }
     if (update.section.own_id) update.objects.emplace(update.section.own_id->number, at);
     return {};
@@ -405,8 +424,7 @@ std::set<std::string> FileAccount::former_unclear_words(const Update& update,
     if (row == rows_.end() || row->second.kind == Kind::Free) return {};
     const auto& [kind, place, detail] = row->second;
     if (kind == Kind::Offset) {
-        const auto start =
-            place < end_ ? read_object_start(file_, place + header_offset_) : std::nullopt;
+        const auto start = read_object_start(file_.substr(0, end_), place_at(place));
         return start ? unclear_words(update, file_, start->value) : std::set<std::string>();
     }
     if (!update.before) return {};
@@ -416,8 +434,8 @@ std::set<std::string> FileAccount::former_unclear_words(const Update& update,
 }
 
 // `text` is what the value was read from.
-std::string FileAccount::check_value(const Update& update, std::uint32_t number,
-                                     const RawValue& value, std::string_view text) const {
+std::string FileAccount::check_value(Update& update, std::uint32_t number, const RawValue& value,
+                                     std::string_view text) const {
     const auto type = value.find("/Type");
     if (type && is_digit(type->front())) return object_name(number) + " hides its type";
     // Readers that look for objects take the document's beginning from these.
@@ -434,11 +452,11 @@ std::string FileAccount::check_value(const Update& update, std::uint32_t number,
         std::erase_if(words, [](const std::string& word) { return word.starts_with('('); });
     }
     if (!words.contains("null")) former.erase("null");  // many writers leave such entries out
-    if (words != former) return object_name(number) + " can be read in several ways";
+    if (words != former || !is_written_plainly(text, value.begin)) update.note_doubt(number);
     return {};
 }
 
-std::string FileAccount::check_packed_objects(const Update& update) const {
+std::string FileAccount::check_packed_objects(Update& update) const {
     return check_object_streams(
         *update.after, update.object_streams, update.section.rows,
         [&](std::uint32_t number, const RawValue& value, std::string_view text) {

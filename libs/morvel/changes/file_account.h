@@ -23,10 +23,16 @@ class FileAccount {
     // there is nothing.
     std::string find_trap() const;
 
-    // Takes the next update, up to behind its "%%EOF". What is wrong with it; empty for a sound
-    // one. `before` and `after` are these states of the file, null when they cannot be read.
-    std::string take_update(std::size_t end, const orvan::pdfobj::Document* before,
-                            const orvan::pdfobj::Document* after);
+    struct Findings {
+        std::string problem;  // what is wrong with the update; empty for a sound one
+        // What is written as no program writes it: nobody can tell what all readers make of it.
+        std::string doubt;
+    };
+
+    // Takes the next update, up to behind its "%%EOF". `before` and `after` are these states of the
+    // file, null when they cannot be read.
+    Findings take_update(std::size_t end, const orvan::pdfobj::Document* before,
+                         const orvan::pdfobj::Document* after);
 
   private:
     using Rows = std::unordered_map<std::uint32_t, CrossReference>;
@@ -45,6 +51,8 @@ class FileAccount {
     struct Update;
 
     QuickStart read_quick_start() const;
+    std::size_t place_at(std::uint64_t offset) const;  // the end of the file for one beyond it
+    std::size_t start_at(std::uint64_t offset) const;  // behind white space
     std::optional<CrossReferenceSection> section_at(std::uint64_t offset, std::size_t end) const;
     void read_chain(std::uint64_t newest);
     void add(const CrossReferenceSection& section);
@@ -60,9 +68,9 @@ class FileAccount {
     std::set<std::string> unclear_words(const Update& update, std::string_view text,
                                         std::size_t at) const;
     std::set<std::string> former_unclear_words(const Update& update, std::uint32_t number) const;
-    std::string check_value(const Update& update, std::uint32_t number,
+    std::string check_value(Update& update, std::uint32_t number,
                             const orvan::pdfobj::RawValue& value, std::string_view text) const;
-    std::string check_packed_objects(const Update& update) const;
+    std::string check_packed_objects(Update& update) const;
     std::string check_hiding_places(const Update& update) const;
     std::string check_rows(const Update& update) const;
 

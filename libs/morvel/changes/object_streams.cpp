@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <map>
 
+#include "pdfobj/cursor.h"
 #include "pdfobj/stream_data.h"
+#include "plain_writing.h"
 
 namespace morvel {
 
 using orvan::pdfobj::Document;
-using orvan::pdfobj::read_number;
 using orvan::pdfobj::read_raw_value;
 
 PackedObjects::PackedObjects(QPDFObjectHandle stream) {
@@ -20,17 +21,18 @@ PackedObjects::PackedObjects(QPDFObjectHandle stream) {
         return;
     }
     std::vector<Object> objects;
-    std::size_t at = 0;
+    orvan::pdfobj::Cursor cursor(text());
     for (double i = 0; i < *count; ++i) {
-        const auto number = read_number(text(), at, &at);
-        const auto place = read_number(text(), at, &at);
-        if (!number || !place || *number > orvan::pdfobj::largest_object_number ||
-            *place > data_.size()) {
+        const auto number = cursor.take_number();
+        const auto place = cursor.take_number();
+        const double begin = *first + static_cast<double>(place.value_or(0));
+        if (!number || !place || *number > orvan::pdfobj::largest_object_number || begin < 0 ||
+            begin > static_cast<double>(data_.size())) {
             return;
         }
-        objects.push_back({static_cast<std::uint32_t>(*number),
-                           static_cast<std::size_t>(*first) + static_cast<std::size_t>(*place)});
+        objects.push_back({static_cast<std::uint32_t>(*number), static_cast<std::size_t>(begin)});
     }
+    head_end_ = cursor.at();
     objects_ = std::move(objects);
 }
 
@@ -48,10 +50,11 @@ std::string check_object_streams(const Document& document, std::span<const std::
         for (const auto& [index, object] : expected)
             agrees = agrees && index < packed.objects().size() &&
                      packed.objects()[index].number == object;
-        std::size_t last_end = 0;
+        std::size_t last_end = packed.head_end();
         for (const auto& [object, place] : packed.objects()) {
             const auto value = read_raw_value(packed.text(), place);
-            agrees = agrees && value && !value->repeats_key && place >= last_end;
+            agrees = agrees && value && !value->repeats_key && place >= last_end &&
+                     is_plain_white_space(packed.text().substr(last_end, place - last_end));
             if (!agrees) break;
             last_end = value->end;
             const std::string problem = check_value(object, *value, packed.text());

@@ -23,8 +23,12 @@ class PackedObjects {
     // By their index; none when the stream breaks its own rules.
     const std::vector<Object>& objects() const { return objects_; }
 
+    // Of the numbers and places in front of them.
+    std::size_t head_end() const { return head_end_; }
+
   private:
     orvan::Bytes data_;
+    std::size_t head_end_ = 0;
     std::vector<Object> objects_;
 };
 

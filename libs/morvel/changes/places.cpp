@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "field_value.h"
+#include "pdfobj/raw_object.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/syntax.h"
 
 namespace morvel {
 
@@ -50,6 +53,38 @@ Place place_in_annotation(std::string_view key, const QPDFObjectHandle& annotati
 std::uint64_t key_of(ObjectId id, Place place) {
     return std::uint64_t{id.number} << 32 | std::uint64_t{id.generation} << 8 |
            static_cast<std::uint8_t>(place);
+}
+
+// All that could draw: pictures, fonts and object streams are told by what they say of themselves.
+bool is_content(QPDFObjectHandle stream) {
+    QPDFObjectHandle dictionary = stream.getDict();
+    const auto is_none_but = [&](const char* key, std::initializer_list<std::string_view> names) {
+        QPDFObjectHandle value = dictionary.getKey(key);
+        return !value.isName() || is_one_of(value.getName(), names);
+    };
+    return is_none_but("/Type", {"/XObject", "/Pattern"}) && is_none_but("/Subtype", {"/Form"}) &&
+           !dictionary.hasKey("/Length1") && !dictionary.hasKey("/FunctionType");
+}
+
+// The standard allows none there, but some readers follow them all the same.
+void add_references_in_content(QPDFObjectHandle stream,
+                               std::vector<References::Reference>& references) {
+    constexpr std::size_t largest_content = 1 << 28;
+    orvan::Bytes data;
+    if (!orvan::pdfobj::append_decoded_data(data, stream, largest_content)) return;
+    const std::string_view content = orvan::as_text(data);
+    for (std::size_t at = content.find('R'); at != content.npos; at = content.find('R', at + 1)) {
+        std::size_t begin = at;
+        if (begin == 0 || !orvan::pdfobj::is_white_space(content[begin - 1]) ||
+            orvan::pdfobj::end_of_word(content, at) != at + 1) {
+            continue;
+        }
+        const auto generation = orvan::pdfobj::number_before(content, begin);
+        const auto number =
+            generation ? orvan::pdfobj::number_before(content, begin) : std::nullopt;
+        if (!number || *generation > UINT16_MAX) continue;
+        references.push_back({{*number, static_cast<std::uint16_t>(*generation)}, Place::Drawing});
+    }
 }
 
 }  // namespace
@@ -126,6 +161,9 @@ void add_references(QPDFObjectHandle object, Place place,
         for (const QPDFObjectHandle& item : object.getArrayAsVector())
             add(item, place_of_item(place, item));
         return;
+    }
+    if (object.isStream() && place == Place::Drawing && is_content(object)) {
+        add_references_in_content(object, references);
     }
     QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
     if (!dictionary.isDictionary()) return;

@@ -1,23 +1,21 @@
 #include "plain_writing.h"
 
 #include <algorithm>
+#include <cctype>
+#include <charconv>
 
-#include "pdfobj/syntax.h"
+#include "pdfobj/cursor.h"
 
 namespace morvel {
 
+using orvan::pdfobj::Cursor;
 using orvan::pdfobj::end_of_word;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::ObjectId;
 using orvan::pdfobj::ObjectStart;
-using orvan::pdfobj::read_number;
 using orvan::pdfobj::skip_space;
 
 namespace {
-
-bool is_letter(char c) {
-    return c >= 'a' && c <= 'z';
-}
 
 bool ends_line(char c) {
     return c == '\n' || c == '\r';
@@ -52,27 +50,74 @@ bool follows_two_numbers(std::string_view text, std::size_t at, bool skips_comme
     return false;
 }
 
+bool is_sign(char c) {
+    return c > ' ' && c <= '~';
+}
+
+bool is_plain_space(char c) {
+    return c == ' ' || c == '\n' || c == '\r' || c == '\t';
+}
+
+bool is_plain_gap_in_value(std::string_view gap) {
+    return std::ranges::all_of(gap, [](char c) {
+        return is_plain_space(c) || c == '<' || c == '>' || c == '[' || c == ']';
+    });
+}
+
+// Writers put a code where a byte has a meaning of its own or is none of ASCII, not for letters.
+bool is_plain_code(std::string_view digits) {
+    int byte = 0;
+    const auto [end, error] =
+        std::from_chars(digits.data(), digits.data() + digits.size(), byte, 16);
+    return error == std::errc() && end == digits.data() + 2 && byte >= ' ' && byte != 0x7F &&
+           !std::isalnum(byte);
+}
+
+bool is_plain_name(std::string_view name) {
+    for (std::size_t at = 1; at < name.size(); ++at) {
+        if (!is_sign(name[at])) return false;
+        if (name[at] == '#' && !is_plain_code(name.substr(at + 1, 2))) return false;
+    }
+    return true;
+}
+
+bool has_plain_bytes(std::string_view word) {
+    if (word[0] == '(') return true;
+    if (word[0] == '/') return is_plain_name(word);
+    return std::ranges::all_of(
+        word, [](char c) { return is_plain_space(c) || (is_sign(c) && c != '%'); });
+}
+
+// Some readers cut off digits, and larger numbers overflow.
 bool is_clear_number(std::string_view word) {
+    constexpr std::size_t longest_number = 30;
+    constexpr std::uint64_t largest_number = INT32_MAX;
     if (word.starts_with('-')) word.remove_prefix(1);
-    return std::ranges::count(word, '.') <= 1 && std::ranges::any_of(word, is_digit) &&
-           word.find_first_not_of("0123456789.") == word.npos;
+    const std::size_t point = std::min(word.find('.'), word.size());
+    const std::string_view whole = word.substr(0, point);
+    const std::string_view rest = word.substr(std::min(point + 1, word.size()));
+    return word.size() <= longest_number && whole.size() + rest.size() > 0 &&
+           std::ranges::all_of(whole, is_digit) && std::ranges::all_of(rest, is_digit) &&
+           (whole.empty() ||
+            orvan::parse_number<std::uint64_t>(whole).value_or(UINT64_MAX) <= largest_number);
+}
+
+bool is_clear_reference(std::string_view word, const std::function<bool(ObjectId)>& exists) {
+    Cursor cursor(word);
+    const auto number = cursor.take_number();
+    const auto generation = cursor.take_number();
+    return word[0] != '0' && number && generation && *number <= UINT32_MAX &&
+           *generation <= UINT16_MAX &&
+           exists({static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
 }
 
 bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
-    constexpr std::size_t longest_word = 127;                 // the limit for names
+    constexpr std::size_t longest_name = 127;                 // the limit for names
     if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
     if (word[0] == '<') return true;
-    if (word.size() > longest_word) return false;
-    // Some take these two bytes for blanks, and find nothing under a name without letters.
-    if (word[0] == '/') return word.size() > 1 && word.find_first_of("\x80\xFF") == word.npos;
-    if (std::ranges::all_of(word, is_letter)) return true;
-    if (!word.ends_with('R')) return is_clear_number(word);
-    std::size_t at = 0;
-    const auto number = read_number(word, at, &at);
-    const auto generation = read_number(word, at, &at);
-    return word.find('%') == word.npos && number && generation && *number <= UINT32_MAX &&
-           *generation <= UINT16_MAX &&
-           exists({static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
+    if (word[0] == '/') return word.size() > 1 && word.size() <= longest_name;
+    if (word == "true" || word == "false" || word == "null") return true;
+    return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
 }
 
 }  // namespace
@@ -106,6 +151,45 @@ bool begins_plainly(std::string_view text, const ObjectStart& start) {
     return start.begin > 0 && ends_line(text[start.begin - 1]) &&
            text.substr(start.begin).starts_with(plain) &&
            end_of_word(text, start.value) == start.value;
+}
+
+bool is_written_plainly(std::string_view text, std::size_t at) {
+    bool is_plain = true;
+    std::size_t end = std::min(at, text.size());
+    const auto take_gap = [&](std::size_t next) {
+        is_plain = is_plain && is_plain_gap_in_value(text.substr(end, next - end));
+    };
+    const auto value = orvan::pdfobj::read_raw_value(text, at, [&](std::string_view word, bool) {
+        const auto begin = static_cast<std::size_t>(word.data() - text.data());
+        take_gap(begin);
+        is_plain = is_plain && has_plain_bytes(word);
+        end = begin + word.size();
+    });
+    if (value) take_gap(value->end);
+    return value && is_plain;
+}
+
+bool is_framed_plainly(std::string_view file, const orvan::pdfobj::RawObject& object) {
+    Cursor cursor(file, object.value.end);
+    cursor.take_while(is_plain_space);
+    if (object.stream) {
+        if (!cursor.take("stream")) return false;
+        cursor.take("\r");
+        if (!cursor.take("\n")) return false;
+        cursor.take(object.stream->size());
+        cursor.take_while(is_plain_space);
+        if (!cursor.take("endstream")) return false;
+        cursor.take_while(is_plain_space);
+    }
+    return cursor.take("endobj") && cursor.at() == object.end;
+}
+
+bool is_plain_white_space(std::string_view text) {
+    return std::ranges::all_of(text, is_plain_space);
+}
+
+bool is_plain_between_objects(std::string_view text) {
+    return std::ranges::all_of(text, [](char c) { return is_plain_space(c) || is_sign(c); });
 }
 
 std::vector<std::string_view> find_unclear_words(std::string_view text, std::size_t at,

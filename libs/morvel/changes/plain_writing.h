@@ -23,6 +23,17 @@ std::optional<std::size_t> find_possible_trailer(std::string_view text, std::siz
 // Whether nobody can miss the object or see another one there: "12 0 obj" on a line of its own.
 bool begins_plainly(std::string_view text, const orvan::pdfobj::ObjectStart& start);
 
+// Updates are written by programs, which need few signs. Whether the value at `at` has nothing but
+// these in its names, numbers and between them: to some readers other bytes are blanks or end a
+// word, and they see entries there that others do not.
+bool is_written_plainly(std::string_view text, std::size_t at);
+
+// The same for what stands around the object's value and its stream, and for what parts objects:
+// white space, and comments by some programs.
+bool is_framed_plainly(std::string_view file, const orvan::pdfobj::RawObject& object);
+bool is_plain_between_objects(std::string_view text);
+bool is_plain_white_space(std::string_view text);
+
 // The words of the value at `at` that readers take in different ways, in their order: numbers like
 // "--5", what is so long that some cut it short, entries that are null, and references to objects
 // for which `exists` answers no, as readers that miss an object begin to look for it.

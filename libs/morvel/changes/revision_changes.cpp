@@ -44,26 +44,38 @@ struct ThingHash {
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
-// What pages and fields take from their parents where they have none of their own.
-bool is_inherited(const std::string& key, Place place) {
-    static const std::set<std::string> by_pages{"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
-    static const std::set<std::string> by_fields{"/FT", "/V", "/DV",  "/Ff",
-                                                 "/DA", "/Q", "/Opt", "/MaxLen"};
-    return (place == Place::PageTree && by_pages.contains(key)) ||
-           (place == Place::Annotation && by_fields.contains(key));
+// What pages take from their parents where they have none of their own. Some writers give it to
+// the page itself. What fields and notes take over, viewers know in different ways.
+bool is_inherited_by_pages(const std::string& key) {
+    static const std::set<std::string> keys{"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
+    return keys.contains(key);
 }
 
-// 0.5 is 0.50 to everybody, but 2 is only 2.0 in a list of measures: some take only whole numbers
-// for a flag or a count.
-std::string plain_text(QPDFObjectHandle value, bool is_measure) {
+bool is_box(const std::string& key) {
+    static const std::set<std::string> keys{"/MediaBox", "/CropBox", "/BleedBox",
+                                            "/TrimBox",  "/ArtBox",  "/Rect"};
+    return keys.contains(key);
+}
+
+// 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag or a code.
+std::string plain_text(QPDFObjectHandle value) {
     std::string text = value.unparseResolved();
     if (!value.isReal()) return text;
     while (text.ends_with('0'))
         text.pop_back();
-    if (is_measure && text.ends_with('.')) text.pop_back();
     const std::string digits = text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
-    if (digits.empty()) return "0";
+    if (digits == ".") return "0.";
     return (text.starts_with('-') ? "-" : "") + digits;
+}
+
+// Programs keep the places of boxes as 32-bit numbers, and write as many digits as they like.
+bool is_same_box(QPDFObjectHandle before, QPDFObjectHandle after) {
+    const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
+        return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
+               static_cast<float>(a.getNumericValue()) == static_cast<float>(b.getNumericValue());
+    };
+    return before.isArray() && after.isArray() && !before.isIndirect() && !after.isIndirect() &&
+           std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
 }
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
@@ -265,22 +277,16 @@ class Walk {
         }
         if (!before.isArray() || !after.isArray()) {
             if (before.getTypeCode() != after.getTypeCode()) return differ(spot);
-            return compare_texts(before, after, false, spot);
+            return compare_texts(before, after, spot);
         }
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
-        for (std::size_t i = 0; i < old_items.size(); ++i) {
-            const bool are_numbers = !old_items[i].isIndirect() && !new_items[i].isIndirect() &&
-                                     old_items[i].isNumber() && new_items[i].isNumber();
-            are_numbers ? compare_texts(old_items[i], new_items[i], true, spot)
-                        : compare(old_items[i], new_items[i], spot);
-        }
+        for (std::size_t i = 0; i < old_items.size(); ++i)
+            compare(old_items[i], new_items[i], spot);
     }
 
-    void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, bool are_measures,
-                       const Spot& spot) {
-        if (plain_text(before, are_measures) != plain_text(after, are_measures))
-            return differ(spot);
+    void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        if (plain_text(before) != plain_text(after)) return differ(spot);
         if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
     }
 
@@ -312,11 +318,16 @@ class Walk {
             const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
                 const auto entry = entries.find(key);
                 if (entry != entries.end()) return entry->second;
-                return is_inherited(key, spot.place) ? inherited_entry(holder, key)
-                                                     : QPDFObjectHandle::newNull();
+                return spot.place == Place::PageTree && is_inherited_by_pages(key)
+                           ? inherited_entry(holder, key)
+                           : QPDFObjectHandle::newNull();
             };
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
+            if (is_box(key) && is_same_box(old_value, new_value)) {
+                if (old_value.unparse() != new_value.unparse()) rewritten_.push_back(current_);
+                continue;
+            }
             if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
@@ -379,7 +390,7 @@ class Walk {
             const auto& [id, spot] = met_[thing];
             if (spot.place == Place::Annotation && part.empty()) {
                 const std::string field = field_name(before_.document.object(id));
-                if (!field.empty()) return "the field " + field;
+                if (!field.empty()) return "the field " + quoted_name(field);
                 part = "a note on ";
             }
             if (spot.place != Place::PageTree) continue;

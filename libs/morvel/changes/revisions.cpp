@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "../core/errors.h"
+#include "field_value.h"
 #include "file_account.h"
 #include "pdfobj/syntax.h"
 #include "revision_changes.h"
@@ -116,9 +117,10 @@ class ChangeReview {
             revision.object_to("the revision cannot be read as it stands");
             references_ = {};
         }
-        const std::string problem =
+        auto [problem, doubt] =
             account_.take_update(revision.marker_end, document_of(current_), document_of(next));
         if (!problem.empty()) revision.object_to(problem);
+        revision.doubt = std::move(doubt);
         if (!trap_.empty()) revision.object_to(trap_);
         take(std::move(next));
     }
@@ -159,10 +161,11 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits,
     }
     for (const FilledField& field : later.filled_fields) {
         if (limits.locks_field(field.name))
-            return "the locked field " + field.name + " was changed";
+            return "the locked field " + quoted_name(field.name) + " was changed";
     }
     for (const std::string& field : later.new_fields) {
-        if (limits.locks_field(field)) return "the field " + field + " came though all were locked";
+        if (limits.locks_field(field))
+            return "the field " + quoted_name(field) + " came though all were locked";
     }
     return {};
 }
@@ -202,7 +205,8 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     const auto own = revision_signed_at(analysis, signed_end);
     if (!own) {
         const bool at_end = signed_end >= analysis.file_size;
-        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
+        return {at_end, !at_end, false,
+                at_end ? "" : "bytes follow that no signature accounts for"};
     }
     LaterChanges changes{.covers_latest_revision = true};
     auto& filled = changes.filled_fields;
@@ -212,7 +216,7 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         signature_count -= later.has_signature;
         const bool is_signed_later = signature_count > 0;
         const std::string objection = objection_to(later, limits, is_signed_later);
-        if (!objection.empty()) return {false, true, objection};
+        if (!objection.empty()) return {false, true, false, objection};
         for (const FilledField& field : later.filled_fields) {
             const bool is_new = std::ranges::find(filled, field.name) == filled.end();
             if (field.is_seen && is_new) filled.push_back(field.name);
@@ -220,6 +224,9 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         changes.commented_pages.insert(changes.commented_pages.end(), later.commented_pages.begin(),
                                        later.commented_pages.end());
     }
+    const auto unclear =
+        std::ranges::find_if(since, [](const RevisionInfo& later) { return !later.doubt.empty(); });
+    if (unclear != since.end()) return {false, false, true, unclear->doubt};
     return changes;
 }
 

@@ -74,6 +74,8 @@ struct RevisionInfo {
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
+    // What no honest program does and nobody can judge, as readers may take it in different ways.
+    std::string doubt;
 
     Liberty needed_liberty = Liberty::None;  // with which the objection falls, if there is one
 
@@ -116,7 +118,8 @@ struct LaterChanges {
     // see find_covered_pages().
     bool covers_latest_revision = false;
     bool suspicious = false;
-    std::string objection = {};                   // what is suspicious, where that is known
+    bool is_unclear = false;     // nobody can tell what all readers make of it
+    std::string objection = {};  // what is suspicious or unclear, where that is known
     std::vector<std::string> filled_fields = {};  // with what people see, each once
     std::vector<std::size_t> commented_pages = {};
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../core/errors.h"
+#include "base/unicode.h"
 #include "pdfobj/text_string.h"
 #include "signature_contents.h"
 #include "timestamp.h"
@@ -289,7 +290,7 @@ std::string status_text(SignatureStatus status, const std::vector<std::string>& 
     std::string text(display_text(status));
     const char* separator = ": ";
     for (const std::string& finding : findings) {
-        text += separator + finding;
+        text += separator + orvan::seen_text(finding);
         separator = "; ";
     }
     return text;

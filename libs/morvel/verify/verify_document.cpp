@@ -4,6 +4,7 @@
 #include <map>
 
 #include "../changes/covered_pages.h"
+#include "../changes/field_value.h"
 #include "../changes/revisions.h"
 #include "../core/errors.h"
 #include "base/parallel.h"
@@ -47,7 +48,7 @@ std::optional<RevisionAnalysis> analyze_later_changes(
     }
     try {
         return analyze_revisions(pdf, ends, password);
-    } catch (const CoreError&) {
+    } catch (const std::exception&) {
         return std::nullopt;  // every signature reports that its later changes are unknown
     }
 }
@@ -65,7 +66,8 @@ void note(SignatureVerification& signature, const LaterAddition& addition) {
     const std::string page = " page " + std::to_string(addition.page + 1);
     std::string what = "a comment on" + page;
     if (addition.kind != LaterAddition::Kind::Comment) {
-        what = addition.field_name.empty() ? "something" : "the signature " + addition.field_name;
+        what = addition.field_name.empty() ? "something"
+                                           : "the signature " + quoted_name(addition.field_name);
         what += addition.kind == LaterAddition::Kind::Touch ? ", which touches what stood on"
                                                             : ", seen on";
         what += page;
@@ -146,8 +148,13 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
     judge_pages(index, signature);
+    if (changes.is_unclear && !signature.modified_after_signing) {
+        signature.covers_latest_revision = signature.suspicious_later_changes =
+            Answer::NotDetermined;
+        leave_open(signature, "what came after signing cannot be judged: " + changes.objection);
+    }
     for (const std::string& field : signature.fields_filled_later)
-        signature.findings.push_back("filled in after signing: the field " + field);
+        signature.findings.push_back("filled in after signing: the field " + quoted_name(field));
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
@@ -181,7 +188,8 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
             continue;
         }
         signature.findings.push_back("changed after signing: what came with the signature " +
-                                     field + " covers or alters a part of page " + number);
+                                     quoted_name(field) + " covers or alters a part of page " +
+                                     number);
         signature.hidden_content.push_back({page.page, field});
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "../document.h"
 
@@ -9,6 +10,13 @@ namespace orvan::pdfobj {
 // The value under a key; null also for what is no dictionary, about which QPDF complains.
 inline QPDFObjectHandle entry_of(QPDFObjectHandle holder, const std::string& key) {
     return holder.isDictionary() ? holder.getKey(key) : QPDFObjectHandle::newNull();
+}
+
+// Where one thing may stand in place of a list of things.
+inline std::vector<QPDFObjectHandle> values_under(QPDFObjectHandle holder, const std::string& key) {
+    QPDFObjectHandle value = entry_of(holder, key);
+    if (value.isArray()) return value.getArrayAsVector();
+    return value.isNull() ? std::vector<QPDFObjectHandle>() : std::vector{value};
 }
 
 // The dictionary or list that stands under a key, made when there is none.

@@ -1,9 +1,10 @@
 #include "drawn_resources.h"
 
-#include <tuple>
+#include <algorithm>
 
 #include "../content_stream.h"
 #include "../operand.h"
+#include "../reachable_objects.h"
 #include "../resources.h"
 #include "../stream_data.h"
 #include "base/short_reading.h"
@@ -225,48 +226,101 @@ void DrawnResources::keep_only_drawn(const Document& document, QPDFObjectHandle 
 
 namespace {
 
-// Where the names of one group are listed: the object that holds them, which pages may share.
-ObjectId list_of(QPDFObjectHandle holder, const std::string& group) {
-    QPDFObjectHandle resources = holder.getKey("/Resources");
-    const ObjectId id = id_of(entry_of(resources, group));
-    return id.number != 0 ? id : id_of(resources);
+// All lists of resources that pages and their notes can draw with, those of their forms included.
+std::vector<QPDFObjectHandle> lists_of(const std::vector<QPDFObjectHandle>& pages) {
+    std::vector<QPDFObjectHandle> lists;
+    std::vector<QPDFObjectHandle> open;
+    const auto add_list = [&](QPDFObjectHandle holder) {
+        QPDFObjectHandle list = entry_of(holder, "/Resources");
+        if (!list.isDictionary()) return;
+        lists.push_back(list);
+        open.push_back(list);
+    };
+    ObjectSet entered;
+    for (const QPDFObjectHandle& page : pages) {
+        add_list(page);
+        for (const QPDFObjectHandle& annotation : values_under(page, "/Annots"))
+            open.push_back(entry_of(annotation, "/AP"));
+        while (!open.empty()) {
+            const QPDFObjectHandle object = open.back();
+            open.pop_back();
+            if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
+            add_list(entries_of(object));
+            for (const QPDFObjectHandle& value : values_of(object))
+                open.push_back(value);
+        }
+    }
+    return lists;
+}
+
+struct Resource {
+    const std::string& group;
+    QPDFObjectHandle names;  // of the group
+    const std::string& name;
+    QPDFObjectHandle object;
+};
+
+template <typename See>
+void for_each_resource(QPDFObjectHandle list, See see) {
+    for (const auto& [group, names] : list.getDictAsMap()) {
+        if (!QPDFObjectHandle(names).isDictionary()) continue;
+        for (const auto& [name, object] : QPDFObjectHandle(names).getDictAsMap())
+            see(Resource{group, names, name, object});
+    }
+}
+
+// Things that stand in a list itself become objects, so that they are known again in others.
+ObjectSet drawn_objects(const std::vector<Owner>& owners) {
+    ObjectSet objects;
+    for (Owner owner : owners) {
+        for (const auto& [group, name] : owner.drawn) {
+            QPDFObjectHandle names = entry_of(owner.entries.getKey("/Resources"), group);
+            QPDFObjectHandle object = entry_of(names, name);
+            if (!object.isIndirect() && (object.isDictionary() || object.isArray())) {
+                object = owner.entries.getOwningQPDF()->makeIndirectObject(object);
+                names.replaceKey(name, object);
+            }
+            objects.insert(id_of(object));
+        }
+    }
+    return objects;
 }
 
 }  // namespace
 
 void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
                        const std::vector<QPDFObjectHandle>& kept) {
-    ObjectSet staying_lists;
-    for (QPDFObjectHandle page : kept) {
-        QPDFObjectHandle resources = page.getKey("/Resources");
-        if (!resources.isDictionary()) continue;
-        for (const std::string& group : resources.getKeys())
-            staying_lists.insert(list_of(page, group));
-    }
-    staying_lists.erase(ObjectId{});
-
     std::map<ObjectId, AskedNames> known;
-    using Entry = std::tuple<ObjectId, std::string, std::string>;  // list, group, name
-    std::map<Entry, QPDFObjectHandle> doomed;                      // with the group's names
-    for (const QPDFObjectHandle& page : removed) {
-        for (Owner& owner : Drawing(known).read(page)) {
-            for (const auto& [group, name] : owner.drawn) {
-                const ObjectId list = list_of(owner.entries, group);
-                if (!staying_lists.contains(list) || is_always_used(group, name)) continue;
-                doomed.emplace(Entry{list, group, name},
-                               owner.entries.getKey("/Resources").getKey(group));
-            }
-        }
+    ObjectSet drawn_by_removed;
+    for (const QPDFObjectHandle& page : removed)
+        drawn_by_removed.merge(drawn_objects(Drawing(known).read(page)));
+
+    // Only what others name would stay in the file.
+    const std::vector<QPDFObjectHandle> lists = lists_of(kept);
+    ObjectSet doomed;
+    ObjectSet always_used;
+    for (const QPDFObjectHandle& list : lists) {
+        for_each_resource(list, [&](const Resource& resource) {
+            const ObjectId id = id_of(resource.object);
+            if (drawn_by_removed.contains(id)) doomed.insert(id);
+            if (is_always_used(resource.group, resource.name)) always_used.insert(id);
+        });
     }
+    always_used.insert(ObjectId{});  // plain values
+    for (const ObjectId& id : always_used)
+        doomed.erase(id);
     for (auto page = kept.begin(); page != kept.end() && !doomed.empty(); ++page) {
-        for (Owner& owner : Drawing(known).read(*page)) {
-            if (owner.may_draw_all) return;
-            for (const auto& [group, name] : owner.drawn)
-                doomed.erase({list_of(owner.entries, group), group, name});
-        }
+        const std::vector<Owner> owners = Drawing(known).read(*page);
+        if (std::ranges::any_of(owners, &Owner::may_draw_all)) return;
+        for (const ObjectId& id : drawn_objects(owners))
+            doomed.erase(id);
     }
-    for (auto& [entry, names] : doomed)
-        names.removeKey(std::get<2>(entry));
+    if (doomed.empty()) return;
+    for (const QPDFObjectHandle& list : lists) {
+        for_each_resource(list, [&](Resource resource) {
+            if (doomed.contains(id_of(resource.object))) resource.names.removeKey(resource.name);
+        });
+    }
 }
 
 }  // namespace orvan::pdfobj

@@ -62,6 +62,13 @@ void ObjectImport::copy_into(QPDFObjectHandle existing, QPDFObjectHandle origina
     unfinished_.emplace_back(original, existing);
 }
 
+QPDFObjectHandle ObjectImport::copy_as(QPDFObjectHandle entries, QPDFObjectHandle original) {
+    QPDFObjectHandle copy = target_.qpdf().makeIndirectObject(QPDFObjectHandle::newDictionary());
+    copies_.emplace(id_of(original), copy);
+    unfinished_.emplace_back(entries, copy);
+    return copy;
+}
+
 void ObjectImport::stand_in(QPDFObjectHandle existing, QPDFObjectHandle original) {
     copies_.emplace(id_of(original), existing);
 }
@@ -97,7 +104,7 @@ void ObjectImport::copy_entries(QPDFObjectHandle copy, QPDFObjectHandle original
 // Form fields list their widgets on all pages, pages their notes: what stays behind leaves no gap.
 void ObjectImport::copy_items(QPDFObjectHandle copy, QPDFObjectHandle original) {
     for (const QPDFObjectHandle& item : original.aitems()) {
-        if (item.isIndirect() && stays_behind_(id_of(item))) continue;
+        if (item.isIndirect() && !has_copied(item) && stays_behind_(id_of(item))) continue;
         copy.appendItem(this->copy(item));
     }
 }

@@ -26,6 +26,9 @@ class ObjectImport {
     // Fills an empty dictionary that the target has already.
     void copy_into(QPDFObjectHandle existing, QPDFObjectHandle original);
 
+    // Makes the object in the target out of other entries than the original has.
+    QPDFObjectHandle copy_as(QPDFObjectHandle entries, QPDFObjectHandle original);
+
     // From now on references to the original lead to this object, which stays as it is.
     void stand_in(QPDFObjectHandle existing, QPDFObjectHandle original);
 

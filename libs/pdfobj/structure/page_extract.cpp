@@ -34,7 +34,7 @@ Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& 
                     const ExtractOptions& options) {
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
-    set_pages(target, source.import_pages(target, pages));
+    set_pages(target, source.import_pages(target, pages, {}, options.leaving_with));
     if (options.only_shown_letters) keep_shown_letters(target);
     write_outline(target, source.bookmarks_to(pages));
     if (options.take_along) options.take_along(source.document(), target);

@@ -13,9 +13,11 @@ namespace orvan::pdfobj {
 struct ExtractOptions {
     // Adds to a new file what else belongs to its pages; they are in it already.
     std::function<void(const Document& source, const Document& target)> take_along = {};
-    // Leaves letters out of the fonts that these pages don't show: they tell of the other pages, and
-    // with many small parts each would be as large as the whole.
+    // Leaves letters out of the fonts that these pages don't show: they tell of the other pages,
+    // and with many small parts each would be as large as the whole.
     bool only_shown_letters = false;
+    // Other pages that leave the source together with these (see PageSource::import_pages).
+    std::vector<std::size_t> leaving_with = {};
     // Encrypt the new files; none writes them in the clear.
     const Protection* protection = nullptr;
 };

@@ -1,10 +1,13 @@
 #include "page_removal.h"
 
+#include <numeric>
+
 #include "destinations.h"
 #include "drawn_resources.h"
 #include "form_fields.h"
 #include "outline_pruning.h"
-#include "structure_pruning.h"
+#include "page_attachments.h"
+#include "page_tags.h"
 #include "widgets.h"
 
 namespace orvan::pdfobj {
@@ -46,6 +49,15 @@ void remove_annotations(const Document& document, const std::vector<QPDFObjectHa
     erase_objects(document, annotations);
 }
 
+void remove_tags(const Document& document, const std::vector<QPDFObjectHandle>& kept,
+                 const std::vector<QPDFObjectHandle>& removed) {
+    std::vector<QPDFObjectHandle> pages = kept;
+    pages.insert(pages.end(), removed.begin(), removed.end());
+    std::vector<std::size_t> staying(kept.size());
+    std::iota(staying.begin(), staying.end(), std::size_t{0});
+    PageTags(document, pages).keep_only(document, staying);
+}
+
 void remove_links(const std::vector<QPDFObjectHandle>& pages, Destinations& destinations,
                   const ObjectSet& removed_pages) {
     for (QPDFObjectHandle page : pages) {
@@ -66,7 +78,8 @@ void clear_pages(const Document& document, const std::vector<QPDFObjectHandle>& 
     if (cleared.empty()) return;
     drop_resources_of(cleared, kept);
     remove_annotations(document, kept, cleared);
-    erase_objects(document, remove_structure(document, ids_of(cleared)));
+    remove_attachments(document, kept, cleared);
+    remove_tags(document, kept, cleared);
     for (QPDFObjectHandle page : cleared) {
         for (const std::string& key : page.getKeys())
             page.removeKey(key);

@@ -14,7 +14,7 @@
 #include "page_copy.h"
 #include "page_order.h"
 #include "redaction_marks.h"
-#include "whole_import.h"
+#include "tag_import.h"
 
 namespace orvan::pdfobj {
 
@@ -43,6 +43,13 @@ void add_with_parents(ObjectSet& parts, QPDFObjectHandle annotation) {
         annotation = annotation.getKey("/Parent");
 }
 
+// Ascending.
+std::vector<std::size_t> each_once(std::vector<std::size_t> indices) {
+    std::ranges::sort(indices);
+    indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
+    return indices;
+}
+
 // The header's version counts unless the catalog states a higher one.
 void raise_version(const Document& target, const Document& source) {
     const auto version_of = [](const Document& document) {
@@ -60,6 +67,7 @@ void raise_version(const Document& target, const Document& source) {
 PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     : document_(Document::open(file, {.leave_attachments_locked = true})),
       pages_(free_pages(document_)),
+      attachments_(document_, pages_),
       outline_(read_outline(document_)) {
     state_parents(document_);
     remove_signatures(document_, pages_, pictures);
@@ -128,17 +136,20 @@ ObjectSet PageSource::parts_of(const std::vector<std::size_t>& indices) const {
 
 std::vector<QPDFObjectHandle> PageSource::import_pages(
     const Document& target, const std::vector<std::size_t>& indices,
-    const std::vector<QPDFObjectHandle>& emptied) const {
+    const std::vector<QPDFObjectHandle>& emptied,
+    const std::vector<std::size_t>& leaving_with) const {
     const ObjectSet chosen = parts_of(indices);
+    if (!tags_) tags_.emplace(document_, pages_);
     ObjectImport import(target, [&](ObjectId id) {
         if (document_.has_locked_attachments() && document_.is_locked(document_.object(id))) {
             throw AppError("This page has an attachment that is locked with a password.");
         }
-        return page_parts_.contains(id) && !chosen.contains(id);
+        return (page_parts_.contains(id) && !chosen.contains(id)) || tags_->has(id);
     });
     // All pages have their copies before the first is filled, so that links find theirs.
     std::vector<QPDFObjectHandle> copies;
     std::vector<bool> is_again;
+    std::map<std::size_t, QPDFObjectHandle> copies_by_index;
     for (const std::size_t index : indices) {
         const QPDFObjectHandle& page = pages_[index];
         drawn_resources_.keep_only_drawn(document_, page);
@@ -147,11 +158,15 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
             import.copy_into(emptied[copies.size()], page);
         }
         copies.push_back(import.copy(page));
+        if (!is_again.back()) copies_by_index.emplace(index, copies.back());
     }
     import.finish();
     import_form(target, document_, fields_among(chosen), import);
     import_layers(target, document_, import);
-    if (is_whole(indices)) import_whole_document(target, document_, import);
+    import_tags(target, document_, *tags_, each_once(indices), import);
+    std::vector<std::size_t> leaving = indices;
+    leaving.insert(leaving.end(), leaving_with.begin(), leaving_with.end());
+    attachments_.import_with(target, copies_by_index, each_once(leaving), import);
     for (std::size_t i = 0; i < copies.size(); ++i) {
         if (is_again[i]) copies[i] = copy_page(target, copies[i]);
         rename_redaction_marks(copies[i]);
@@ -159,10 +174,6 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     raise_version(target, document_);
     document_.require_readable();
     return copies;
-}
-
-bool PageSource::is_whole(const std::vector<std::size_t>& indices) const {
-    return std::set(indices.begin(), indices.end()).size() == pages_.size();
 }
 
 std::vector<BookmarkNode> PageSource::bookmarks_to(const std::vector<std::size_t>& indices,

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "drawn_resources.h"
 #include "object_set.h"
 #include "outline.h"
+#include "page_attachments.h"
+#include "page_tags.h"
 #include "signature_removal.h"
 
 namespace orvan::pdfobj {
@@ -29,12 +32,13 @@ class PageSource {
     // Links keep leading to the same pages, and go where these stay behind. Layers keep their
     // state, and form fields go on working, under new names where the target has theirs already.
     // Signatures are no more than pictures. The target has to be written before this ends.
+    //
+    // `leaving_with` are other pages that leave the source at the same time: attachments that
+    // belong to them all come along, too.
     std::vector<QPDFObjectHandle> import_pages(
         const Document& target, const std::vector<std::size_t>& indices,
-        const std::vector<QPDFObjectHandle>& emptied = {}) const;
-
-    // Whether all pages are among these. Then all that the document has besides comes along, too.
-    bool is_whole(const std::vector<std::size_t>& indices) const;
+        const std::vector<QPDFObjectHandle>& emptied = {},
+        const std::vector<std::size_t>& leaving_with = {}) const;
 
     // The bookmarks that lead to these pages, which stand in another document in this order, from
     // its page `first` on.
@@ -47,6 +51,8 @@ class PageSource {
 
     Document document_;
     std::vector<QPDFObjectHandle> pages_;
+    PageAttachments attachments_;
+    mutable std::optional<PageTags> tags_;  // read when the first page leaves
     std::vector<BookmarkNode> outline_;
     mutable DrawnResources drawn_resources_;  // finds out when a page is asked for
     ObjectSet page_ids_;

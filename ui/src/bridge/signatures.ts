@@ -94,6 +94,8 @@ export interface SignatureMade {
   outputPath: string;
   fieldName: string;
   timestamped: boolean;
+  /** By a server that is known to be qualified. Others prove nothing by themselves. */
+  timestampQualified: boolean | null;
   /** All that is needed to check the signature in later years. */
   ltvEmbedded: boolean;
   /** Otherwise, what is missing for these certificates, where it was asked for. */

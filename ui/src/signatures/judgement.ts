@@ -1,4 +1,5 @@
 import type { SignatureReport } from '../bridge/signatures';
+import { personName, seenText } from './names';
 
 /**
  * What became of a signed document, from good to bad. "commented" and "filled" mean that comments or
@@ -68,8 +69,9 @@ export function isDocumentTimestamp({ subFilter }: SignatureReport) {
   return subFilter?.replace('/', '') === 'ETSI.RFC3161';
 }
 
+/** For a sentence, nameOf() says it. */
 export function signerOf(report: SignatureReport) {
-  return report.signerCommonName || report.signerSubject;
+  return seenText(report.signerCommonName ?? '') || seenText(report.signerSubject ?? '');
 }
 
 /** Without this, a certificate can bear any name. */
@@ -85,7 +87,7 @@ function isSignerVerified(report: SignatureReport) {
 export function coveringOf(reports: readonly SignatureReport[], all: readonly SignatureReport[]) {
   const covered = reports.flatMap((report) => report.coveredLater)[0];
   const culprit = all.find((report) => report.fieldName === covered?.fieldName);
-  return covered && { page: covered.page + 1, name: culprit ? signerOf(culprit) : '' };
+  return covered && { page: covered.page + 1, name: culprit ? personName(signerOf(culprit)) : '' };
 }
 
 /** Each once, as people count them. */

@@ -1,10 +1,11 @@
 import type { SignatureBox, SignatureReport } from '../bridge/signatures';
 import { isDocumentTimestamp, pageNumbers, signerOf } from './judgement';
+import { personName } from './names';
 import { text } from './texts';
 
 // Who signs later vouches for other things than the first: nobody is to take them for one.
 
-export const nameOf = (report: SignatureReport) => signerOf(report) || text().nameless;
+export const nameOf = (report: SignatureReport) => personName(signerOf(report)) || text().nameless;
 
 /** Authorities sign for none. */
 export const firstSigner = (reports: readonly SignatureReport[]) =>

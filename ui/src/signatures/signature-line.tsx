@@ -18,6 +18,7 @@ import {
   worstFinding,
 } from './judgement';
 import { describeLater, firstSigner, laterSigners, nameOf } from './later-signers';
+import { personName, quoted } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -99,7 +100,7 @@ function Summary({ finding, reports, boxes }: {
   const found = later.length > 0 ? [first!] : signaturesWith(finding, reports);
   const signers = text().names(
     found.map((report) =>
-      isDocumentTimestamp(report) ? text().server(signerOf(report)) : nameOf(report),
+      isDocumentTimestamp(report) ? text().server(personName(signerOf(report))) : nameOf(report),
     ),
   );
   const doubt = isSound(finding) && worstDoubt(reports);
@@ -123,7 +124,7 @@ function Summary({ finding, reports, boxes }: {
       </span>
       {after.slice(stop.length)}
       {later.length > 0 && ` ${describeLater(later, boxes, touched)}`}
-      {fields && ` ${text().theseFields([...new Set(fields)])}`}
+      {fields && ` ${text().theseFields([...new Set(fields)].map(quoted))}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
       {isOnlySigned && ` ${text().otherwiseUnchanged}`}

@@ -18,6 +18,7 @@ import {
   signerOf,
 } from './judgement';
 import { describeLater, laterSigners } from './later-signers';
+import { quoted } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -93,7 +94,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               ? text().isCovered(covering.name, covering.page)
               : obstacle && text().obstacles[obstacle],
           ],
-          [text().filledLater, report.fieldsFilledLater.join(', ')],
+          [text().filledLater, report.fieldsFilledLater.map(quoted).join(', ')],
           [text().alsoLater, alsoLater],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],

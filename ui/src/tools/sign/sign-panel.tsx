@@ -35,7 +35,7 @@ export function SignPanel({ document }: { document: OpenDocument }) {
 }
 
 function Result({ result }: { result: SignatureResult }) {
-  const { outputPath, timestamped, ltvEmbedded, wantedTimestamp, wantedLongTermData } = result;
+  const { outputPath, ltvEmbedded, wantedLongTermData } = result;
   const missing = result.ltvMissing.map(({ data, certificate }) => text().missing[data](certificate));
   const show = () => window.orvan.shell.revealInFolder(outputPath).catch(notifyFailure);
   return (
@@ -44,7 +44,7 @@ function Result({ result }: { result: SignatureResult }) {
         <Icon name="check" />
         <strong>{text().signed(fileName(outputPath))}</strong>
       </p>
-      <p>{timestamped ? text().hasTimestamp : wantedTimestamp ? text().missesTimestamp : text().noTimestamp}</p>
+      <p>{text()[timestampOf(result)]}</p>
       <p>{ltvEmbedded ? text().hasData : wantedLongTermData && missing.length ? text().missesData(missing) : text().noData}</p>
       <Button kind="outlined" onClick={() => void show()}>
         {text().showInFolder}
@@ -54,6 +54,11 @@ function Result({ result }: { result: SignatureResult }) {
       </Button>
     </div>
   );
+}
+
+function timestampOf({ timestamped, timestampQualified, wantedTimestamp }: SignatureResult) {
+  if (timestamped) return timestampQualified ? 'isProven' : 'hasTimestamp';
+  return wantedTimestamp ? 'missesTimestamp' : 'noTimestamp';
 }
 
 function SignForm({ document }: { document: OpenDocument }) {

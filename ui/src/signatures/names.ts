@@ -1,0 +1,30 @@
+/**
+ * Names come from strangers. Within a sentence nothing of them may turn its direction, hide a part
+ * of it, or read as one of its own words.
+ */
+
+/** Joiners belong to the letters of some languages; all else that cannot be seen is left out. */
+export function seenText(name: string) {
+  return name
+    .replace(/[\p{Cc}\p{Z}]+/gu, ' ')
+    .replace(/(?![\u200C\u200D])[\p{Cf}\p{Co}\p{Cs}\p{Default_Ignorable_Code_Point}]/gu, '')
+    .trim();
+}
+
+/** A name that runs from right to left keeps to itself. */
+function apart(name: string) {
+  const seen = seenText(name);
+  const runsLeft = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
+  return runsLeft.test(seen) ? `\u2068${seen}\u2069` : seen;
+}
+
+/** For what is called as its maker likes, such as fields: one can be named "none". */
+export function quoted(name: string) {
+  return `“${apart(name)}”`;
+}
+
+/** People's names are letters. What has other signs could go on as a sentence. */
+export function personName(name: string) {
+  const isPlain = /^[\p{L}\p{M}\p{N}\u200C\u200D '’-]*$/u.test(seenText(name));
+  return isPlain ? apart(name) : quoted(name);
+}
