@@ -69,8 +69,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const boxes = check.boxes.value;
   const hasBox = boxes.some(({ fieldName }) => fieldName === report.fieldName);
   const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
-  const signedLater = describeLater(later, boxes, report.touchedLater);
-  const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report], later))}`.trim();
+  const signedLater = describeLater(later, boxes);
+  const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report]))}`.trim();
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
