@@ -441,6 +441,9 @@ std::string FileAccount::check_value(Update& update, std::uint32_t number, const
     if (update.after && !has_plain_look(*update.after, value)) {
         return object_name(number) + " has a box or a look that readers take in different ways";
     }
+    if (update.after && !draws_plainly(update.after->object({number, 0}))) {
+        update.note_doubt(number);
+    }
     std::set<std::string> words = unclear_words(update, text, value.begin);
     std::set<std::string> former;
     visit_former_value(update, number, [&](std::string_view former_text, std::size_t at) {
