@@ -372,7 +372,8 @@ PaintedShape& Painter::add_shape(std::size_t begin, const Operation& operation,
                        .bounds = bounds,
                        .clips = path_clips_,
                        .mark = mark_,
-                       .name = operation.name};
+                       .name = operation.name,
+                       .seen = state_.seen};
     if (operation.name == "Do") shape.object = last(operation);
     static constexpr std::array stroking{"S", "s", "B", "B*", "b", "b*"};
     if (std::ranges::find(stroking, operation.name) != stroking.end()) {

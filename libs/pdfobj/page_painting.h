@@ -76,6 +76,7 @@ struct PaintedShape {
     int mark = -1;              // the innermost around it, an index into marks
     std::string_view name{};    // of the operation that paints it
     std::string_view object{};  // what a "Do" draws: "/Im1"
+    Rect seen{};                // what clips leave to be seen, on the page
 };
 
 // A marked-content sequence.

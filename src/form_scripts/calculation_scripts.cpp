@@ -85,11 +85,28 @@ std::optional<std::string> CalculationScripts::run(std::string_view script, cons
     return std::string(value);
 }
 
-std::optional<bool> CalculationScripts::takes(std::string_view script, const FieldValue& typed,
-                                              const std::vector<FieldValue>& fields) {
-    const auto result = answer(script, "String(Boolean(event.rc));", typed, fields);
+std::optional<Verdict> CalculationScripts::judge(std::string_view script, const FieldValue& typed,
+                                                 const std::vector<FieldValue>& fields) {
+    const std::string all = std::string(telling) + std::string(script);
+    const auto result = answer(all, "__verdict();", typed, fields);
     if (!result) return std::nullopt;
-    return *result == "true";
+    const auto told = nlohmann::json::parse(*result, nullptr, false);
+    // The script may have torn the frame down.
+    if (!told.is_object() || !told.value("taken", nlohmann::json()).is_boolean())
+        return std::nullopt;
+    Verdict verdict{.is_taken = told["taken"]};
+    const auto said = told.find("said");
+    if (said != told.end() && said->is_string()) verdict.reason = *said;
+    const auto limits = told.find("limits");
+    if (limits == told.end() || !limits->is_object()) return verdict;
+    const auto limit = [&](const char* key) {
+        const auto value = limits->find(key);
+        const bool is_number = value != limits->end() && value->is_number();
+        return is_number ? std::optional<double>(*value) : std::nullopt;
+    };
+    verdict.least = limit("least");
+    verdict.most = limit("most");
+    return verdict;
 }
 
 std::optional<std::string> CalculationScripts::answer(std::string_view script, const char* question,

@@ -19,6 +19,14 @@ struct FieldValue {
     std::optional<double> number{};
 };
 
+// What the validation script of a field says of a value.
+struct Verdict {
+    bool is_taken = true;
+    std::string reason{};           // in the form's own words, if it has any
+    std::optional<double> least{};  // of the range that the value is not in
+    std::optional<double> most{};
+};
+
 // Runs the calculation scripts of a form: in a copy of this process that can do nothing but answer,
 // each in a fresh interpreter that sees the values of the fields and nothing else.
 class CalculationScripts {
@@ -32,9 +40,9 @@ class CalculationScripts {
     std::optional<std::string> run(std::string_view script, const FieldValue& field,
                                    const std::vector<FieldValue>& fields);
 
-    // Whether the validation script of a field takes the value that was typed there; none as above.
-    std::optional<bool> takes(std::string_view script, const FieldValue& typed,
-                              const std::vector<FieldValue>& fields);
+    // By the validation script of a field, on the value that was typed there; none as above.
+    std::optional<Verdict> judge(std::string_view script, const FieldValue& typed,
+                                 const std::vector<FieldValue>& fields);
 
     // Other fields that scripts have tried to give a value: they keep their own, as a script only
     // calculates the field that it belongs to.

@@ -101,7 +101,14 @@ function AFSimple_Calculate(operation, names) {
 }
 function AFRange_Validate(hasLeast, least, hasMost, most) {
     var number = typeof event.value === "number" ? event.value : parseFloat(event.value);
-    if ((hasLeast && number < least) || (hasMost && number > most)) event.rc = false;
+    if ((hasLeast && number < least) || (hasMost && number > most)) {
+        event.rc = false;
+        __limits = { least: hasLeast ? Number(least) : null, most: hasMost ? Number(most) : null };
+    }
+}
+var __limits = null, __said = "";
+function __verdict() {
+    return JSON.stringify({ taken: Boolean(event.rc), said: __said, limits: __limits });
 }
 function __afNoop() {}
 var AFNumber_Format = __afNoop, AFPercent_Format = __afNoop, AFDate_Format = __afNoop,
@@ -110,6 +117,15 @@ var AFNumber_Format = __afNoop, AFPercent_Format = __afNoop, AFDate_Format = __a
     AFPercent_Keystroke = __afNoop, AFDate_Keystroke = __afNoop, AFDate_KeystrokeEx = __afNoop,
     AFTime_Keystroke = __afNoop, AFTime_KeystrokeEx = __afNoop, AFSpecial_Keystroke = __afNoop,
     AFSpecial_KeystrokeEx = __afNoop;
+)js";
+
+// For validations, which tell people why they refuse a value.
+inline constexpr std::string_view telling = R"js(
+var app = {
+    alert: function (what) {
+        __said = String(what !== null && typeof what === "object" ? what.cMsg : what);
+    }
+};
 )js";
 
 }  // namespace orvan::form_scripts

@@ -179,15 +179,13 @@ FieldBehaviourSet read_field_behaviours(const pdfobj::Glance& field) {
     QPDFObjectHandle actions = field.entry("/AA");
     if (!actions.isDictionary()) return {};
     FieldBehaviourSet behaviours{.format = recognise(actions, "/F", recognise_af_calls),
-                                 .validate = recognise(actions, "/V", recognise_af_calls),
+                                 .validate = recognise(actions, "/V", recognise_only_call),
                                  .calculate = recognise(actions, "/C", recognise_only_call)};
-    const bool has_longer_validation =
-        is_unrecognised(recognise(actions, "/V", recognise_only_call));
-    if (has_longer_validation && !is_unrecognised(behaviours.validate)) {
+    if (is_unrecognised(behaviours.validate)) {
         behaviours.validation_script = read_action_javascript(actions.getKey("/V"));
     }
     behaviours.has_unrecognised_action =
-        is_unrecognised(behaviours.format) || has_longer_validation ||
+        is_unrecognised(behaviours.format) || is_unrecognised(behaviours.validate) ||
         is_unrecognised(behaviours.calculate) ||
         is_unrecognised(recognise(actions, "/K", recognise_af_calls));
     return behaviours;

@@ -57,20 +57,18 @@ struct FieldBehaviourSet {
     std::optional<FieldBehaviour> validate;
     std::optional<FieldBehaviour> calculate;
     bool has_unrecognised_action = false;
-    // The script that holds the range of `validate` and does more: it may ask for it only under a
-    // condition.
+    // One that is more than the standard call in `validate`: only it can tell what it takes.
     std::optional<std::string> validation_script{};
 };
 
 // Of the field itself, not of one above it.
 FieldBehaviourSet read_field_behaviours(const pdfobj::Glance& field);
 
-// The first standard call in a script. Enough for formats, which only concern what is shown, and
-// for ranges, unless the script can be asked.
+// The first standard call in a script. Enough for formats, which only concern what is shown.
 FieldBehaviour recognise_af_calls(std::string_view script);
 
 // The standard call that a script consists of. One that does anything besides is a script of its
-// own: it may add the taxes to a sum.
+// own: it may add the taxes to a sum, or ask for a range only under a condition.
 FieldBehaviour recognise_only_call(std::string_view script);
 
 // What the document's own scripts lay down for those of its fields: functions that they call.

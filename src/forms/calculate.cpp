@@ -178,12 +178,14 @@ Recalculation recalculate_form_fields(const pdfobj::Document& document, const Fi
     return calculation.result();
 }
 
-std::optional<bool> takes_by_script(const FieldIndex& fields, QPDFObjectHandle field,
-                                    const std::string& script, const std::string& text,
-                                    form_scripts::CalculationScripts& scripts) {
+std::optional<form_scripts::Verdict> judged_by_script(const FieldIndex& fields,
+                                                      QPDFObjectHandle field,
+                                                      const std::string& script,
+                                                      const std::string& text,
+                                                      form_scripts::CalculationScripts& scripts) {
     const ShownField* const shown = fields.find(field);
     if (!shown) return std::nullopt;
-    return scripts.takes(script, ScriptValues::read(*shown, text), ScriptValues(fields).all());
+    return scripts.judge(script, ScriptValues::read(*shown, text), ScriptValues(fields).all());
 }
 
 }  // namespace orvan::forms

@@ -16,9 +16,11 @@ struct Recalculation {
 Recalculation recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
                                       form_scripts::CalculationScripts* scripts);
 
-// Whether the field's own validation script takes what was typed there; none when it can't tell.
-std::optional<bool> takes_by_script(const FieldIndex& fields, QPDFObjectHandle field,
-                                    const std::string& script, const std::string& text,
-                                    form_scripts::CalculationScripts& scripts);
+// What the field's own validation script says of what was typed there; none when it can't tell.
+std::optional<form_scripts::Verdict> judged_by_script(const FieldIndex& fields,
+                                                      QPDFObjectHandle field,
+                                                      const std::string& script,
+                                                      const std::string& text,
+                                                      form_scripts::CalculationScripts& scripts);
 
 }  // namespace orvan::forms

@@ -124,6 +124,24 @@ std::vector<pdf::PageSize> present_sizes(pdf::Engine& engine, const std::string&
                           [](pdf::EngineDocument& document) { return document.page_sizes(); });
 }
 
+// Why the field's own script refuses the text; none when it takes it or can't tell. Nothing is ever
+// too little or too much when a field is emptied.
+std::optional<std::string> script_refusal(const AddressedWidget& addressed,
+                                          const FieldIndex& fields,
+                                          const FieldBehaviourSet& behaviours,
+                                          const std::string& text,
+                                          form_scripts::CalculationScripts& scripts) {
+    if (text.empty()) return std::nullopt;
+    const auto verdict =
+        judged_by_script(fields, addressed.field, *behaviours.validation_script, text, scripts);
+    if (!verdict || verdict->is_taken) return std::nullopt;
+    if (!verdict->reason.empty()) return verdict->reason;
+    const RangeValidate range{verdict->least.has_value(), verdict->most.has_value(),
+                              verdict->least.value_or(0), verdict->most.value_or(0)};
+    return range_violation_message(range, behaviours.format, text)
+        .value_or("The form does not take this value here.");
+}
+
 std::optional<FieldMessage> validate(const AddressedWidget& addressed, const FieldIndex& fields,
                                      const FormFieldPatch& patch, ValueCheck check,
                                      std::optional<form_scripts::CalculationScripts>& scripts) {
@@ -135,15 +153,9 @@ std::optional<FieldMessage> validate(const AddressedWidget& addressed, const Fie
     std::optional<std::string> message;
     if (check == ValueCheck::FormatAndRange && behaviours.format)
         message = format_violation_message(*behaviours.format, text->text);
-    if (!message && range) {
-        message = range_violation_message(*range, behaviours.format, text->text);
-        const auto& script = behaviours.validation_script;
-        const bool may_ask = message && script && scripts;
-        if (may_ask && takes_by_script(fields, addressed.field, *script, text->text, *scripts)
-                           .value_or(false)) {
-            message.reset();
-        }
-    }
+    if (!message && range) message = range_violation_message(*range, behaviours.format, text->text);
+    if (!message && behaviours.validation_script && scripts)
+        message = script_refusal(addressed, fields, behaviours, text->text, *scripts);
     if (!message) return std::nullopt;
     return FieldMessage{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
 }

@@ -176,7 +176,7 @@ FieldDrawing FieldDrafts::draft_list(QPDFObjectHandle widget) {
     style.is_cut = true;
     FieldDrawing drawing = new_drawing(widget);
     drawing.text = {.font = style.font, .size = style.size, .runs = {}};
-    const double height = style.size * style.font->height() * line_spacing;
+    const double height = style.size * style.font->line().height() * line_spacing;
     Rect line{drawing.area.left, drawing.area.top - height, drawing.area.right, drawing.area.top};
     for (std::size_t i = first_shown(widget, selected, drawing.area.height() / height);
          i < options.size() && line.top > drawing.area.bottom; ++i) {

@@ -54,7 +54,7 @@ double standard_width(const std::string& font, char32_t character) {
     return morvel::text_width(standard_font(font), text) / 1000.0;
 }
 
-// How far letters reach from the line. Many fonts state nothing, or nonsense.
+// Many fonts state nothing, or nonsense.
 double stated_reach(QPDFObjectHandle font, const char* key, double usual) {
     QPDFObjectHandle holder = font;
     QPDFObjectHandle descendants = pdfobj::entry_of(font, "/DescendantFonts");
@@ -66,6 +66,15 @@ double stated_reach(QPDFObjectHandle font, const char* key, double usual) {
     return is_credible ? reach : usual;
 }
 
+LetterReach stated_line(QPDFObjectHandle font) {
+    return {stated_reach(font, "/Descent", -0.22), stated_reach(font, "/Ascent", 0.75)};
+}
+
+LetterReach reach_in(const pdfobj::CarriedFont& font, std::u32string_view text) {
+    const Rect box = font.box(utf8_of(text));
+    return {box.bottom, box.top};
+}
+
 QPDFObjectHandle new_helvetica() {
     return QPDFObjectHandle::parse(
         "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
@@ -74,11 +83,11 @@ QPDFObjectHandle new_helvetica() {
 class DocumentFont final : public FieldFont {
   public:
     DocumentFont(std::string name, QPDFObjectHandle object,
-                 std::shared_ptr<const pdfobj::FontCodes> codes)
-        : FieldFont(std::move(name), stated_reach(object, "/Ascent", 0.75),
-                    stated_reach(object, "/Descent", -0.22)),
+                 std::shared_ptr<const pdfobj::FontCodes> codes, const pdfobj::CarriedFont& like)
+        : FieldFont(std::move(name), stated_line(object)),
           object_(object),
-          codes_(std::move(codes)) {}
+          codes_(std::move(codes)),
+          like_(like) {}
 
     void add_to(QPDFObjectHandle fonts) override { fonts.replaceKey(name(), object_); }
 
@@ -97,6 +106,17 @@ class DocumentFont final : public FieldFont {
         return width;
     }
 
+    LetterReach reach(std::u32string_view text) const override {
+        if (!codes_->has_program()) return usual_reach(text);
+        LetterReach reach;
+        for (const char32_t character : text) {
+            const auto code = codes_->code_of({&character, 1});
+            const std::optional<Rect> ink = code ? codes_->ink(*code) : std::nullopt;
+            if (ink) reach = reach.united({ink->bottom, ink->top});
+        }
+        return reach;
+    }
+
     std::string show(std::u32string_view text, double /*size*/) override {
         std::string bytes;
         for (const char32_t character : visual_order(text)) {
@@ -110,21 +130,35 @@ class DocumentFont final : public FieldFont {
     }
 
   private:
+    // Viewers bring fonts along whose letters are about as high as our own.
+    LetterReach usual_reach(std::u32string_view text) const {
+        constexpr double highest_plain = 0.8;  // without an accent
+        constexpr double differences = 1.015;
+        const LetterReach own = reach_in(like_, text);
+        const bool goes_below = own.bottom < line().bottom / 2;
+        return {goes_below ? std::min(own.bottom, line().bottom) : own.bottom,
+                own.top > highest_plain ? own.top * differences : std::min(own.top, line().top)};
+    }
+
     QPDFObjectHandle object_;
     std::shared_ptr<const pdfobj::FontCodes> codes_;
+    const pdfobj::CarriedFont& like_;
 };
 
 class CarriedFieldFont final : public FieldFont {
   public:
     CarriedFieldFont(const pdfobj::Document& document, const std::string& name,
                      pdfobj::CarriedFont& font)
-        : FieldFont("/" + name, font.ascent(), font.descent()), document_(document), font_(font) {}
+        : FieldFont("/" + name, {font.descent(), font.ascent()}),
+          document_(document),
+          font_(font) {}
 
     void add_to(QPDFObjectHandle fonts) override {
         fonts.replaceKey(name(), font_.object(document_));
     }
     bool covers(std::u32string_view text) const override { return font_.covers(text); }
     double width(std::u32string_view text) const override { return font_.width(text); }
+    LetterReach reach(std::u32string_view text) const override { return reach_in(font_, text); }
     std::string show(std::u32string_view text, double /*size*/) override {
         return font_.show(text) + " Tj ";
     }
@@ -138,9 +172,7 @@ class CarriedFieldFont final : public FieldFont {
 class CompletedFont final : public FieldFont {
   public:
     CompletedFont(std::shared_ptr<FieldFont> own, std::shared_ptr<FieldFont> other)
-        : FieldFont(own->name(), own->ascent(), own->descent()),
-          own_(std::move(own)),
-          other_(std::move(other)) {}
+        : FieldFont(own->name(), own->line()), own_(std::move(own)), other_(std::move(other)) {}
 
     void add_to(QPDFObjectHandle fonts) override {
         own_->add_to(fonts);
@@ -156,6 +188,13 @@ class CompletedFont final : public FieldFont {
         for_each_part(
             text, [&](FieldFont& font, std::u32string_view part) { width += font.width(part); });
         return width;
+    }
+    LetterReach reach(std::u32string_view text) const override {
+        LetterReach reach;
+        for_each_part(text, [&](FieldFont& font, std::u32string_view part) {
+            reach = reach.united(font.reach(part));
+        });
+        return reach;
     }
     std::string show(std::u32string_view text, double size) override {
         const auto in_font = [&](const FieldFont& font) {
@@ -217,7 +256,7 @@ FieldFonts::Known& FieldFonts::known_font(const std::string& name) {
     if (!known.font) {
         QPDFObjectHandle object = font_object("/" + name);
         known.codes = table_.read(object);
-        known.font = std::make_shared<DocumentFont>("/" + name, object, known.codes);
+        known.font = std::make_shared<DocumentFont>("/" + name, object, known.codes, carried_);
     }
     return known;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <optional>
@@ -10,6 +11,17 @@
 #include "pdfobj/page_painting.h"
 
 namespace orvan::forms {
+
+// How far letters leave ink from their line, in ems: `bottom` is below it when it is negative.
+struct LetterReach {
+    double bottom = 0;
+    double top = 0;
+
+    double height() const { return top - bottom; }
+    LetterReach united(const LetterReach& other) const {
+        return {std::min(bottom, other.bottom), std::max(top, other.top)};
+    }
+};
 
 // What a field's text is measured and written with: a font of the document, or the one that goes
 // into it where that lacks a letter. Texts are lines as they are read.
@@ -26,21 +38,20 @@ class FieldFont {
 
     // In ems, as the others.
     virtual double width(std::u32string_view text) const = 0;
-    double ascent() const { return ascent_; }
-    double descent() const { return descent_; }  // below the line: negative
-    double height() const { return ascent_ - descent_; }
+    // What lines are spaced by. Capitals with accents are higher.
+    const LetterReach& line() const { return line_; }
+    // Of these letters.
+    virtual LetterReach reach(std::u32string_view text) const = 0;
 
     // The operations that write a text once the font is set in this size, which it then still is.
     virtual std::string show(std::u32string_view text, double size) = 0;
 
   protected:
-    FieldFont(std::string name, double ascent, double descent)
-        : name_(std::move(name)), ascent_(ascent), descent_(descent) {}
+    FieldFont(std::string name, LetterReach line) : name_(std::move(name)), line_(line) {}
 
   private:
     const std::string name_;
-    const double ascent_;
-    const double descent_;
+    const LetterReach line_;
 };
 
 // The fonts that the fields of a form ask for.

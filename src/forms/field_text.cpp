@@ -33,14 +33,25 @@ double aligned(TextAlignment alignment, const Rect& area, double width) {
     return area.left;
 }
 
-double centred_baseline(const FieldFont& font, double size, const Rect& area) {
-    return area.bottom + (area.height() - size * font.height()) / 2 - size * font.descent();
+// In the middle, but nothing of the letters is cut off. Low fields side by side have their lines on
+// one height, whichever of them holds a capital with an accent.
+double baseline_of(const std::u32string& text, const FieldFont& font, double size,
+                   const Rect& area) {
+    double baseline =
+        area.bottom + (area.height() - size * font.line().height()) / 2 - size * font.line().bottom;
+    for (const LetterReach& reach : {font.reach(U"\u00C9g"), font.reach(text)}) {
+        baseline = std::min(baseline, area.top - size * reach.top);
+        baseline = std::max(baseline, area.bottom - size * reach.bottom);
+    }
+    return baseline;
 }
 
 // Of one line that is as wide as there is room in size `widest`.
-double fitting_size(const TextStyle& style, double widest, const Rect& area) {
+double fitting_size(const std::u32string& text, const TextStyle& style, double widest,
+                    const Rect& area) {
     const bool is_stated = style.size > 0;
-    const double highest = area.height() / (style.font->height() * (is_stated ? 1 : single_line));
+    const double line = style.font->line().height() * (is_stated ? 1 : single_line);
+    const double highest = area.height() / std::max(line, style.font->reach(text).height());
     const double largest =
         std::max(std::min(highest, style.is_cut ? highest : widest), smallest_size);
     return is_stated ? std::min(style.size, largest) : largest;
@@ -93,10 +104,11 @@ std::u32string drawable_text(std::string_view text) {
 TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, const Rect& area) {
     const double width = style.font->width(text);
     const double widest = width > 0 ? area.width() / width : any_size;
-    TextDrawing drawing{.font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
+    TextDrawing drawing{
+        .font = style.font, .size = fitting_size(text, style, widest, area), .runs = {}};
     drawing.is_whole = is_within(drawing.size, widest);
     drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
-                             centred_baseline(*style.font, drawing.size, area)},
+                             baseline_of(text, *style.font, drawing.size, area)},
                             text});
     return drawing;
 }
@@ -111,19 +123,22 @@ TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, co
     TextDrawing drawing{
         .font = style.font, .size = is_stated ? style.size : usual_size, .runs = {}};
     double line_height = 0;
+    double first_line = 0;  // in ems, from the upper edge
     std::vector<std::u32string> lines;
     for (;; drawing.size -= 0.5) {
-        line_height = drawing.size * font.height() * line_spacing;
+        line_height = drawing.size * font.line().height() * line_spacing;
         const double room = std::max(area.height() / line_height, 0.0);
         lines = broken_lines(paragraphs, font, area.width() / drawing.size,
                              static_cast<std::size_t>(room) + 1);
         const auto count = static_cast<double>(lines.size());
-        const double height = line_height * (count - 1) + drawing.size * font.height();
+        first_line = std::max(font.line().top, font.reach(lines.front()).top);
+        const double height =
+            line_height * (count - 1) + drawing.size * (first_line - font.line().bottom);
         drawing.is_whole = is_within(height, area.top - lowest);
         const bool has_air = count <= room;
         if ((is_stated ? drawing.is_whole : has_air) || drawing.size <= smallest_size) break;
     }
-    double baseline = area.top - drawing.size * font.ascent();
+    double baseline = area.top - drawing.size * first_line;
     for (const std::u32string& line : lines) {
         const double width = font.width(line) * drawing.size;
         drawing.runs.push_back({{aligned(style.alignment, area, width), baseline}, line});
@@ -142,7 +157,9 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
         const double width = font.width({&letter, 1});
         if (width > 0) widest = std::min(widest, cell / width);
     }
-    TextDrawing drawing{.font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
+    TextDrawing drawing{
+        .font = style.font, .size = fitting_size(letters, style, widest, area), .runs = {}};
+    const double baseline = baseline_of(letters, font, drawing.size, area);
     drawing.is_whole = text.size() <= cells && is_within(drawing.size, widest);
     const std::size_t free = cells - std::min(letters.size(), cells);
     std::size_t place = style.alignment == TextAlignment::Left     ? 0
@@ -151,8 +168,7 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
     for (const char32_t letter : letters) {
         const double middle = area.left + (static_cast<double>(place++) + 0.5) * cell;
         const double width = font.width({&letter, 1}) * drawing.size;
-        drawing.runs.push_back({{middle - width / 2, centred_baseline(font, drawing.size, area)},
-                                std::u32string(1, letter)});
+        drawing.runs.push_back({{middle - width / 2, baseline}, std::u32string(1, letter)});
     }
     return drawing;
 }

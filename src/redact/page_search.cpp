@@ -1,12 +1,12 @@
 #include "page_search.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 #include "base/unicode.h"
+#include "broken_addresses.h"
 #include "pdf/text/folding.h"
 #include "pdf/text/matching.h"
+#include "spelling.h"
 
 namespace orvan::redact {
 
@@ -31,45 +31,65 @@ struct PassText {
 enum class LineEnds { Blanks, Joined };
 enum class SoftHyphens { Nothing, Hyphens };
 
-PassText pass_text(const CharacterTable& table, LineEnds line_ends, SoftHyphens soft_hyphens) {
-    std::u32string codes;
-    for (const pdf::TextCharacter& character : table) {
-        const bool counts = soft_hyphens == SoftHyphens::Hyphens && character.code == soft_hyphen;
-        codes += counts ? U'-' : character.code;
+class PatternSearch {
+  public:
+    PatternSearch(const pdf::TextBlock& block, PatternId pattern)
+        : block_(block), pattern_(pattern), table_(pdf::build_character_table(block.runs)) {
+        for (std::size_t run = 0; run < block.runs.size(); ++run)
+            are_note_marks_.push_back(is_note_mark(block, run));
     }
-    const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
-    const auto ends_line = [&](std::uint32_t at) {
-        for (; at < codes.size() && u_isUWhiteSpace(static_cast<UChar32>(codes[at])); ++at) {
-            if (codes[at] == U'\n') return true;
+
+    void find(std::size_t block, std::set<FoundPhrase>& found) const {
+        const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
+            const PassText pass = text_of(line_ends, soft_hyphens);
+            for (const PatternMatch& match : find_pattern(pattern_, pass.text))
+                found.insert({{block, pass.sources[match.begin], pass.sources[match.end - 1] + 1}});
+        };
+        const bool twice = has_soft_hyphens(table_);
+        for (const LineEnds line_ends : {LineEnds::Blanks, LineEnds::Joined}) {
+            search(line_ends, SoftHyphens::Nothing);
+            if (twice) search(line_ends, SoftHyphens::Hyphens);
+        }
+    }
+
+  private:
+    PassText text_of(LineEnds line_ends, SoftHyphens soft_hyphens) const {
+        std::u32string codes;
+        for (const pdf::TextCharacter& character : table_) {
+            const bool is_hyphen =
+                soft_hyphens == SoftHyphens::Hyphens && character.code == soft_hyphen;
+            const bool is_mark = are_note_marks_[character.run];
+            codes += is_hyphen ? U'-' : is_mark ? U' ' : character.code;
+        }
+        const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
+        PassText pass;
+        for (std::size_t i = 0; i < folded.codes.size(); ++i) {
+            const std::uint32_t source = folded.sources[i];
+            const bool is_left_out = folded.codes[i] == U' ' && line_ends == LineEnds::Joined &&
+                                     ends_line(codes, source) && goes_on_behind(source);
+            if (is_left_out) continue;
+            append_utf8(pass.text, folded.codes[i]);
+            pass.sources.resize(pass.text.size(), source);
+        }
+        return pass;
+    }
+
+    static bool ends_line(std::u32string_view codes, std::size_t gap) {
+        for (; gap < codes.size() && pdf::is_white_space(codes[gap]); ++gap) {
+            if (codes[gap] == U'\n') return true;
         }
         return false;
-    };
-    PassText pass;
-    for (std::size_t i = 0; i < folded.codes.size(); ++i) {
-        const std::uint32_t source = folded.sources[i];
-        const bool is_left_out =
-            folded.codes[i] == U' ' && line_ends == LineEnds::Joined && ends_line(source);
-        if (is_left_out) continue;
-        append_utf8(pass.text, folded.codes[i]);
-        pass.sources.resize(pass.text.size(), source);
     }
-    return pass;
-}
 
-void find_pattern_in(const pdf::TextBlock& text, std::size_t block, PatternId pattern,
-                     std::set<FoundPhrase>& found) {
-    const CharacterTable table = pdf::build_character_table(text.runs);
-    const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
-        const PassText pass = pass_text(table, line_ends, soft_hyphens);
-        for (const PatternMatch& match : find_pattern(pattern, pass.text))
-            found.insert({{block, pass.sources[match.begin], pass.sources[match.end - 1] + 1}});
-    };
-    const bool twice = has_soft_hyphens(table);
-    for (const LineEnds line_ends : {LineEnds::Blanks, LineEnds::Joined}) {
-        search(line_ends, SoftHyphens::Nothing);
-        if (twice) search(line_ends, SoftHyphens::Hyphens);
+    bool goes_on_behind(std::size_t gap) const {
+        return pattern_ != PatternId::EmailAddresses || breaks_address(block_, table_, gap);
     }
-}
+
+    const pdf::TextBlock& block_;
+    const PatternId pattern_;
+    const CharacterTable table_;
+    std::vector<bool> are_note_marks_;  // by run
+};
 
 }  // namespace
 
@@ -80,7 +100,7 @@ std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLa
     }
     std::set<FoundPhrase> found;
     for (std::size_t block = 0; block < page.size(); ++block)
-        find_pattern_in(page[block], block, std::get<PatternId>(spec.query), found);
+        PatternSearch(page[block], std::get<PatternId>(spec.query)).find(block, found);
     return found;
 }
 

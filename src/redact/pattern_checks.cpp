@@ -3,7 +3,9 @@
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
+#include <algorithm>
 #include <cstdint>
+#include <string>
 #include <tuple>
 #include <vector>
 
@@ -72,15 +74,62 @@ bool is_alphanumeric(UChar32 c) {
     return c >= 0 && (u_isUAlphabetic(c) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0);
 }
 
+// The number of a bank account, whose groups can pass for a card: "DE89 3704 0044 0532 0130 00".
+bool is_iban(std::string_view text) {
+    constexpr std::size_t shortest = 15, longest = 34;
+    std::string signs;
+    for (const char c : text)
+        if (c != ' ') signs += c;
+    if (signs.size() < shortest || signs.size() > longest) return false;
+    std::rotate(signs.begin(), signs.begin() + 4, signs.end());
+    int rest = 0;
+    for (const char c : signs) {
+        if (!is_digit(c) && (c < 'A' || c > 'Z')) return false;
+        rest = is_digit(c) ? rest * 10 + c - '0' : rest * 100 + c - 'A' + 10;
+        rest %= 97;
+    }
+    return rest == 1;
+}
+
+bool is_in_iban(std::string_view text, std::size_t begin, std::size_t end) {
+    constexpr std::size_t most = 42;  // characters, with blanks
+    const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+    for (std::size_t first = begin - std::min(begin, most); first + 4 <= begin; ++first) {
+        const bool begins = is_capital(text[first]) && is_capital(text[first + 1]) &&
+                            is_digit(text[first + 2]) && is_digit(text[first + 3]);
+        for (std::size_t last = end; begins && last <= std::min(first + most, text.size()); ++last)
+            if (accept_word_boundary(text, first, last) &&
+                is_iban(text.substr(first, last - first)))
+                return true;
+    }
+    return false;
+}
+
 bool is_separator(UChar32 c) {
     return c == ' ' || c == '-' || c == '.' || c == '/';
 }
 
 }  // namespace
 
+std::size_t count_digits(std::string_view match) {
+    return ascii_digits(match).size();
+}
+
 bool has_digits_of_phone(std::string_view match) {
-    const std::size_t count = ascii_digits(match).size();
-    return count >= 7 && count <= 15;
+    const std::size_t count = count_digits(match);
+    return count >= fewest_phone_digits && count <= 15;
+}
+
+bool are_two_years(std::string_view match) {
+    const std::vector<std::uint32_t> values = digit_runs(match).values;
+    const auto is_year = [](std::uint32_t value) { return value >= 1900 && value < 2100; };
+    return match.size() == 9 && values.size() == 2 && std::ranges::all_of(values, is_year);
+}
+
+bool is_dialled(std::string_view match) {
+    if (match.starts_with('+') || match.starts_with("(0")) return true;
+    const std::size_t first = std::min(match.find_first_not_of('0'), match.size());
+    return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
 }
 
 bool accept_card_text(std::string_view match) {
@@ -139,11 +188,25 @@ bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t 
     return !is_alphanumeric(char_before(text, begin)) && !is_alphanumeric(char_at(text, end));
 }
 
+bool accept_card_context(std::string_view text, std::size_t begin, std::size_t end) {
+    return accept_word_boundary(text, begin, end) && !is_in_iban(text, begin, end);
+}
+
 bool accept_phone_context(std::string_view text, std::size_t begin, std::size_t end) {
     if (!accept_word_boundary(text, begin, end)) return false;
-    // A part of a longer group of numbers is none.
-    if (is_separator(char_before(text, begin)) && is_digit(char_before(text, begin))) return false;
-    return !(is_separator(char_at(text, end)) && is_digit(char_at(text, end)));
+    // A part of a longer group of numbers is none. But what is dialled stands by itself, as in the
+    // row of a list.
+    const std::string_view match = text.substr(begin, end - begin);
+    const std::vector<std::size_t> lengths = digit_runs(match).lengths;
+    const bool are_thousands =
+        std::ranges::all_of(lengths, [](auto length) { return length == 3; });
+    const bool is_alone = is_dialled(match) && !are_thousands && std::ranges::max(lengths) > 2;
+    if (is_in_iban(text, begin, end)) return false;
+    const auto goes_on = [&](UChar32 separator, UChar32 next) {
+        return is_separator(separator) && is_digit(next) && !(separator == ' ' && is_alone);
+    };
+    const UChar32 before = char_before(text, begin), behind = char_at(text, end);
+    return !goes_on(before, char_before(text, begin)) && !goes_on(behind, char_at(text, end));
 }
 
 bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end) {

@@ -23,21 +23,38 @@ constexpr PatternRow rows[] = {
     {PatternId::Jmbg, "jmbg", "JMBG"},
 };
 
+// In English, in Serbian as it is said and as dates have it ("12. januara"), and in German. Accents
+// are left out before; the longer ones stand first.
 const std::string months =
-    "january|february|march|april|may|june|july|august|september|october|november|december|januar|"
-    "februar|mart|maj|avgust|septembar|oktobar|novembar|decembar|jan|feb|mar|apr|jun|jul|aug|sept|"
-    "sep|oct|nov|dec";
+    "january|february|march|april|may|june|july|august|september|october|november|december|"
+    "januara|februara|marta|aprila|maja|juna|jula|avgusta|septembra|oktobra|novembra|decembra|"
+    "januar|februar|mart|maj|juni|juli|jun|jul|avgust|septembar|oktobar|novembar|decembar|"
+    "janner|marz|mai|oktober|dezember|"
+    "јануара|фебруара|марта|априла|маја|јуна|јула|августа|септембра|октобра|новембра|децембра|"
+    "јануар|фебруар|март|април|мај|јуни|јули|јун|јул|август|септембар|октобар|новембар|децембар|"
+    "jan|feb|mar|apr|avg|aug|sept|sep|okt|oct|nov|dez|dec|јан|феб|апр|авг|сеп|окт|нов|дец";
+
+// Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555".
+const std::string foreign_phone =
+    R"((?:\+|00)\d{1,3}[ .\-/]{0,3}(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .]))"
+    R"(\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4})?)";
+// Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0".
+const std::string home_phone =
+    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4})?)";
 
 // In the order of the rows.
 const std::array<std::string, std::size(rows)> expressions = {
-    R"((?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3}|)"
-    R"((?:\+\d{1,3}[ .\-]?)?\d{7,15})",
+    foreign_phone + "|" + home_phone +
+        R"(|(?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3})"
+        R"(|(?:\+\d{1,3}[ .\-]?)?\d{7,15})",
     R"(\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})",
     R"(\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9})",
-    R"([A-Za-z0-9.!#$%&'*+/=?^_`{|}~\-]+@[A-Za-z0-9\-]+(?:\.[A-Za-z0-9\-]+)*\.[A-Za-z]{2,24})",
-    R"((?i)\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|(?:)" + months +
-        R"()\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|\d{1,2}[\s.\-/]+(?:)" + months +
-        R"()\.?,?[\s.\-/]+\d{2,4})",
+    R"([\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})",
+    R"((?i)\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|)"
+    R"(\d{1,2}\. ?\d{1,2}\. ?(?:\d{4}|\d{2}(?=\.))|)"
+    R"(\d{1,2}\. ?(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)\.? ?\d{4}|(?:)" +
+        months + R"()\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" +
+        R"(\d{1,2}(?:st|nd|rd|th)?(?: of)?[\s.\-/]+(?:)" + months + R"()\.?,?[\s.\-/]+\d{2,4})",
     R"(\d{13})",
 };
 
@@ -85,7 +102,7 @@ const Expression& expression_of(PatternId id) {
 
 // What is a date is no phone number.
 bool accept_phone_text(std::string_view match) {
-    if (!has_digits_of_phone(match)) return false;
+    if (!has_digits_of_phone(match) || are_two_years(match)) return false;
     const PatternMatch date = expression_of(PatternId::Dates).find(match, 0);
     const bool is_date = date.begin == 0 && date.end == match.size();
     return !is_date || !accept_date_text(match);
@@ -97,7 +114,7 @@ struct Checks {
 };
 
 constexpr Checks checks[] = {
-    {accept_phone_text, accept_phone_context}, {accept_card_text, accept_word_boundary},
+    {accept_phone_text, accept_phone_context}, {accept_card_text, accept_card_context},
     {accept_ssn_text, accept_word_boundary},   {accept_email_text, accept_email_context},
     {accept_date_text, accept_date_context},   {accept_jmbg_text, accept_word_boundary},
 };
@@ -109,6 +126,40 @@ std::size_t next_character(std::string_view text, std::size_t at) {
     return at;
 }
 
+// In a list, the next phone number may stand right behind a blank, and so may a date or an amount.
+std::size_t end_of_phone(std::string_view text, PatternMatch match) {
+    constexpr std::size_t most_usual_digits = 13;
+    for (std::size_t at = match.begin; at < match.end; ++at) {
+        if (text[at] != ' ') continue;
+        const std::string_view before = text.substr(match.begin, at - match.begin);
+        const std::string_view next = text.substr(at + 1, match.end - at - 1);
+        const bool are_two = count_digits(before) >= fewest_phone_digits && is_dialled(next) &&
+                             count_digits(next) >= fewest_phone_digits;
+        if (are_two) match.end = at;
+    }
+    std::size_t longest = 0;
+    for (std::size_t end = match.end; end > match.begin;) {
+        const std::string_view found = text.substr(match.begin, end - match.begin);
+        if (accept_phone_context(text, match.begin, end) && accept_phone_text(found)) {
+            if (longest == 0) longest = end;
+            if (found.starts_with("00") || count_digits(found) <= most_usual_digits) return end;
+        }
+        const std::size_t blank = found.rfind(' ');
+        if (!is_dialled(found) || blank == found.npos) break;
+        end = match.begin + blank;
+    }
+    return longest;
+}
+
+// Where what was found ends; 0 when it is nothing.
+std::size_t accepted_end(PatternId id, std::string_view text, const PatternMatch& match) {
+    if (id == PatternId::PhoneNumbers) return end_of_phone(text, match);
+    const auto& [accept_text, accept_context] = checks[static_cast<std::size_t>(id)];
+    const std::string_view found = text.substr(match.begin, match.end - match.begin);
+    const bool is_accepted = accept_context(text, match.begin, match.end) && accept_text(found);
+    return is_accepted ? match.end : 0;
+}
+
 }  // namespace
 
 std::span<const PatternRow> pattern_catalogue() {
@@ -117,18 +168,13 @@ std::span<const PatternRow> pattern_catalogue() {
 
 std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text) {
     const Expression& expression = expression_of(id);
-    const auto& [accept_text, accept_context] = checks[static_cast<std::size_t>(id)];
     std::vector<PatternMatch> matches;
     for (std::size_t from = 0; from < text.size();) {
         const PatternMatch match = expression.find(text, from);
         if (match.end == 0) break;
-        const std::string_view found = text.substr(match.begin, match.end - match.begin);
-        if (accept_context(text, match.begin, match.end) && accept_text(found)) {
-            matches.push_back(match);
-            from = match.end;
-        } else {
-            from = next_character(text, match.begin);
-        }
+        const std::size_t end = accepted_end(id, text, match);
+        if (end > 0) matches.push_back({match.begin, end});
+        from = end > 0 ? end : next_character(text, match.begin);
     }
     return matches;
 }

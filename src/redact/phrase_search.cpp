@@ -27,6 +27,10 @@ bool is_of_word(char32_t sign) {
     const auto code = static_cast<UChar32>(without_flags(sign));
     return sign == U'_' || is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
 }
+// Whether a word or number goes on from one sign to the other.
+bool are_of_one_word(char32_t sign, char32_t other) {
+    return is_of_word(sign) && is_of_word(other) && !((sign ^ other) & of_note_mark);
+}
 // Between the groups of a telephone number.
 bool parts_digits(char32_t sign) {
     constexpr std::u32string_view signs = U" -/.()";
@@ -55,8 +59,8 @@ class PhraseOnPage {
         const char32_t first = phrase_.front();
         for (std::size_t block = 0; block < texts_.size(); ++block) {
             const std::u32string& signs = texts_[block].codes;
-            for (std::size_t i = signs.find(first); i != signs.npos; i = signs.find(first, i + 1)) {
-                if (!begins_at({block, i})) continue;
+            for (std::size_t i = 0; i < signs.size(); ++i) {
+                if ((signs[i] & ~of_note_mark) != first || !begins_at({block, i})) continue;
                 found.insert(found_parts());
                 if (parts_.size() == 1) i = parts_.back().end.sign;
             }
@@ -105,6 +109,9 @@ class PhraseOnPage {
                 spot = behind;
             } else if (sign & may_miss || (sign == U'-' && ends_line(behind))) {
                 spot = behind;
+            } else if (begins_note_mark(spot)) {
+                while (spot.sign < signs.size() && signs[spot.sign] & of_note_mark)
+                    ++spot.sign;
             } else if (sought == blank) {
                 is_joined =
                     is_joined || (is_letter_sign(phrase_[next - 1]) && is_letter_sign(sign));
@@ -154,7 +161,7 @@ class PhraseOnPage {
         const std::optional<Spot> beside = neighbours().letter_beside(last);
         if (beside && reads_on_at(*beside, column_gap)) return true;
         const std::optional<Spot> below = neighbours().letter_below(last);
-        return below && reads_on_at(*below, column_gap);
+        return below && !is_digit_sign(signs[last.sign]) && reads_on_at(*below, column_gap);
     }
 
     bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {
@@ -172,18 +179,19 @@ class PhraseOnPage {
     }
 
     // Whether only the look of the page parts two signs, and a reader sees one word or number.
-    bool is_of_layout(char32_t gap, Spot last, Spot next) const {
+    bool is_of_layout(char32_t gap, Spot last, Spot next) {
         const char32_t one = texts_[last.block].codes[last.sign];
         const char32_t other = texts_[next.block].codes[next.sign];
         if (is_cjk(one) && is_cjk(other)) return true;
+        const bool has_digit = is_digit_sign(one) || is_digit_sign(other);
         const bool are_spaced = stands_alone(texts_[last.block].codes, last.sign) &&
                                 stands_alone(texts_[next.block].codes, next.sign);
-        if (are_spaced) return true;
+        // Nobody writes a number from the top down: those are the rows of a table.
+        if (are_spaced && !(gap == line_end && has_digit)) return true;
         if (gap == column_gap) return false;
         const bool are_words = is_of_word(one) && is_of_word(other);
         if (!are_words) return true;
-        const bool has_digit = is_digit_sign(one) || is_digit_sign(other);
-        if (gap == blank) return has_digit;
+        if (gap == blank) return has_digit || neighbours().are_evenly_apart(last, next);
         // A word that is broken without a hyphen had no room on a line of its own.
         return has_digit ? is_long_number_ : begins_line(last);
     }
@@ -193,6 +201,12 @@ class PhraseOnPage {
         while (spot.sign > 0 && !is_gap(signs[spot.sign - 1]))
             --spot.sign;
         return spot.sign == 0 || signs[spot.sign - 1] != blank;
+    }
+
+    bool begins_note_mark(Spot spot) const {
+        const std::u32string& signs = texts_[spot.block].codes;
+        return signs[spot.sign] & of_note_mark && spot.sign > 0 &&
+               !(signs[spot.sign - 1] & of_note_mark);
     }
 
     bool ends_line(Spot spot) const {
@@ -209,9 +223,11 @@ class PhraseOnPage {
         const Spot first = parts_.front().begin;
         while (next < signs.size() && signs[next] & may_miss)
             ++next;
-        if (next < signs.size() && is_of_word(signs[next]) && !is_cjk_joint(last, is_joined))
+        if (next < signs.size() && are_of_one_word(signs[last.sign], signs[next]) &&
+            !is_cjk_joint(last, is_joined))
             return false;
-        return first.sign == 0 || !is_of_word(texts_[first.block].codes[first.sign - 1]) ||
+        const std::u32string& begun = texts_[first.block].codes;
+        return first.sign == 0 || !are_of_one_word(begun[first.sign - 1], begun[first.sign]) ||
                is_cjk_joint(first, is_joined);
     }
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <stdexcept>
 
 #include "base/unicode.h"
@@ -92,6 +93,11 @@ std::u32string spell(char32_t character, bool match_case) {
     return signs;
 }
 
+// Those that are characters of their own.
+bool is_raised_figure(char32_t c) {
+    return c == 0xB9 || c == 0xB2 || c == 0xB3 || (c >= 0x2070 && c <= 0x2079);
+}
+
 // An apostrophe, too, and the only sign of ASCII that is typed for another one.
 constexpr char32_t backtick = U'`';
 
@@ -107,12 +113,33 @@ bool is_gap(char32_t sign) {
     return sign == blank || sign == line_end;
 }
 
+bool is_note_mark(const pdf::TextBlock& block, std::size_t run) {
+    constexpr float largest = 0.85F;
+    const std::u32string mark = code_points(block.runs[run].text);
+    const auto are_letters = [](char32_t one, char32_t next) {
+        return u_isUAlphabetic(static_cast<UChar32>(one)) &&
+               u_isUAlphabetic(static_cast<UChar32>(next));
+    };
+    if (std::ranges::any_of(mark, is_any_blank) ||
+        std::ranges::adjacent_find(mark, are_letters) != mark.end())
+        return false;
+    const auto is_word = [&](std::size_t other, bool is_before) {
+        const std::u32string text = code_points(block.runs[other].text);
+        return !text.empty() && !is_any_blank(is_before ? text.back() : text.front()) &&
+               std::abs(block.runs[run].size) < largest * std::abs(block.runs[other].size);
+    };
+    return (run > 0 && is_word(run - 1, true)) ||
+           (run + 1 < block.runs.size() && is_word(run + 1, false));
+}
+
 Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
     Spelling text;
     std::uint32_t source = 0;
     char32_t gap = 0;
     for (const pdf::TextRun& run : block.runs) {
         const std::u32string codes = code_points(run.text);
+        const bool is_mark =
+            is_note_mark(block, static_cast<std::size_t>(&run - block.runs.data()));
         for (std::size_t i = 0; i < codes.size(); ++i, ++source) {
             if (is_any_blank(codes[i])) {
                 gap = gap == line_end || codes[i] == U'\n' ? line_end : blank;
@@ -120,7 +147,11 @@ Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
             }
             if (gap != 0 && !text.codes.empty()) text.add(gap, source);
             gap = 0;
+            const std::size_t first = text.codes.size();
             add_letter(text, codes[i], match_case, source);
+            if (!is_mark && !is_raised_figure(codes[i])) continue;
+            for (std::size_t sign = first; sign < text.codes.size(); ++sign)
+                text.codes[sign] |= of_note_mark;
         }
     }
     return text;

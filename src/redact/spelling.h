@@ -22,9 +22,16 @@ constexpr char32_t without_flags(char32_t sign) {
     return sign & 0x1FFFFF;
 }
 
+// Added to the figures and letters of a footnote's mark, which belong to no word.
+inline constexpr char32_t of_note_mark = 0x800000;
+
 // What parts the words of a block.
 inline constexpr char32_t blank = U' ', line_end = U'\n';
 bool is_gap(char32_t sign);
+
+// Whether a run of the block is such a mark: smaller than the word that it touches, and without two
+// letters side by side, as small capitals have them.
+bool is_note_mark(const pdf::TextBlock& block, std::size_t run);
 
 Spelling spell_block(const pdf::TextBlock& block, bool match_case);
 

@@ -33,22 +33,33 @@ bool meets(const Matrix& placement, const Rect& box, const Rect& mark) {
         });
 }
 
+// In the space of the text, where the letter begins.
+Rect letter_box(const Rect& ems, const GraphicsState& state) {
+    const double across = state.font_size * state.scale;
+    return Rect{ems.left * across, ems.bottom * state.font_size + state.rise, ems.right * across,
+                ems.top * state.font_size + state.rise}
+        .normalised();
+}
+
+Rect ink_of(std::uint32_t code, const GraphicsState& state) {
+    const std::optional<Rect> ink = state.font->ink(code);
+    return ink ? *ink : state.font->room(code);
+}
+
+// `offset` is the way to a letter's origin from where the text begins.
+Matrix letter_place(const PaintedText& text, double offset, const Matrix& placement) {
+    const GraphicsState& state = *text.state;
+    return moved_along(offset, state).then(text.matrix).then(state.matrix).then(placement);
+}
+
 class LetterJudge {
   public:
     LetterJudge(const Matrix& placement, const Boxes& marks)
         : placement_(placement), marks_(marks) {}
 
-    // `offset` is the way to its origin from where the text begins.
     bool is_hit(const PaintedText& text, double offset, std::uint32_t code) const {
-        const GraphicsState& state = *text.state;
-        const std::optional<Rect> ink = state.font->ink(code);
-        const Rect ems = middle_of(ink ? *ink : state.font->room(code), 1);
-        const double across = state.font_size * state.scale;
-        const Rect box = Rect{ems.left * across, ems.bottom * state.font_size + state.rise,
-                              ems.right * across, ems.top * state.font_size + state.rise}
-                             .normalised();
-        const Matrix to_page =
-            moved_along(offset, state).then(text.matrix).then(state.matrix).then(placement_);
+        const Rect box = letter_box(middle_of(ink_of(code, *text.state), 1), *text.state);
+        const Matrix to_page = letter_place(text, offset, placement_);
         return std::ranges::any_of(marks_,
                                    [&](const Rect& mark) { return meets(to_page, box, mark); });
     }
@@ -56,6 +67,20 @@ class LetterJudge {
   private:
     const Matrix& placement_;
     const Boxes& marks_;
+};
+
+class MarginJudge {
+  public:
+    MarginJudge(const Matrix& placement, const Rect& box) : placement_(placement), box_(box) {}
+
+    bool is_hit(const PaintedText& text, double offset, std::uint32_t code) const {
+        const Rect ink = letter_box(ink_of(code, *text.state), *text.state);
+        return !overlaps(letter_place(text, offset, placement_).bounds(ink), {box_});
+    }
+
+  private:
+    const Matrix& placement_;
+    const Rect& box_;
 };
 
 // Gathers what takes the place of letters and of the gaps between and beside them into one: several
@@ -101,8 +126,9 @@ class RemainingText {
 };
 
 // None when no letter is hit.
+template <typename Judge>
 std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& text,
-                                                           const LetterJudge& judge,
+                                                           const Judge& judge,
                                                            std::u32string& removed) {
     const GraphicsState& state = *text.state;
     const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
@@ -163,6 +189,12 @@ void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, co
             sequences.insert(static_cast<std::size_t>(mark));
         }
     }
+}
+
+std::optional<std::vector<TextElement>> letters_in(const PaintedText& text, const Matrix& placement,
+                                                   const Rect& box) {
+    std::u32string removed;
+    return remaining_elements(text, MarginJudge(placement, box), removed);
 }
 
 }  // namespace orvan::redact

@@ -24,4 +24,10 @@ Rect middle_of(const Rect& ink, double em);
 void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
                ContentCuts& cuts, CutSequences& sequences, std::u32string& removed);
 
+// What is left of a text without the letters that lie outside of a box as a whole; none when it has
+// no such letter.
+std::optional<std::vector<pdfobj::TextElement>> letters_in(const pdfobj::PaintedText& text,
+                                                           const Matrix& placement,
+                                                           const Rect& box);
+
 }  // namespace orvan::redact

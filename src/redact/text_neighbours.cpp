@@ -252,4 +252,34 @@ std::optional<Spot> TextNeighbours::letter_below(Spot spot) const {
     return next ? std::optional(next->spot) : std::nullopt;
 }
 
+std::optional<float> TextNeighbours::gap_beside(Spot spot, int step) const {
+    constexpr float nothing = 5e-5F;  // of a page; places are rounded
+    const std::u32string& signs = texts_[spot.block].codes;
+    const std::vector<std::uint32_t>& sources = texts_[spot.block].sources;
+    std::optional<Letter> letter = letter_at(spot);
+    for (std::size_t i = spot.sign + static_cast<std::size_t>(step); letter && i < signs.size();
+         i += static_cast<std::size_t>(step)) {
+        if (signs[i] == line_end) break;
+        if (signs[i] == blank || sources[i] == sources[letter->spot.sign]) continue;
+        // Some signs are moved below the letter before.
+        const std::optional<Letter> other = letter_at({spot.block, i});
+        if (!other || !u_isalnum(static_cast<UChar32>(without_flags(signs[i])))) break;
+        const float gap =
+            std::max(other->box.left - letter->box.right, letter->box.left - other->box.right);
+        if (std::abs(gap) > nothing) return gap;
+        letter = other;  // parts of a ligature lie side by side
+    }
+    return std::nullopt;
+}
+
+bool TextNeighbours::are_evenly_apart(Spot letter, Spot next) const {
+    constexpr float least_between_words = 2;  // times the gaps within them
+    if (letter.block != next.block) return false;
+    const std::optional<float> gap = gap_beside(letter, 1);
+    const std::optional<float> before = gap_beside(letter, -1), behind = gap_beside(next, 1);
+    if (!gap || (!before && !behind)) return false;
+    const float beside = std::min(before.value_or(INFINITY), behind.value_or(INFINITY));
+    return *gap < least_between_words * beside;
+}
+
 }  // namespace orvan::redact

@@ -40,6 +40,10 @@ class TextNeighbours {
     // The next one of a column, or the first one of the next column.
     std::optional<Spot> letter_below(Spot spot) const;
 
+    // Whether two letters of a line, which follow each other, stand no further apart than those
+    // beside them. Between words there is a blank more, and the spacing of the letters twice.
+    bool are_evenly_apart(Spot letter, Spot next) const;
+
   private:
     // As if the page were turned so that the text runs from left to right and its lines go down.
     struct Box {
@@ -65,6 +69,9 @@ class TextNeighbours {
     void find_quarters();
     void find_height();
     std::optional<Letter> letter_at(Spot spot) const;
+    // From this letter of a line to the next one that is not drawn in one piece with it, forwards
+    // or backwards; none when there is none.
+    std::optional<float> gap_beside(Spot spot, int step) const;
     const Line* line_of(Spot spot) const;
     void add_lines(std::size_t block);
     void add_letters(std::size_t block);

@@ -30,13 +30,28 @@ std::string local_date() {
     return now.substr(2, 4) + '-' + now.substr(6, 2) + '-' + now.substr(8, 2);
 }
 
-// Where a text has to begin so that its box touches the margins of its place.
-Point place_of(std::size_t slot, const Rect& box, const pdfobj::PageFrame& page, double margin) {
+// Texts beside each other, above or below the page's own.
+struct Row {
+    std::array<double, 3> widths{};  // at the left, in the middle and at the right
+    double bottom = 0;               // of their letters, from the line that all of them stand on
+    double top = 0;
+
+    void add(std::size_t column, const Rect& box) {
+        widths[column] = box.width();
+        bottom = std::min(bottom, box.bottom);
+        top = std::max(top, box.top);
+    }
+};
+
+// Where a text has to begin so that it touches the margin beside it, and its row that above or
+// below. `part` is what is left of the row's size.
+Point place_of(std::size_t slot, const Rect& box, const Row& row, double part,
+               const pdfobj::PageFrame& page, double margin) {
     const std::size_t column = slot % 3;
     const double x = column == 0   ? margin - box.left
                      : column == 1 ? page.width() / 2 - (box.left + box.right) / 2
                                    : page.width() - margin - box.right;
-    return {x, slot < 3 ? page.height() - margin - box.top : margin - box.bottom};
+    return {x, slot < 3 ? page.height() - margin - part * row.top : margin - part * row.bottom};
 }
 
 // The texts of an entry as they read on one page.
@@ -58,14 +73,13 @@ class PageTexts {
 };
 
 // Texts beside each other get smaller together until none runs over the next, nor off the page.
-// Answers what part of its size is left to each. `widths` are those at the left, in the middle and
-// at the right; `room` is what the margins leave.
-double part_that_fits(const std::array<double, 3>& widths, double room, double gap) {
+// Answers what part of its size is left to each. `room` is what the margins leave.
+double part_that_fits(const Row& row, double room, double gap) {
     double part = 1;
     const auto fit = [&](double width, double space) {
         if (width > space && space > 0) part = std::min(part, space / width);
     };
-    const auto [left, middle, right] = widths;
+    const auto [left, middle, right] = row.widths;
     if (middle == 0) {
         fit(left + right, left > 0 && right > 0 ? room - gap : room);
         return part;
@@ -88,11 +102,11 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     StampedText writer(document, spec.color);
     pdfobj::PageStamps stamps(document);
     const PageTexts texts_on(entry, pages.size());
-    // With the longest number, so that all pages get the same size.
-    std::array<std::array<double, 3>, 2> widths{};
+    // With the longest number, so that all pages get the same size and the same line.
+    std::array<Row, 2> rows;
     for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
         const std::string text = texts_on.in(slot, pages.size() - 1);
-        if (!text.empty()) widths[slot / 3][slot % 3] = writer.measure(text, wanted_size).width();
+        if (!text.empty()) rows[slot / 3].add(slot % 3, writer.measure(text, wanted_size));
     }
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
@@ -101,10 +115,11 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
         for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
             const std::string text = texts_on.in(slot, index);
             if (text.empty()) continue;
-            const auto size = static_cast<float>(
-                wanted_size *
-                part_that_fits(widths[slot / 3], shown.width() - 2 * margin, wanted_size));
-            const Point place = place_of(slot, writer.measure(text, size), shown, margin);
+            const Row& row = rows[slot / 3];
+            const double part = part_that_fits(row, shown.width() - 2 * margin, wanted_size);
+            const auto size = static_cast<float>(wanted_size * part);
+            const Point place =
+                place_of(slot, writer.measure(text, size), row, part, shown, margin);
             texts += writer.text(page, text, size,
                                  {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page())});
         }

@@ -169,6 +169,24 @@ TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
     }
 }
 
+TEST_F(FormCommands, AccentsOfCapitalsAreSeen) {
+    const auto height = [&](const std::string& rect, const std::string& entries,
+                            const std::string& value) {
+        open({"<</Subtype/Widget/FT/Tx/T(a)/DA(/Helv 24 Tf 0 g)/Rect" + rect + entries + ">>"});
+        EXPECT_EQ(commit(0, text_patch(value))["shortcomings"], json::array()) << value;
+        save();
+        const Box ink = drawn_box(out);
+        return ink.bottom - ink.top;
+    };
+    for (const char* name : {"\u017Darko", "\u00C4nderung", "\u0106iri\u0107"}) {
+        const int whole = height("[100 100 300 180]", "", name);
+        EXPECT_NEAR(height("[100 100 300 128]", "", name), whole, 1) << name;
+        EXPECT_NEAR(height("[100 100 300 134]", "", name), whole, 1) << name;
+        EXPECT_NEAR(height("[100 100 300 160]", "/Ff 4096", name), whole, 1) << name;
+        EXPECT_NEAR(height("[100 100 380 128]", "/Ff 16777216/MaxLen 9", name), whole, 1) << name;
+    }
+}
+
 TEST_F(FormCommands, CellsShowEveryDigit) {
     // Poppler sets a blank between letters that stand apart.
     const auto shown = [&] {
@@ -367,18 +385,24 @@ TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {
     EXPECT_EQ(commit(0, text_patch("100"))["validationError"], nullptr);
 }
 
-TEST_F(FormCommands, ARangeInALongerScriptIsChecked) {
-    open({widget("/FT/Tx/T(a)/AA<<" +
-                 action("V",
-                        "if \\(getField\\('b'\\).value == 'Yes'\\) "
-                        "AFRange_Validate\\(true, 0, true, 100\\)") +
-                 ">>"),
+TEST_F(FormCommands, ALongerValidationDecidesByItself) {
+    const std::string adults_only =
+        "var least = 18; if \\(getField\\('b'\\).value == 'Yes'\\) "
+        "AFRange_Validate\\(true, least, false, 0\\); else if \\(event.value > 17\\) "
+        "event.rc = false";
+    open({widget("/FT/Tx/T(a)/AA<<" + action("V", adults_only) + ">>"),
           widget("/FT/Tx/T(b)/V(Yes)", 1)});
-    EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);
+    const auto refusal = [&](const char* age) -> json {
+        const json error = commit(0, text_patch(age))["validationError"];
+        return error.is_null() ? error : error["message"];
+    };
+    EXPECT_EQ(refusal("7"), nullptr) << "nobody knows without the script";
     text("set_form_scripts_enabled", {{"enabled", true}});
-    EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);
+    EXPECT_EQ(refusal("7"), "The value must be greater than or equal to 18.");
+    EXPECT_EQ(refusal(""), nullptr);
     commit(1, text_patch("No"));
-    EXPECT_EQ(commit(0, text_patch("150"))["validationError"], nullptr) << "its condition is known";
+    EXPECT_EQ(refusal("7"), nullptr);
+    EXPECT_EQ(refusal("30"), "The form does not take this value here.");
 }
 
 TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -290,7 +292,30 @@ TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
     EXPECT_FALSE(contains(file, "secret") || contains(file, "CropBox") ||
                  contains(file, "400 400 50 50"));
     EXPECT_TRUE(contains(file, "250 250 100 100 re"));
-    EXPECT_EQ(output_of("pdftoppm", {"-cropbox", "-r", "30", out}), before);
+    EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
+}
+
+// Of words, pictures and gradients that lie across its edge nothing is left beyond it.
+TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
+    std::string picture(40 * 40, 'a');
+    std::fill(picture.begin() + 20 * 40, picture.end(), 'b');  // the lower half
+    open(
+        "BT /F1 10 Tf 264 100 Td (keptsecret) Tj ET q 400 400 50 50 re W n /Sh sh Q "
+        "q 80 0 0 80 20 360 cm /Im Do Q",
+        {stream_object(picture,
+                       "/Subtype/Image/Width 40/Height 40/BitsPerComponent 8"
+                       "/ColorSpace/DeviceGray"),
+         "<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 1 1]/Function<</FunctionType 2"
+         "/Domain[0 1]/N 1/C0[0]/C1[1]>>>>"},
+        "/CropBox[0 0 288 400]", "", "/XObject<</Im 6 0 R>>/Shading<</Sh 7 0 R>>");
+    const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});
+    ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
+    const std::string file = unpacked();
+    EXPECT_TRUE(contains(file, "kept") && contains(file, "bbbb"));
+    EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") ||
+                 contains(file, std::string(40 * 15, 'a')));
+    EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
 class HiddenLayers : public HiddenData {
@@ -371,6 +396,43 @@ TEST_F(HiddenData, EarlierVersionsAreToldAndGo) {
     const std::string saved(as_text(read_file(out)));
     EXPECT_FALSE(contains(saved, "Secret"));
     EXPECT_TRUE(contains(saved, "Plan"));
+}
+
+// Another program took the second page out of the list of pages, and nothing else.
+TEST_F(HiddenData, DeletedPagesAreToldAndGo) {
+    const std::string file(as_text(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 7 0 R>>",
+         "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 5 0 R>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 6 0 R>>", stream_object("% kept"),
+         stream_object("% secret"), "<</First 8 0 R/Last 8 0 R>>",
+         "<</Title(There)/Parent 7 0 R/Dest[4 0 R/Fit]>>"})));
+    std::string place = std::to_string(file.size());
+    const std::string list = "2 0 obj\n<</Type/Pages/Kids[3 0 R]/Count 1>>\nendobj\n";
+    const std::string table = std::to_string(file.size() + list.size());
+    place.insert(0, 10 - place.size(), '0');
+    write_file(pdf, as_bytes(file + list + "xref\n2 1\n" + place +
+                             " 00000 n \ntrailer\n<</Size 9/Root 1 0 R/Prev " +
+                             std::to_string(file.rfind("xref\n0")) + ">>\nstartxref\n" + table +
+                             "\n%%EOF\n"));
+    id = program.open(pdf);
+    EXPECT_EQ(found("earlierVersions").size(), 1U);
+    ASSERT_EQ(remove({"earlierVersions"}), "done");
+    const std::string saved = unpacked();
+    EXPECT_FALSE(contains(saved, "secret"));
+    EXPECT_TRUE(contains(saved, "kept"));
+}
+
+TEST_F(HiddenData, NamesOfPlacesGoAndLinksLeadThere) {
+    open("", {"<</Subtype/Link/Rect[1 1 9 9]/Dest(Kozlowski case)>>"}, "/Annots[6 0 R]",
+         "/Names<</Dests<</Names[(Kozlowski case)[3 0 R/XYZ 7 77 0]]>>>>");
+    EXPECT_TRUE(
+        found("metadata")[0].starts_with("1 metadata value (Link destinations: Kozlowski case)"));
+    ASSERT_EQ(remove({"metadata"}), "done");
+    const std::string file = unpacked();
+    EXPECT_FALSE(contains(file, "Kozlowski"));
+    EXPECT_TRUE(contains(file, "/XYZ"));
+    EXPECT_EQ(found("metadata"), nothing);
 }
 
 TEST_F(HiddenData, OverlappingObjectsAreNeverRemoved) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/file.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
@@ -96,6 +98,83 @@ TEST_F(RedactionSearch, Patterns) {
     for (const auto& [pattern, line, texts] : cases) {
         open({line});
         EXPECT_EQ(found_pattern(pattern), texts) << line;
+    }
+}
+
+// As people here write them, and what only looks like it. Empty: the whole line.
+TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
+    const struct {
+        const char* pattern;
+        std::vector<const char*> lines;
+        std::vector<const char*> others;
+    } cases[] = {
+        {"phoneNumbers",
+         {"+33 1 23 45 67 89", "+385 1 4567 890", "+43 1 23456-78", "00381 11 3248 555",
+          "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56", "0221 12345-0", "011 - 3248 555"},
+         {"01.01.24 - 31.12.24", "01 02 03 04 05 06 07 08 09 10", "2023/2024", "1 050 000 000",
+          "1. 2. 2024", "DE92 7607 0012 0750 0077 00"}},
+        {"dates",
+         {"12. januara 2024", "1. 2. 2024", "15. XI 1987", "12. Marz 2024", "12th of May 2024",
+          "3. dec. 2024"},
+         {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15"}},
+        {"creditCards", {"4539 5787 6362 1486"}, {"DE61 3704 0044 0532 0130 02"}},
+    };
+    for (const auto& [pattern, lines, others] : cases) {
+        for (const char* line : lines) {
+            open({line});
+            EXPECT_EQ(found_pattern(pattern), Texts{line});
+        }
+        for (const char* line : others) {
+            open({line});
+            EXPECT_EQ(found_pattern(pattern), Texts{}) << line;
+        }
+    }
+    open({"Ana Kos 011 3248 555 064 123 4567 12.05.2024"});
+    EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"011 3248 555", "064 123 4567"}));
+}
+
+TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
+    const struct {
+        std::vector<std::string> lines;
+        Texts found;
+    } cases[] = {
+        {{"ACME d.o.o.", "50667 Bonn.", "info@firma.de", "www.firma.de"}, {"info@firma.de"}},
+        {{"Valid until 12.05.2024.", "a@firma.de", "No. 2024-", "b@firma.de"},
+         {"a@firma.de", "b@firma.de"}},
+        {{"annamaria-", "petrovic@firma.de"}, {"annamaria- petrovic@firma.de"}},
+    };
+    for (const auto& [lines, texts] : cases) {
+        open(lines);
+        const Texts all = found_pattern("emailAddresses");
+        for (const std::string& text : texts)
+            EXPECT_EQ(std::ranges::count(all, text), 1) << text;
+        EXPECT_TRUE(lines.size() == 2 || all.size() == texts.size()) << lines[0];
+    }
+}
+
+// The mark of a footnote belongs to no word, letters that stand evenly apart are one, and the rows
+// of a table are several numbers.
+TEST_F(RedactionSearch, FindsWholeWordsAsTheyLook) {
+    const struct {
+        const char* line;  // letters are 12 points high
+        const char* word;
+        Texts found;
+    } cases[] = {
+        {"Mr. Kozlowski) Tj /F1 7 Tf 4 Ts (12) Tj /F1 12 Tf 0 Ts ( said",
+         "Kozlowski",
+         {"Kozlowski"}},
+        {"Ana) Tj /F1 7 Tf 4 Ts (12) Tj /F1 12 Tf 0 Ts ( Kos said", "Ana Kos", {"Ana12 Kos"}},
+        {"K) Tj /F1 9 Tf (OS) Tj /F1 12 Tf ( said", "K", {}},
+        {"Mr.) Tj 25 0 Td [(H)-150(o)-100(f)-150(f)-100(m)-150(a)-100(n)-150(n)-1200(said)] TJ (",
+         "Hoffmann",
+         {"H of fm an n"}},
+        {"of an) Tj 50 0 Td (a", "Ana", {}},
+        {"5) Tj 0 -13 Td (7", "57", {}},
+    };
+    for (const auto& [line, word, texts] : cases) {
+        open({line});
+        const json spec = {{"query", {{"kind", "phrase"}, {"value", word}}}, {"wholeWord", true}};
+        EXPECT_EQ(found(spec), texts) << line;
     }
 }
 

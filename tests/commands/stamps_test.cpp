@@ -109,6 +109,19 @@ TEST_F(StampCommands, LongTextsDoNotRunOverTheirNeighbours) {
     }
 }
 
+TEST_F(StampCommands, TextsBesideEachOtherStandOnOneLine) {
+    open(text_pdf({"one"}));
+    json spec = footer("2026", {0});
+    spec.update({{"footerLeft", "Jagoda"}, {"footerRight", "\u017Dupa"}, {"fontSize", 30}});
+    spec.update({{"headerLeft", "acme"}, {"headerCenter", "\u00C9va"}, {"headerRight", "Page"}});
+    change("apply_header_footer", {{"spec", spec}});
+    for (const auto& [word, others] : {std::pair("2026", std::array{"Jagoda", "\u017Dupa"}),
+                                       std::pair("acme", std::array{"\u00C9va", "Page"})}) {
+        for (const char* other : others)
+            EXPECT_NEAR(place_of(other)[3], place_of(word)[3], 0.1) << other;
+    }
+}
+
 TEST_F(StampCommands, FootersStayWithTheirPages) {
     open(text_pdf({"one", "two", "3"}));
     change("apply_header_footer", {{"spec", footer("Secret", {0})}});

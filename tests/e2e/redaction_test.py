@@ -119,6 +119,27 @@ class Redaction(WindowCase):
         page.wait('[data-testid="redact-done"]')
         self.assertEqual(self.saved_text(), ["of all"])
 
+    def test_blacked_out_words_never_show_again(self):
+        page = self.open_text(["First of all"])
+        self.use_tool("protect", "redact")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 70, 45))
+        self.wait_for_marks(1)
+        self.wait_for_picture(1)
+        page.run("""const page = document.querySelector('.viewer [data-page="1"]');
+                    const former = page.querySelector('img').src;
+                    window.bare = 0;
+                    (function look() {
+                        const isCovered = page.querySelector('.redaction-mark, .redaction-cover');
+                        if (page.querySelector('img').src === former && !isCovered) window.bare++;
+                        else if (!isCovered) return;
+                        requestAnimationFrame(look);
+                    })()""")
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        page.wait_gone(".redaction-cover")
+        self.assertEqual(page.run("return window.bare"), 0)
+
     def test_enter_pressed_twice_blacks_nothing_out(self):
         page = self.open_text(["First of all"])
         self.use_tool("protect", "redact")

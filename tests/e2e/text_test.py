@@ -128,6 +128,27 @@ class Text(WindowCase):
         self.assertEqual([line.strip() for line in self.saved_text() if line.strip()],
                          ["One sword", "Second word", "Last word"])
 
+    def test_saves_what_is_still_being_replaced(self):
+        page = self.open_text(*[["One word", "Second word"]] * 40)
+        self.desktop.press("ctrl+h")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("word")
+        self.wait_for_status("1 of 80")
+        page.write("replace-words", "place")
+        page.click("replace-all")
+        self.desktop.press("ctrl+s")
+        self.wait_for_notice("is saved")
+        text = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+        self.assertEqual((text.count("place"), text.count("word")), (80, 0))
+
+        # Back and forth again, all is in the file.
+        page.click("undo")
+        page.wait('[data-testid="tab-unsaved"]')
+        page.click("redo")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+w")
+        page.wait('[data-testid="start-page"]')
+
     def test_tells_where_words_could_not_be_replaced(self):
         page = self.open_text(["One nose"], ["Another page"], [") Tj 3 Tr (A nose on a scan"])
         self.desktop.press("ctrl+h")

@@ -63,14 +63,17 @@ TEST(CalculationScripts, ValuesForOtherFieldsAreNotPassedOver) {
 
 TEST(CalculationScripts, AValidationTellsWhetherItTakesAValue) {
     const char* const script =
-        "if (getField('a').value == 2) AFRange_Validate(true, 0, true, 100); else event.rc = "
-        "false;";
+        "var most = 100; if (getField('a').value == 2) AFRange_Validate(true, 0, true, most); else "
+        "{ app.alert({ cMsg: 'First the age' }); event.rc = false; }";
     CalculationScripts scripts;
-    EXPECT_EQ(scripts.takes(script, {"b", "100"}, fields), true);
-    EXPECT_EQ(scripts.takes(script, {"b", "101"}, fields), false);
-    EXPECT_EQ(scripts.takes(script, {"b", "1.500", 1500}, fields), false);
-    EXPECT_EQ(scripts.takes(script, {"b", "50"}, {}), false);
-    EXPECT_EQ(scripts.takes("missing()", {"b", "50"}, fields), std::nullopt);
+    EXPECT_TRUE(scripts.judge(script, {"b", "100"}, fields)->is_taken);
+    const auto refused = scripts.judge(script, {"b", "101"}, fields);
+    EXPECT_FALSE(refused->is_taken);
+    EXPECT_EQ(refused->most, 100);
+    EXPECT_FALSE(scripts.judge(script, {"b", "1.500", 1500}, fields)->is_taken);
+    EXPECT_EQ(scripts.judge(script, {"b", "50"}, {})->reason, "First the age");
+    EXPECT_FALSE(scripts.judge("missing()", {"b", "50"}, fields));
+    EXPECT_FALSE(scripts.judge("__verdict = function () { return '{}'; }", {"b", "50"}, fields));
 }
 
 TEST(CalculationScripts, EvilOnesEndInTimeAndTheNextRuns) {

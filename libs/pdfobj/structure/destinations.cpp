@@ -54,6 +54,11 @@ void Destinations::state_pages(QPDFObjectHandle annotation) {
     }
 }
 
+void Destinations::state_page_in(QPDFObjectHandle dictionary) {
+    state_page(dictionary, "/Dest");
+    if (goes_to_page(dictionary)) state_page(dictionary, "/D");
+}
+
 void Destinations::state_page(QPDFObjectHandle holder, const std::string& key) {
     QPDFObjectHandle destination = holder.getKey(key);
     if (!destination.isName() && !destination.isString()) return;
@@ -78,6 +83,23 @@ QPDFObjectHandle Destinations::resolve(QPDFObjectHandle destination) {
     if (destination.isDictionary()) destination = destination.getKey("/D");
     const bool is_place = destination.isArray() && destination.getArrayNItems() > 0;
     return is_place ? destination : QPDFObjectHandle::newNull();
+}
+
+std::vector<QPDFObjectHandle> Destinations::names() {
+    read_names();
+    std::vector<QPDFObjectHandle> all;
+    for (const auto& [name, destination] : names_)
+        all.push_back(QPDFObjectHandle::newName(name));
+    for (const auto& [name, destination] : name_tree_)
+        all.push_back(QPDFObjectHandle::newString(name));
+    return all;
+}
+
+void Destinations::remove_names() {
+    document_.catalog().removeKey("/Dests");
+    write_names(document_, "/Dests", {});
+    names_.clear();
+    name_tree_.clear();
 }
 
 void Destinations::remove_names(const ObjectSet& pages) {

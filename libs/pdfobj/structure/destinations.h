@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "object_set.h"
 
@@ -27,6 +28,15 @@ class Destinations {
     // Replaces the names that an annotation's actions lead to by the places themselves: in another
     // document a name is unknown, or means something else.
     void state_pages(QPDFObjectHandle annotation);
+
+    // The same for whatever dictionary has a destination or is an action.
+    void state_page_in(QPDFObjectHandle dictionary);
+
+    // All of them as PDF strings and names.
+    std::vector<QPDFObjectHandle> names();
+
+    // Takes the document's tables away.
+    void remove_names();
 
     // Takes the names of these pages out of the document's tables.
     void remove_names(const ObjectSet& pages);

@@ -8,6 +8,7 @@
 #include "entry_removal.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/destinations.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/object_set.h"
@@ -137,6 +138,11 @@ HiddenDataFinding find_metadata(const pdfobj::Document& document) {
         for (const auto& [label, value] : read_xmp(packet_of(object)))
             found.add(label, value);
     }
+    // Many programs make them of headings and of what links say.
+    std::vector<std::string> places;
+    for (const QPDFObjectHandle& name : pdfobj::Destinations(document).names())
+        if (const auto text = readable_text(name)) places.push_back(*text);
+    if (!places.empty()) found.add("Link destinations", sample_list(places));
     return found_items(HiddenDataCategory::Metadata, found.lines(), "metadata value",
                        "metadata values", ". Covers the /Info dictionary and every XMP packet.");
 }

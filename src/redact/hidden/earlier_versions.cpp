@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <set>
+#include <unordered_set>
 
+#include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/name_tree.h"
 #include "wording.h"
 
 namespace orvan::redact {
@@ -68,22 +73,74 @@ bool is_same_place(const QPDFXRefEntry& a, const QPDFXRefEntry& b) {
                                 a.getObjStreamIndex() == b.getObjStreamIndex());
 }
 
-bool says_more(const pdfobj::Document& earlier, const pdfobj::Document& present) {
-    const auto now = present.qpdf().getXRefTable();
-    for (const auto& [id, entry] : earlier.qpdf().getXRefTable()) {
-        const auto same = now.find(id);
-        if (entry.getType() == 0) continue;
-        if (same != now.end() && is_same_place(entry, same->second)) continue;
-        QPDFObjectHandle before = earlier.qpdf().getObject(id);
-        if (is_packing(before)) continue;
-        const std::set<std::string> left = sayings(present.qpdf().getObject(id));
-        const std::set<std::string> said = sayings(before);
-        if (!std::ranges::includes(left, said)) return true;
-    }
-    return false;
+pdfobj::ObjectSet used_objects(const pdfobj::Document& document) {
+    pdfobj::ObjectSet used;
+    for (const QPDFObjectHandle& object :
+         pdfobj::reachable_objects(document, deleted_pages(document)))
+        used.insert(pdfobj::id_of(object));
+    return used;
 }
 
+// The document as it is, which the earlier versions are compared with.
+class PresentVersion {
+  public:
+    explicit PresentVersion(const pdfobj::Document& document)
+        : document_(document),
+          places_(document.qpdf().getXRefTable()),
+          used_(used_objects(document)) {}
+
+    bool lacks_words_of(const pdfobj::Document& earlier) {
+        std::optional<pdfobj::ObjectSet> used;  // by the earlier version
+        for (const auto& [id, entry] : earlier.qpdf().getXRefTable()) {
+            if (entry.getType() == 0) continue;
+            const auto same = places_.find(id);
+            const bool is_same = same != places_.end() && is_same_place(entry, same->second);
+            const pdfobj::ObjectId own{static_cast<std::uint32_t>(id.getObj()),
+                                       static_cast<std::uint16_t>(id.getGen())};
+            if (is_same && used_.contains(own)) continue;
+            QPDFObjectHandle before = earlier.qpdf().getObject(id);
+            if (is_packing(before) || says(sayings(before))) continue;
+            if (!used) used = used_objects(earlier);
+            if (used->contains(own)) return true;
+        }
+        return false;
+    }
+
+  private:
+    // Whether all of this still stands somewhere in it.
+    bool says(const std::set<std::string>& words) {
+        if (words.empty()) return true;
+        if (said_.empty()) {
+            for (const pdfobj::ObjectId& id : used_)
+                for (const std::string& word : sayings(document_.object(id)))
+                    said_.insert(std::hash<std::string>()(word));
+        }
+        return std::ranges::all_of(words, [&](const std::string& word) {
+            return said_.contains(std::hash<std::string>()(word));
+        });
+    }
+
+    const pdfobj::Document& document_;
+    const std::map<QPDFObjGen, QPDFXRefEntry> places_;
+    const pdfobj::ObjectSet used_;
+    std::unordered_set<std::size_t> said_;  // by their hashes: they can be large
+};
+
 }  // namespace
+
+pdfobj::ObjectSet deleted_pages(const pdfobj::Document& document) {
+    pdfobj::ObjectSet kept;
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        kept.insert(pdfobj::id_of(page));
+    for (const char* list : {"/Pages", "/Templates"})  // that scripts add to the document
+        for (const pdfobj::NamedObject& page : pdfobj::read_names(document, list))
+            kept.insert(pdfobj::id_of(page.object));
+    pdfobj::ObjectSet deleted;
+    for (const pdfobj::ObjectId& id : document.listed())
+        if (!kept.contains(id) && document.object(id).isDictionaryOfType("/Page"))
+            deleted.insert(id);
+    return deleted;
+}
 
 std::optional<HiddenDataFinding> find_earlier_versions(
     const SharedBytes& file, const std::optional<pdfobj::Password>& password) {
@@ -92,12 +149,13 @@ std::optional<HiddenDataFinding> find_earlier_versions(
     pdfobj::Document::Options options{.password = password, .leave_attachments_locked = true};
     std::size_t count = 0;
     try {
-        const pdfobj::Document present = pdfobj::Document::open(file, options);
+        const pdfobj::Document document = pdfobj::Document::open(file, options);
+        PresentVersion present(document);
         options.recover = false;
         for (const std::size_t end : ends) {
             options.length = end;
             try {
-                count += says_more(pdfobj::Document::open(file, options), present) ? 1 : 0;
+                count += present.lacks_words_of(pdfobj::Document::open(file, options)) ? 1 : 0;
             } catch (const pdfobj::PdfError&) {
                 // Files for the web have such a mark near their beginning.
             }

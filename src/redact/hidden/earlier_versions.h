@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "finding.h"
-#include "pdfobj/document.h"
+#include "pdfobj/structure/object_set.h"
 
 namespace orvan::redact {
 
@@ -12,5 +12,8 @@ namespace orvan::redact {
 // longer says; none when there are none.
 std::optional<HiddenDataFinding> find_earlier_versions(
     const SharedBytes& file, const std::optional<pdfobj::Password>& password);
+
+// Pages that the document no longer has, though a bookmark or the like still leads there.
+pdfobj::ObjectSet deleted_pages(const pdfobj::Document& document);
 
 }  // namespace orvan::redact

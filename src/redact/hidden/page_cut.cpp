@@ -10,6 +10,8 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "redact/image_blanking.h"
+#include "redact/patterns_under_marks.h"
 #include "redact/text_cut.h"
 
 namespace orvan::redact {
@@ -52,10 +54,26 @@ bool is_form(QPDFObjectHandle object) {
     return object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Form");
 }
 
-// Whether its bounds are known. Shadings fill whatever there is.
-bool is_measurable(const PaintedShape& shape, QPDFObjectHandle object) {
-    if (shape.name == "sh") return false;
-    return !is_form(object) || pdfobj::read_rect(object.getDict().getKey("/BBox"));
+bool is_image(QPDFObjectHandle object) {
+    return object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Image");
+}
+
+// All around the crop, as marks. Pictures are kept for some samples more, which the black beside
+// them would change.
+Boxes margins_of(const Rect& crop, double room_across = 0, double room_up = 0) {
+    constexpr double far = 1e6;
+    const double left = crop.left - room_across, right = crop.right + room_across;
+    const double bottom = crop.bottom - room_up, top = crop.top + room_up;
+    return {{-far, -far, left, far},
+            {right, -far, far, far},
+            {left, -far, right, bottom},
+            {left, top, right, far}};
+}
+
+// What the operation paints by its name.
+std::string_view operand_of(const PaintedShape& shape, std::string_view content) {
+    const std::string_view operation = content.substr(shape.begin, shape.end - shape.begin);
+    return operation.substr(0, operation.find_first_of(" \t\r\n"));
 }
 
 }  // namespace
@@ -108,22 +126,40 @@ std::string PageCut::without_margin(const std::string& content, const Place& pla
     const auto change = [&](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
         for (std::size_t i = 0; i < painting.texts.size(); ++i) {
             const PaintedText& text = painting.texts[i];
+            const Rect extent = widest_extent(text);
             // Letters that clip belong to what is seen through them.
-            if (text.clips || !is_cropped(widest_extent(text))) continue;
-            changes.text(i).elements.emplace();
+            if (text.clips || lies_within(place.placement.bounds(extent), {place.crop})) continue;
+            std::optional<std::vector<pdfobj::TextElement>> remaining;
+            if (is_cropped(extent)) {
+                remaining.emplace();
+            } else if (text.state->font->is_known()) {
+                remaining = letters_in(text, place.placement, place.crop);
+            }
+            if (!remaining) continue;
+            changes.text(i).elements = std::move(remaining);
             note_cut(text.mark);
         }
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
             const PaintedShape& shape = painting.shapes[i];
-            QPDFObjectHandle object = pdfobj::resource(resources, "/XObject", shape.object);
-            if (!is_measurable(shape, object)) {
+            const bool is_shading = shape.name == "sh";  // it fills whatever there is
+            QPDFObjectHandle object =
+                is_shading ? pdfobj::resource(resources, "/Shading", operand_of(shape, content))
+                           : pdfobj::resource(resources, "/XObject", shape.object);
+            if (is_form(object) && !pdfobj::read_rect(object.getDict().getKey("/BBox"))) {
                 has_unmeasured_ = true;
-            } else if (is_cropped(widest_extent(shape))) {
+            } else if (is_cropped(is_shading ? shape.seen : widest_extent(shape))) {
                 changes.remove_shape(i);
                 note_cut(shape.mark);
                 removed_.take(object);
-            } else if (is_form(object)) {
-                cut_form(i, shape, object, changes, place);
+            } else if (is_shading) {
+                const Matrix matrix = shape.matrix.then(place.placement);
+                has_unmeasured_ |= picture_in(object, matrix, margins_of(place.crop)).has_value();
+            } else if (is_form(object) || is_image(object)) {
+                const CutObject cut = cut_object(shape, object, place);
+                has_unmeasured_ |= cut.has_unmeasured;
+                if (pdfobj::id_of(cut.object) == pdfobj::id_of(object)) continue;
+                changes.draw_instead(i, cut.object);
+                removed_.take(object);
             }
         }
     };
@@ -131,15 +167,12 @@ std::string PageCut::without_margin(const std::string& content, const Place& pla
 }
 
 // A copy takes its place here; elsewhere it goes on being drawn as it is.
-void PageCut::cut_form(std::size_t index, const PaintedShape& shape, QPDFObjectHandle form,
-                       pdfobj::PaintingChanges& changes, const Place& place) {
-    constexpr int most_nested = 20;
-    if (lies_within(place.placement.bounds(shape.bounds), {place.crop})) return;
-    QPDFObjectHandle entries = form.getDict().shallowCopy();
-    const Matrix m =
-        pdfobj::matrix_of(entries.getKey("/Matrix")).then(shape.matrix).then(place.placement);
+PageCut::CutObject PageCut::cut_object(const PaintedShape& shape, QPDFObjectHandle object,
+                                       const Place& place) {
+    if (lies_within(place.placement.bounds(shape.bounds), {place.crop})) return {object};
+    const Matrix m = shape.matrix.then(place.placement);
     const auto& [left, bottom, right, top] = place.crop;
-    const std::vector<double> use{static_cast<double>(pdfobj::id_of(form).number),
+    const std::vector<double> use{static_cast<double>(pdfobj::id_of(object).number),
                                   m.a,
                                   m.b,
                                   m.c,
@@ -150,28 +183,52 @@ void PageCut::cut_form(std::size_t index, const PaintedShape& shape, QPDFObjectH
                                   bottom,
                                   right,
                                   top};
-    const auto [known, is_new] = cut_forms_.try_emplace(use, CutForm{form});
-    CutForm& cut = known->second;
-    if (is_new) {
-        const bool had_unmeasured = std::exchange(has_unmeasured_, false);
-        Bytes data;
-        if (place.depth == most_nested || !pdfobj::append_decoded_data(data, form, bytes_left_)) {
-            throw pdfobj::PdfError(pdfobj::PdfError::Kind::Damaged, "a form can't be read");
-        }
-        bytes_left_ -= std::min(bytes_left_, data.size());
-        if (!entries.hasKey("/Resources")) {
-            entries.replaceKey("/Resources", pdfobj::inherited(place.holder, "/Resources"));
-        }
-        const std::string content(as_text(data));
-        const std::string remaining =
-            without_margin(content, {entries, m, place.crop, place.depth + 1});
-        if (remaining != content) cut.form = new_form(document_, entries, remaining);
-        cut.has_unmeasured = std::exchange(has_unmeasured_, had_unmeasured);
+    const auto known = cut_objects_.find(use);
+    if (known != cut_objects_.end()) return known->second;
+    const CutObject cut =
+        is_image(object) ? cut_image(object, m, place) : cut_form(object, m, place);
+    cut_objects_.emplace(use, cut);
+    return cut;
+}
+
+PageCut::CutObject PageCut::cut_form(QPDFObjectHandle form, const Matrix& matrix,
+                                     const Place& place) {
+    constexpr int most_nested = 20;
+    QPDFObjectHandle entries = form.getDict().shallowCopy();
+    const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(matrix);
+    Bytes data;
+    if (place.depth == most_nested || !pdfobj::append_decoded_data(data, form, bytes_left_)) {
+        throw pdfobj::PdfError(pdfobj::PdfError::Kind::Damaged, "a form can't be read");
     }
-    has_unmeasured_ |= cut.has_unmeasured;
-    if (pdfobj::id_of(cut.form) == pdfobj::id_of(form)) return;
-    changes.draw_instead(index, cut.form);
-    removed_.take(form);
+    bytes_left_ -= std::min(bytes_left_, data.size());
+    if (!entries.hasKey("/Resources")) {
+        entries.replaceKey("/Resources", pdfobj::inherited(place.holder, "/Resources"));
+    }
+    CutObject cut{form};
+    const bool had_unmeasured = std::exchange(has_unmeasured_, false);
+    const std::string content(as_text(data));
+    const std::string remaining =
+        without_margin(content, {entries, placement, place.crop, place.depth + 1});
+    if (remaining != content) cut.object = new_form(document_, entries, remaining);
+    cut.has_unmeasured = std::exchange(has_unmeasured_, had_unmeasured);
+    return cut;
+}
+
+PageCut::CutObject PageCut::cut_image(QPDFObjectHandle image, const Matrix& matrix,
+                                      const Place& place) {
+    // Samples that a change beside them blurs. JPEG keeps them in blocks.
+    const bool is_jpeg =
+        image.getDict().getKey("/Filter").unparseResolved().find("/DCTDecode") != std::string::npos;
+    const double blurred = is_jpeg ? 17 : 2;
+    const auto part_of = [&](const char* count) {
+        const double all = pdfobj::number_of(image.getDict().getKey(count)).value_or(1);
+        return std::min(blurred / std::max(all, 1.0), 1.0);
+    };
+    const Rect room = matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
+    const Boxes margins = margins_of(place.crop, room.width(), room.height());
+    if (!overlaps(matrix.bounds({0, 0, 1, 1}), margins)) return {image};
+    const ImageVerdict verdict = ImageBlanking(document_, margins).treat({image, matrix});
+    return verdict.blanked ? CutObject{*verdict.blanked} : CutObject{image, true};
 }
 
 void PageCut::remove_cropped_content(QPDFObjectHandle page, std::size_t page_number) {

@@ -16,9 +16,9 @@ class PageCut {
 
     void remove_invisible_text(QPDFObjectHandle page, std::size_t page_number);
 
-    // What lies outside the crop as a whole, also in the forms that reach there. The crop then is
-    // all that there is of the page, unless something was kept of which nobody can tell how far it
-    // reaches.
+    // What lies outside the crop: letters and lines as a whole, pictures up to its edge, and all
+    // that forms have there. The crop then is all that there is of the page, unless something had
+    // to be kept that may show more.
     void remove_cropped_content(QPDFObjectHandle page, std::size_t page_number);
 
   private:
@@ -30,8 +30,9 @@ class PageCut {
         int depth = 0;
     };
 
-    struct CutForm {
-        QPDFObjectHandle form;  // the same when there was nothing to cut
+    // An image or a form.
+    struct CutObject {
+        QPDFObjectHandle object;  // the same when there was nothing to cut
         bool has_unmeasured = false;
     };
 
@@ -43,15 +44,17 @@ class PageCut {
     std::string changed(QPDFObjectHandle holder, const std::string& content, Change change);
 
     std::string without_margin(const std::string& content, const Place& place);
-    void cut_form(std::size_t index, const pdfobj::PaintedShape& shape, QPDFObjectHandle form,
-                  pdfobj::PaintingChanges& changes, const Place& place);
+    CutObject cut_object(const pdfobj::PaintedShape& shape, QPDFObjectHandle object,
+                         const Place& place);
+    CutObject cut_form(QPDFObjectHandle form, const Matrix& matrix, const Place& place);
+    CutObject cut_image(QPDFObjectHandle image, const Matrix& matrix, const Place& place);
 
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     RemovedContent& removed_;
-    bool has_unmeasured_ = false;                       // on the present page
-    std::size_t bytes_left_ = 1u << 28;                 // forms can draw each other many times over
-    std::map<std::vector<double>, CutForm> cut_forms_;  // by what their remains depend on
+    bool has_unmeasured_ = false;        // on the present page
+    std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over
+    std::map<std::vector<double>, CutObject> cut_objects_;  // by what their remains depend on
 };
 
 }  // namespace orvan::redact

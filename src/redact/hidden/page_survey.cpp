@@ -57,8 +57,11 @@ bool exceeds(const PagePainting& painting, const Rect& crop) {
         return rect.left < crop.left || rect.bottom < crop.bottom || rect.right > crop.right ||
                rect.top > crop.top;
     };
-    return std::ranges::any_of(painting.shapes,
-                               [&](const auto& shape) { return is_outside(shape.bounds); }) ||
+    return std::ranges::any_of(
+               painting.shapes,
+               [&](const auto& shape) {
+                   return is_outside(shape.name == "sh" ? shape.seen : shape.bounds);
+               }) ||
            std::ranges::any_of(painting.texts, [&](const PaintedText& text) {
                const Matrix m = text.matrix.then(text.state->matrix);
                return is_outside(m.bounds({0, 0, text.advance, 0}));

@@ -15,6 +15,7 @@
 #include "pdf/standard_fonts.h"
 #include "pdfobj/amendment.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/destinations.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
 #include "redact/marked_annotations.h"
@@ -98,6 +99,15 @@ void remove_attachments(const pdfobj::Document& document) {
     remove_unknown_entries(document.trailer());
 }
 
+// Links and bookmarks go on leading there.
+void remove_names_of_places(const pdfobj::Document& document) {
+    pdfobj::Destinations destinations(document);
+    if (destinations.names().empty()) return;
+    for_each_dictionary(
+        document, [&](QPDFObjectHandle dictionary) { destinations.state_page_in(dictionary); });
+    destinations.remove_names();
+}
+
 void remove_metadata(const pdfobj::Document& document) {
     document.trailer().removeKey("/Info");
     remove_entries_everywhere(document, {"/Metadata"});
@@ -105,6 +115,7 @@ void remove_metadata(const pdfobj::Document& document) {
         for (const std::string& key : information_entries(dictionary))
             dictionary.removeKey(key);
     });
+    remove_names_of_places(document);
 }
 
 void remove_bookmarks(const pdfobj::Document& document) {
@@ -135,6 +146,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     if (has(Category::FileAttachments)) remove_attachments(document);
     if (has(Category::Metadata)) remove_metadata(document);
     if (has(Category::Bookmarks)) remove_bookmarks(document);
+    if (has(Category::EarlierVersions)) pdfobj::erase_objects(document, deleted_pages(document));
     if (has(Category::SearchIndex)) remove_entries_everywhere(document, {"/PieceInfo", "/Thumb"});
 
     RemovedContent removed(document);

@@ -25,7 +25,9 @@ export const frameActions = {
     label: () => text().save,
     icon: 'save',
     keys: ['Ctrl+S'],
-    isEnabled: () => activeDocument.value?.isUnsaved.value ?? false,
+    // A change that is under way comes before the saving.
+    isEnabled: () =>
+      (activeDocument.value?.isUnsaved.value || activeDocument.value?.isBusy.value) ?? false,
     run: () => save(activeDocument.value!),
   },
   'save-as': {

@@ -17,9 +17,11 @@ export async function closeDocument(document: OpenDocument): Promise<boolean> {
   return true;
 }
 
+const taskOf = (document: OpenDocument) => tasks.value.find((other) => other.document === document);
+
 /** Asks before work is lost that is still changing the document. */
 async function mayEndWork(document: OpenDocument) {
-  const task = tasks.value.find((other) => other.document === document);
+  const task = taskOf(document);
   if (!task) return true;
   if (!(await confirm(text().stillChanging(task.title), text().closeAnyway))) return false;
   task.cancel?.();
@@ -50,9 +52,11 @@ async function mayCloseSaved(document: OpenDocument) {
 }
 
 async function hasUnsavedWork(document: OpenDocument) {
+  // Other changes take but a moment; what a task does is asked about by itself.
+  if (!taskOf(document)) await document.settled();
   if (document.isUnsaved.value) return true;
-  // After an undo back to the saved state the engine still counts the document as changed.
-  if (document.canRedo.value) return false;
+  // For the engine, a document that has gone back to its saved state or forward to it has changed.
+  if (document.canUndo.value || document.canRedo.value) return false;
   return isDocumentDirty(document.id).catch(() => false);
 }
 

@@ -14,7 +14,7 @@ const changedPages = (pages: readonly Page[]) => pages.map(changedPage);
 
 /** Removes what is under the marks. Whether it could is the outcome. */
 export async function blackOut(document: OpenDocument) {
-  const { all, outcome } = marksOf(document);
+  const { all, blackened, outcome } = marksOf(document);
   const marks = all.peek() ?? [];
   outcome.value = undefined;
   let obstacles: RedactionObstacle[] = [];
@@ -30,6 +30,8 @@ export async function blackOut(document: OpenDocument) {
   try {
     await changeWithDrawings(document, apply, changedPages);
     forgetWords(document);
+    const pages = new Map(document.pages.peek().map((page) => [page.id, page]));
+    blackened.value = marks.map(({ page, rect }) => ({ page: pages.get(page.id)!, rect }));
     all.value = [];
     const after = document.state;
     const unsearched = await unsearchedAttachments(document);

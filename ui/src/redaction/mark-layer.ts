@@ -22,6 +22,15 @@ export const markLayer: PageLayer = {
         putAt(frame, rect);
         return frame;
       });
+      const isOldPicture = view.drawn.value !== page.value.look;
+      const blackened = marks.blackened.value
+        .filter((place) => isOldPicture && place.page.look === page.value.look)
+        .map(({ rect }) => {
+          const cover = window.document.createElement('div');
+          cover.className = 'redaction-cover';
+          putAt(cover, rect);
+          return cover;
+        });
       const { outcome } = marks;
       const obstacles = outcome.value?.kind === 'refused' ? outcome.value.obstacles : [];
       const inTheWay = obstacles
@@ -32,7 +41,7 @@ export const markLayer: PageLayer = {
           putAt(frame, rect);
           return frame;
         });
-      ground.replaceChildren(...frames, ...inTheWay);
+      ground.replaceChildren(...frames, ...blackened, ...inTheWay);
       if (hadFocus) viewer.focus();
     });
     const stopFrames = marks.selection.showFrames(view);

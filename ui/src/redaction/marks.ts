@@ -61,6 +61,8 @@ export class Marks {
   readonly failure;
   /** Until marks are added or deleted. */
   readonly outcome = signal<Outcome | undefined>(undefined);
+  /** What was blacked out last. The pictures of its pages show the old words for a moment. */
+  readonly blackened = signal<readonly { page: Page; rect: Rect }[]>([]);
   readonly selection;
 
   constructor(private document: OpenDocument) {

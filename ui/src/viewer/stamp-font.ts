@@ -3,7 +3,7 @@ import { programFontFile } from '../bridge/text';
 import { loadProgramFonts } from './program-fonts';
 import { FontFile } from './font-file';
 
-/** The box around a text's ink when it begins at 0 0, in points; y grows upwards. */
+/** The box around a text when it begins at 0 0, in points, as high as its ink; y grows upwards. */
 export interface TextBox {
   left: number;
   bottom: number;
@@ -32,15 +32,14 @@ export class StampFont {
     return [...new Set(text)].filter((letter) => letter >= ' ' && !this.file.has(letter));
   }
 
-  /** As the engine measures: letter by letter, where a blank is a point on the line. */
+  /** As the engine measures: from the first letter's origin to the end of the last one. */
   measure(text: string, size: number): TextBox {
-    const starts = this.starts(text, size);
     const glyphs = [...text].map((letter) => this.file.glyph(letter));
     const scale = size / this.file.unitsPerSize;
     return {
-      left: Math.min(...glyphs.map(({ left }, index) => starts[index]! + left * scale)),
+      left: 0,
       bottom: Math.min(...glyphs.map(({ bottom }) => bottom * scale)),
-      right: Math.max(...glyphs.map(({ right }, index) => starts[index]! + right * scale)),
+      right: glyphs.reduce((end, { advance }) => end + advance * scale, 0),
       top: Math.max(...glyphs.map(({ top }) => top * scale)),
     };
   }

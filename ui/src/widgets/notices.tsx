@@ -90,6 +90,8 @@ function dismissNews(number: number) {
 
 /** Says what went wrong. It stays until it is put away, or `about` has succeeded after all. */
 export function notifyFailure(failure: unknown, about?: unknown, document = activeDocument.value) {
+  // Nobody waits any more for what was still being read of a document that has been closed.
+  if (about === undefined && isFailure(failure, 'DocumentNotFound')) return;
   // Nothing went wrong, and what is signed says so in its own line, with the way out.
   if (isFailure(failure, 'SignedDocumentReadOnly', 'ForbiddenByOwner')) return refuse(failureText(failure));
   const known = failure instanceof FileFailure ? failure : undefined;

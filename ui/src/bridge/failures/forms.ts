@@ -42,6 +42,7 @@ export default [
     'Vrednost mora da bude najviše {}.',
     'The value must be at most {}.',
   ],
+  ['The form does not take this value here.', 'Obrazac ovde ne prihvata ovu vrednost.'],
   [
     'The value must be a number, such as {} for {}.',
     'Vrednost mora da bude broj, na primer {} za {}.',

@@ -19,11 +19,27 @@ export function textOn(index: number, pageCount: number, template: string, start
 export const sizeOf = ({ fontSize }: Pick<Settings, 'fontSize'>) =>
   fontSize > 0 ? Math.min(Math.max(fontSize, 1), 400) : 12;
 
+/** Texts beside each other, above or below the page's own. */
+export interface Row {
+  /** At the left, in the middle and at the right. */
+  widths: number[];
+  /** Of their letters, from the line that all of them stand on. */
+  bottom: number;
+  top: number;
+}
+
+/** None of the boxes where there is no text. */
+export const rowOf = (boxes: readonly (TextBox | undefined)[]): Row => ({
+  widths: boxes.map((box) => (box ? box.right - box.left : 0)),
+  bottom: Math.min(0, ...boxes.map((box) => box?.bottom ?? 0)),
+  top: Math.max(0, ...boxes.map((box) => box?.top ?? 0)),
+});
+
 /**
  * Texts beside each other get smaller together until none runs over the next, nor off the page.
- * `widths` are those at the left, in the middle and at the right; `room` is what the margins leave.
+ * `room` is what the margins leave.
  */
-export function partThatFits([left, middle, right]: number[], room: number, gap: number) {
+export function partThatFits({ widths: [left, middle, right] }: Row, room: number, gap: number) {
   const fit = (width: number, space: number) => (width > space && space > 0 ? space / width : 1);
   if (!middle) return fit(left! + right!, left && right ? room - gap : room);
   return Math.min(
@@ -31,8 +47,14 @@ export function partThatFits([left, middle, right]: number[], room: number, gap:
   );
 }
 
-/** Where a text begins, in points from the lower left corner of the page. */
-export function placeOf(slot: TextSlot, box: TextBox, page: PageSize, marginPts: number) {
+/** Where a text begins, in points from the lower left corner of the page. `row` is as large as `box`. */
+export function placeOf(
+  slot: TextSlot,
+  box: TextBox,
+  row: Pick<Row, 'bottom' | 'top'>,
+  page: PageSize,
+  marginPts: number,
+) {
   const margin = Math.max(marginPts, 0);
   const at = textSlots.indexOf(slot);
   const x = [
@@ -40,5 +62,5 @@ export function placeOf(slot: TextSlot, box: TextBox, page: PageSize, marginPts:
     page.width / 2 - (box.left + box.right) / 2,
     page.width - margin - box.right,
   ][at % 3]!;
-  return { x, y: at < 3 ? page.height - margin - box.top : margin - box.bottom };
+  return { x, y: at < 3 ? page.height - margin - row.top : margin - row.bottom };
 }

@@ -92,6 +92,7 @@ const examples: [pattern: RegExp, serbian: string][] = [
   [/^Producer: /, 'PDF napravio: '],
   [/^CreationDate: /, 'Napravljeno: '],
   [/^ModDate: /, 'Izmenjeno: '],
+  [/^Link destinations: /, 'Odredišta veza: '],
   [/^page (\d+)$/, 'strana $1'],
   [/^page (\d+): (\d+)% hidden$/, 'strana $1: skriveno $2%'],
   [/^content confirmed outside$/, 'van okvira sigurno ima sadržaja'],

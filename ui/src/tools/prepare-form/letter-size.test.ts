@@ -14,6 +14,6 @@ it('gives the fields of a row letters of one size, however they were drawn', () 
   const beside = { ...at(98, 20), field: { fontSizePt: 9 } } as PlacedField;
   expect(letterSizeFor(at(100, 17), [beside])).toBe(9);
   expect(letterSizeFor(at(130, 17), [beside])).toBe(12);
-  expect(letterSizeFor(at(100, 13), [])).toBe(10);
+  expect(letterSizeFor(at(100, 15), [])).toBe(10);
   expect(letterSizeFor(at(100, 5), [])).toBe(0);
 });
