@@ -157,7 +157,7 @@ TEST(NewFiles, ManyPagesBringWhatEachDraws) {
         pictures += "/I" + std::to_string(page) + " " + picture + " 0 R";
         objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + content + " 0 R>>");
         objects.push_back(stream_object("/I" + std::to_string(page) + " Do"));
-        objects.push_back(stream_object("picture " + std::to_string(page) + "."));
+        objects.push_back(stream_object("picture " + std::to_string(page) + ".", "/Subtype/Image"));
     }
     objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(count) +
                  "/MediaBox[0 0 9 9]/Resources<</XObject<<" + pictures + ">>>>>>";
