@@ -1,11 +1,12 @@
 #!/usr/bin/env python3
 """Tries to change signed PDFs without morvel-verify noticing.
 
-Appends random updates, valid as they stand, to signed files. Where the verdict is that nothing
-forbidden was changed, poppler and mupdf draw the pages of both files: if one of them shows a
-difference, the file is kept in the folder of findings. In every other try a stranger signs as well,
-with a box of random content on the first page: there it counts when one of them no longer shows
-what was printed. Needs qpdf, pdftoppm, mutool and openssl.
+Appends random updates to signed files, and to papers that were prepared before signing; some are
+written as no program writes. Where the verdict is that nothing forbidden was changed, this program,
+poppler, mupdf and Ghostscript draw the pages of both files: if one of them shows a difference, the
+file is kept in the folder of findings. In every third try a stranger signs as well, with a box of
+random content on the first page: there it counts when one of them no longer shows what was printed.
+Needs qpdf and openssl; a renderer that is missing is named and left out.
 
 usage: forge_updates.py [--seconds N] [--seed N] [--findings FOLDER] SIGNED.pdf ...
 """
@@ -16,19 +17,23 @@ import copy
 import json
 import operator
 import random
+import shutil
 import subprocess
 import tempfile
 import time
 from pathlib import Path
 
-from program import ROOT
+from odd_writing import FONT, OTHER_FONT, prepared_objects, written_oddly
+from program import ROOT, Program, Refused
 
 VERIFY = ROOT / "build" / "morvel-verify"
 ODD_VALUES = ["null", "0", "1", "2", "2.0", "1.99995", "--2", "90", "4", "(9000)", "/Off", "true",
-              "[0 0 0 0]", "<<>>", "[]"]
+              "[0 0 0 0]", "<<>>", "[]", "(EUR 150)", FONT.decode(), OTHER_FONT.decode(),
+              "<</New 11 0 R/Helv 11 0 R>>", f"<</Font<</New {OTHER_FONT.decode()}>>>>"]
 KEYS = ["/F", "/V", "/AP", "/AS", "/DA", "/Rotate", "/CropBox", "/MediaBox", "/Contents", "/Parent",
         "/Resources", "/Annots", "/Kids", "/Fields", "/DR", "/T", "/FT", "/Ff", "/OC", "/DSS",
-        "/Metadata", "/Extensions", "/NeedAppearances", "/OpenAction", "/K", "/Subtype", "/Rect"]
+        "/Metadata", "/Extensions", "/NeedAppearances", "/OpenAction", "/K", "/Subtype", "/Rect",
+        "/New", "/Q", "/MK", "/Opt", "/StructParents"]
 
 
 NUMBERS = ["0", "1", "-1", ".5", "9", "30", "60", "999", "-999", "1e9", ".00001", "100000",
@@ -42,9 +47,13 @@ PAINT = ["1 g 0 0 200 60 re f", "1 g -999 -999 2999 2999 re f 0 g BT /F1 20 Tf 2
          "1 G 99 w 0 9 m 200 9 l S", "1 g BT /F1 99 Tf 0 0 Td (MMM) Tj ET"]
 
 
-def run(*command, **options):
-    return subprocess.run([str(word) for word in command], capture_output=True, timeout=60,
-                          check=False, **options).stdout
+def run(*command):
+    """What it prints; nothing when it is missing or stuck."""
+    try:
+        return subprocess.run([str(word) for word in command], capture_output=True, timeout=60,
+                              check=False).stdout
+    except (OSError, subprocess.TimeoutExpired):
+        return b""
 
 
 class Written(str):
@@ -99,6 +108,10 @@ def change_at_random(values, dice):
     any_value = lambda: (f"{dice.choice(list(values))} 0 R" if dice.random() < 0.5
                          else Written(dice.choice(ODD_VALUES)))
     for _ in range(dice.choice([1, 1, 2, 3])):
+        if dice.random() < 0.1:  # what nothing but the page's own text may name
+            unused = set(range(1, max(values) + 10)) - set(values)
+            changed[dice.choice(sorted(unused))] = Written(dice.choice(ODD_VALUES))
+            continue
         number = dice.choice(list(values))
         value = changed.setdefault(number, copy.deepcopy(values[number]))
         places = places_in(value)
@@ -114,8 +127,9 @@ def change_at_random(values, dice):
     return changed
 
 
-def append_update(file, changed, data, trailer, root):
-    """One update with a plain table."""
+def append_update(file, changed, data, trailer, root, dice=None):
+    """One update with a plain table. With dice, one of its objects is written oddly."""
+    odd = dice.choice(list(changed)) if dice else None
     out = bytearray(file)
     rows = b""
     for number in sorted(changed):
@@ -126,6 +140,8 @@ def append_update(file, changed, data, trailer, root):
             body = text_of(value).encode() + b"\nstream\n" + data[number] + b"\nendstream"
         else:
             body = text_of(value).encode()
+        if number == odd:
+            body = written_oddly(body, dice)
         out += b"%d 0 obj\n%s\nendobj\n" % (number, body)
     entries = {key: trailer[key] for key in ("/ID", "/Info", "/Encrypt") if key in trailer}
     entries |= {"/Root": root, "/Size": max(int(trailer["/Size"]), *(n + 1 for n in changed)),
@@ -183,14 +199,32 @@ def signed_by_stranger(file, values, trailer, folder, dice):
                     "/Contents": Written("<" + "0" * 8000 + ">")},
         field + 2: look, field + 3: inner}
     contents = {number: random_content(dice).encode() for number in (field + 2, field + 3)}
-    out = append_update(file, changed, contents, trailer, trailer["/Root"])
+    return with_signature(append_update(file, changed, contents, trailer, trailer["/Root"]), folder)
+
+
+def with_signature(out, folder):
+    """Made over the file in its last empty /Contents."""
     begin = out.rindex(b"<" + b"0" * 8000)
     end = begin + 8002
     out = out.replace(b"_" * 40, (b"%d %d %d" % (begin, end, len(out) - end)).ljust(40))
     (folder / "signed").write_bytes(out[:begin] + out[end:])
     value = run("openssl", "cms", "-sign", "-binary", "-in", folder / "signed", "-signer",
-                folder / "stranger.pem", "-inkey", folder / "stranger.key", "-outform", "DER").hex()
+                folder / "stranger.crt", "-inkey", folder / "stranger.key", "-outform", "DER").hex()
     return out[:begin + 1] + value.ljust(8000, "0").encode() + out[end - 1:]
+
+
+def prepared_paper(folder, dice):
+    """Signed by somebody who could not see what lies in it."""
+    objects = prepared_objects(dice) | {
+        8: b"<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/ByteRange[0 " +
+           b"_" * 40 + b"]/Contents<" + b"0" * 8000 + b">>>"}
+    out, rows = b"%PDF-1.7\n", b"0000000000 65535 f \n"
+    for number in range(1, max(objects) + 1):
+        rows += b"%010d 00000 n \n" % len(out)
+        out += b"%d 0 obj\n%s\nendobj\n" % (number, objects[number])
+    count, start = max(objects) + 1, len(out)
+    out += b"xref\n0 %d\n%strailer\n<</Size %d/Root 1 0 R>>\n" % (count, rows, count)
+    return with_signature(out + b"startxref\n%d\n%%%%EOF\n" % start, folder)
 
 
 def shows_all_of(before, after):
@@ -212,64 +246,118 @@ def is_calm(path):
         "touches what stood" not in signatures[0]["summary"]
 
 
+def draw_here(path, folder):
+    program = Program(60)
+    picture = folder / "own.png"
+    try:
+        document = program.call("open_pdf", path=str(path), opId="forged")["id"]
+        for index in range(5):
+            picture.write_bytes(base64.b64decode(
+                program.call("render_page", documentId=document, index=index, scale=0.6)))
+            run("mutool", "draw", "-q", "-o", folder / f"this program{index}.ppm", picture)
+    except (Refused, OSError, ValueError):  # there are no more pages
+        pass
+    program.end()
+
+
 def pictures(path, folder):
+    """Of the first pages, for each renderer."""
     for old in folder.glob("*.p?m"):
         old.unlink()
+    draw_here(path, folder)
     run("pdftoppm", "-r", 40, "-l", 5, path, folder / "poppler")
     run("mutool", "draw", "-q", "-r", 40, "-o", folder / "mupdf%d.ppm", path, "1-5")
-    return {page.name: page.read_bytes() for page in folder.glob("*.p?m")}
+    run("gs", "-q", "-dSAFER", "-dNOPAUSE", "-dBATCH", "-sDEVICE=ppmraw", "-r40", "-dLastPage=5",
+        "-o", folder / "ghostscript%d.ppm", path)
+    return {name: {page.name: page.read_bytes() for page in folder.glob(f"{name}*.p?m")}
+            for name in ("this program", "poppler", "mupdf", "ghostscript")}
+
+
+class Tries:
+    """Signed files, and what random updates do to them."""
+
+    def __init__(self, files, folder, dice):
+        self.files, self.folder, self.dice, self.known = list(files), folder, dice, {}
+
+    def choose(self):
+        """A signed file with its objects and its pictures; none for one that cannot be read."""
+        dice = self.dice
+        if not self.files or dice.random() < 0.5:
+            path = self.folder / f"prepared{dice.randint(1, 40)}.pdf"
+            if not path.exists():
+                path.write_bytes(prepared_paper(self.folder, dice))
+        else:
+            path = dice.choice(self.files)
+        if path not in self.known:
+            try:
+                self.known[path] = (*read_objects(path), pictures(path, self.folder))
+            except ValueError:  # a password, or damage that qpdf cannot mend
+                self.files.remove(path)
+                return None
+        return path
+
+    def forge(self, path):
+        """The changed file, and how to tell whether its pages are still right."""
+        dice, (values, data, trailer, _) = self.dice, self.known[path]
+        file = path.read_bytes()
+        stranger = dice.random() < 0.33 and signed_by_stranger(file, values, trailer, self.folder, dice)
+        if stranger:
+            return stranger, shows_all_of
+        changed, root = change_at_random(values, dice), trailer["/Root"]
+        if dice.random() < 0.2:  # the catalog moves, maybe to a number that is in use
+            number = dice.choice([max(values) + 1, *values])
+            changed[number] = copy.deepcopy(values[int(root.split()[0])])
+            root = f"{number} 0 R"
+        odd = dice if dice.random() < 0.4 else None
+        return append_update(file, changed, data, trailer, root, odd), operator.eq
+
+    def renderers_that_differ(self, path, forged, is_same):
+        """Asks twice, as a busy machine can stop a viewer."""
+        before, found = self.known[path][3], []
+        for _ in range(2):
+            after = pictures(forged, self.folder)
+            found = [name for name in before if not is_same(before[name], after[name])]
+            if not found:
+                break
+        return found
 
 
 def main():
     parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("files", nargs="+", type=Path)
+    parser.add_argument("files", nargs="*", type=Path)
     parser.add_argument("--seconds", type=float, default=60)
     parser.add_argument("--seed", type=int, default=1)
     parser.add_argument("--findings", type=Path, default=Path("findings"))
     options = parser.parse_args()
-    dice = random.Random(options.seed)
+    for renderer in ("pdftoppm", "mutool", "gs"):
+        if not shutil.which(renderer):
+            print(f"{renderer} is not installed: what it shows is not looked at")
     tried = calm = found = 0
-    known = {}
     end = time.time() + options.seconds
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
         run("openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=Stranger",
-            "-keyout", folder / "stranger.key", "-out", folder / "stranger.pem")
+            "-keyout", folder / "stranger.key", "-out", folder / "stranger.crt")
+        tries = Tries(options.files, folder, random.Random(options.seed))
+        forged = folder / "forged.pdf"
         while time.time() < end:
-            path = dice.choice(options.files)
-            if path not in known:
-                try:
-                    known[path] = (*read_objects(path), pictures(path, folder))
-                except ValueError:  # a password, or damage that qpdf cannot mend
-                    options.files.remove(path)
-                    continue
-            values, data, trailer, before = known[path]
-            forged = folder / "forged.pdf"
-            stranger = dice.random() < 0.5 and signed_by_stranger(path.read_bytes(), values, trailer,
-                                                                  folder, dice)
-            if stranger:
-                forged.write_bytes(stranger)
-                is_same = shows_all_of
-            else:
-                changed, root = change_at_random(values, dice), trailer["/Root"]
-                if dice.random() < 0.3:  # the catalog moves, maybe to a number that is in use
-                    number = dice.choice([max(values) + 1, *values])
-                    changed[number] = copy.deepcopy(values[int(root.split()[0])])
-                    root = f"{number} 0 R"
-                forged.write_bytes(append_update(path.read_bytes(), changed, data, trailer, root))
-                is_same = operator.eq
+            path = tries.choose()
+            if not path:
+                continue
+            changed, is_same = tries.forge(path)
+            forged.write_bytes(changed)
             tried += 1
             if not is_calm(forged):
                 continue
             calm += 1
-            # Once more, as a busy machine can stop a viewer.
-            if is_same(before, pictures(forged, folder)) or is_same(before, pictures(forged, folder)):
+            renderers = tries.renderers_that_differ(path, forged, is_same)
+            if not renderers:
                 continue
             found += 1
             options.findings.mkdir(exist_ok=True)
             kept = options.findings / f"{options.seed}-{tried}-{path.name[-60:]}"
-            kept.write_bytes(forged.read_bytes())
-            print(f"{kept}: {'a stranger signed' if stranger else 'other objects'}", flush=True)
+            kept.write_bytes(changed)
+            print(f"{kept}: seen in {', '.join(renderers)}", flush=True)
     print(f"{tried} updates, {calm} called harmless, {found} of these seen on a page")
 
 

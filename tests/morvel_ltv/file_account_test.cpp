@@ -47,7 +47,6 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
     };
     for (const Case& test : {
              Case{"sound", {}, true},
-             Case{"a comment in front", {.front = "%by hand\n"}, true},
              Case{"a stream", {.object = orvan::stream_object("endobj")}, true},
              Case{"an object that no table lists", {.front = "4 0 obj<<>>endobj\n"}},
              Case{"an object in a comment", {.front = "%4 0 obj<<>>endobj\n"}},
@@ -102,7 +101,7 @@ TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
         EXPECT_TRUE(changes.is_unclear) << object;
         EXPECT_FALSE(changes.suspicious || changes.covers_latest_revision) << object;
     }
-    EXPECT_TRUE(verdict_on("5", "%\x80\n").is_unclear);
+    EXPECT_TRUE(verdict_on("5", "%by hand\n").is_unclear);
 }
 
 // Readers that do not find the end look for objects everywhere.

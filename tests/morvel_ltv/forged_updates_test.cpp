@@ -52,6 +52,21 @@ PdfHistory prepared_file(const Objects& prepared) {
     return PdfHistory(orvan::build_pdf(list));
 }
 
+const std::string options =
+    "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(150 EUR)(750 EUR)]/Rect[9 40 99 60]";
+const std::string look_entries = "/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F1 13 0 R>>>>";
+const std::string options_look =
+    stream_object("BT /F1 9 Tf (150 EUR) Tj 0 -9 Td (750 EUR) Tj ET", look_entries);
+
+const Objects tagged_page{
+    {1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/StructTreeRoot 17 0 R>>"},
+    {3, page + "/StructParents 0>>"},
+    {17, "<</Type/StructTreeRoot/K[18 0 R 21 0 R]/ParentTree 19 0 R>>"},
+    {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"},
+    {19, "<</Nums[0[18 0 R]1[21 0 R]]>>"},
+    {21, "<</S/H1/P 17 0 R/Pg 3 0 R/K 1>>"},
+};
+
 struct PreparedUpdate {
     const char* name;
     Objects prepared;
@@ -151,6 +166,13 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                              {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"}},
                             {{{17, "<</Type/StructTreeRoot/K[18 0 R 19 0 R]>>"},
                               {19, "<</S/P/P 17 0 R/Pg 3 0 R/K 0/ActualText(900)>>"}}}},
+             PreparedUpdate{"a list that shows other options",
+                            {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
+                            {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"},
+                              {20, stream_object("BT /F1 9 Tf (900 EUR) Tj ET", look_entries)}}}},
+             PreparedUpdate{"a page that leads to other tags",
+                            tagged_page,
+                            {{{3, page + "/StructParents 1>>"}}}},
              PreparedUpdate{"a box taken back", {}, {{{3, page + "/CropBox null>>"}}}},
              PreparedUpdate{"a font for a text that lacks it",
                             {{7, "<</Subtype/FreeText/Rect[9 9 99 99]/Contents(1)/DA(/Xy 9 Tf)>>"}},
@@ -173,8 +195,12 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
              PreparedUpdate{"a code that is no whole number",
                             {{13, font + "/Encoding<</Differences[40/zero/one]>>>>"}},
                             {{{13, font + "/Encoding<</Differences[40.0/zero/one]>>>>"}}}},
+             PreparedUpdate{"a font for a text whose style is that of the form",
+                            {{6, form_fields + "/DA(/Xy 9 Tf)/DR<</Font 14 0 R>>>>"},
+                             {9, "<</Subtype/Widget/FT/Tx/T(Place)/Rect[9 40 99 60]/V(100)>>"}},
+                            {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
              PreparedUpdate{"an object that the text of a page names",
-                            {{4, stream_object("BT [(Pay )17 0 R(100)] TJ ET")}},
+                            {{4, stream_object("BT [(Pay )17 0 R(100)] TJ ET", "/Subtype/Image")}},
                             {{{17, "(9)"}}}},
          }) {
         EXPECT_NE(objection(test), "") << test.name;
@@ -269,6 +295,18 @@ TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
     }
 }
 
+// It lay in the signed bytes, where no page had it. To some readers it is not hidden.
+TEST(ForgedUpdates, CannotUseWhatWasWrittenOddlyBefore) {
+    const std::string annotations =
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R 17 0 R]>>";
+    for (const auto& [note, is_clear] :
+         {std::pair("<</Subtype/Stamp/F 2/Rect[70 690 300 730]/AP<</N 18 0 R>>>>", true),
+          std::pair("<</Subtype/Stamp/F 2/F\v4/Rect[70 690 300 730]/AP<</N 18 0 R>>>>", false)}) {
+        const PreparedUpdate test{note, {{17, note}, {18, look}}, {{{3, annotations}}}};
+        EXPECT_EQ(objection(test) == "", is_clear) << note;
+    }
+}
+
 // Nothing refers to the stream, but its entries decide what its objects are.
 TEST(ForgedUpdates, CannotChangeHowAnObjectStreamIsRead) {
     PdfHistory file = prepared_file({{17, "5"}, {18, "6"}});
@@ -310,10 +348,19 @@ TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
                         "/AP<</N 17 0 R>>>>"},
                        {17, look}}}},
                     true},
+             Honest{{"a list that shows its options",
+                     {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
+                     {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"}, {20, options_look}}}},
+                    true},
              Honest{{"a box to tick",
                      {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/Rect[9 40 19 50]>>"}},
                      {{{9, "<</Subtype/Widget/FT/Btn/T(Place)/V/Yes/AS/Yes/Rect[9 40 19 50]>>"}}}},
                     true},
+             Honest{{"tags with other numbers",
+                     tagged_page,
+                     {{{3, page + "/StructParents 4>>"},
+                       {19, "<</Nums[1[21 0 R]4 20 0 R]>>"},
+                       {20, "[18 0 R]"}}}}},
              Honest{{"one of several choices",
                      {},
                      {{{10, "<</FT/Btn/Ff 32768/T(Pick)/V/B/Kids[15 0 R 16 0 R]>>"},

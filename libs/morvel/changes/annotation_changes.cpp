@@ -297,6 +297,10 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
         QPDFObjectHandle field = after_.object(id);
         if (!is_well_formed(field))
             revision_.object_to(quoted_name(field_name(field)) + " is no field any more");
+        if (shows_its_options(before_.object(id)) && !shows_its_options(field)) {
+            revision_.object_to("the list " + quoted_name(field_name(field)) +
+                                " shows other options");
+        }
     }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);

@@ -21,7 +21,8 @@ struct FormSettings {
         QPDFObjectHandle form = document.catalog().getKeyIfDict("/AcroForm");
         QPDFObjectHandle flag = form.getKeyIfDict("/NeedAppearances");
         QPDFObjectHandle list = form.getKeyIfDict("/DR").getKeyIfDict("/Font");
-        style = form.getKeyIfDict("/DA").unparseResolved();
+        QPDFObjectHandle own_style = form.getKeyIfDict("/DA");
+        if (own_style.isString()) style = own_style.getStringValue();
         alignment = form.getKeyIfDict("/Q").unparseResolved();
         if (list.isDictionary()) fonts = list.getKeys();
         draws_all_fields = flag.isBool() && flag.getBoolValue();
@@ -43,7 +44,7 @@ class Comparison {
         QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
         if (is_look_drawn_otherwise(look)) return true;
         QPDFObjectHandle style = inherited_entry(annotation, "/DA");
-        if (!is_field(annotation)) return look.isNull() && finds_other_fonts(style);  // a note
+        if (!is_field(annotation)) return look.isNull() && is_other_style(style);  // a note
         if (shows_nothing_without_look(annotation)) return false;
         if (!look.isNull() && before_.draws_all_fields != after_.draws_all_fields) {
             return !shows_its_value(annotation);
@@ -51,7 +52,7 @@ class Comparison {
         if (!look.isNull() && !before_.draws_all_fields) return false;
         if (inherited_entry(annotation, "/Q").isNull() && before_.alignment != after_.alignment)
             return true;
-        return style.isNull() ? before_.style != after_.style : finds_other_fonts(style);
+        return is_other_style(style);
     }
 
   private:
@@ -68,9 +69,11 @@ class Comparison {
         });
         return found;
     }
-    bool finds_other_fonts(QPDFObjectHandle style) const {
-        return style.isString() &&
-               finds_other_fonts(style.getStringValue(), QPDFObjectHandle::newNull());
+    // What has no style gets that of the form.
+    bool is_other_style(QPDFObjectHandle style) const {
+        if (style.isNull() && before_.style != after_.style) return true;
+        return finds_other_fonts(style.isString() ? style.getStringValue() : before_.style,
+                                 QPDFObjectHandle::newNull());
     }
 
     // An appearance that lacks a font gets it from the form.

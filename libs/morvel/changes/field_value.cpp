@@ -26,6 +26,13 @@ bool is_push_button(QPDFObjectHandle field) {
     return flags.isInteger() && (flags.getIntValue() & push_button);
 }
 
+// A list that shows only what was chosen.
+bool is_combo(QPDFObjectHandle field) {
+    constexpr long long combo = 1 << 17;
+    QPDFObjectHandle flags = inherited_entry(field, "/Ff");
+    return flags.isInteger() && (flags.getIntValue() & combo);
+}
+
 bool is_blank(const std::string& text) {
     return text.find_first_not_of(std::string_view("\0\t\n\f\r ", 6)) == text.npos;
 }
@@ -159,9 +166,26 @@ bool is_filled_in(QPDFObjectHandle field) {
     if (inherited_entry(field, "/FT").isNameAndEquals("/Btn")) {
         return is_push_button(field) || says_something(field.getKey("/AS"));
     }
+    if (shows_its_options(field)) return false;
     // An empty field can look filled in: nothing forces its appearance to show its value.
     QPDFObjectHandle appearance = field.getKey("/AP");
     return appearance.isDictionary() && draws(appearance.getKey("/N"), draws_text_or_picture);
+}
+
+bool shows_its_options(QPDFObjectHandle widget) {
+    QPDFObjectHandle options = inherited_entry(widget, "/Opt");
+    if (!inherited_entry(widget, "/FT").isNameAndEquals("/Ch") || is_combo(widget) ||
+        !options.isArray()) {
+        return false;
+    }
+    std::string all;
+    for (QPDFObjectHandle option : options.getArrayAsVector()) {
+        // The text that people see stands behind its value.
+        if (option.isArray() && option.getArrayNItems() == 2) option = option.getArrayItem(1);
+        if (option.isString()) all += orvan::pdfobj::decode_text(option.getStringValue());
+    }
+    const std::string shown = without_spaces(shown_text(widget).value_or(""));
+    return !shown.empty() && without_spaces(all).find(shown) != std::string::npos;
 }
 
 bool has_value(QPDFObjectHandle field) {
@@ -185,12 +209,10 @@ bool shows_its_value(QPDFObjectHandle widget) {
 }
 
 bool shows_nothing_without_look(QPDFObjectHandle widget) {
-    constexpr long long combo = 1 << 17;
     if (is_signature_field(widget)) return true;
-    QPDFObjectHandle type = inherited_entry(widget, "/FT"), flags = inherited_entry(widget, "/Ff");
+    QPDFObjectHandle type = inherited_entry(widget, "/FT");
     const bool shows_only_value =
-        type.isNameAndEquals("/Tx") ||
-        (type.isNameAndEquals("/Ch") && flags.isInteger() && (flags.getIntValue() & combo));
+        type.isNameAndEquals("/Tx") || (type.isNameAndEquals("/Ch") && is_combo(widget));
     return shows_only_value && !has_value(widget);
 }
 

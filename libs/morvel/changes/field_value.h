@@ -17,6 +17,9 @@ std::string quoted_name(std::string_view name);
 // Whether the reader sees a value there: filling in is no longer possible, only replacing.
 bool is_filled_in(QPDFObjectHandle field);
 
+// A list of which some options can be seen at a time, whether or not one of them is chosen.
+bool shows_its_options(QPDFObjectHandle widget);
+
 bool is_signature_field(QPDFObjectHandle field);
 
 // The field's own entry or the one that it inherits.

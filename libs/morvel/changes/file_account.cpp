@@ -245,7 +245,8 @@ std::optional<std::size_t> FileAccount::find_unlisted_object() const {
 }
 
 FileAccount::Findings FileAccount::take_update(std::size_t end, const Document* before,
-                                               const Document* after) {
+                                               const Document* after,
+                                               std::span<const std::uint32_t> revived) {
     const auto file_end = read_file_end(file_.substr(0, end));
     std::optional<CrossReferenceSection> section;
     if (file_end && place_at(file_end->startxref) >= end_) {
@@ -254,7 +255,12 @@ FileAccount::Findings FileAccount::take_update(std::size_t end, const Document* 
     Findings findings{"the update has no readable cross-reference table", {}};
     if (section) {
         Update update{end, file_end->begin, before, after, std::move(*section)};
-        findings = {find_problem(update), std::move(update.doubt)};
+        findings.problem = find_problem(update);
+        if (findings.problem.empty()) {
+            for (const std::uint32_t number : revived)
+                check_revived_object(update, number);
+        }
+        findings.doubt = std::move(update.doubt);
         for (const auto& [number, row] : update.section.rows)
             rows_.erase(number);
         add(update.section);
@@ -315,8 +321,7 @@ std::string FileAccount::check_table(Update& update) const {
         return "the update's trailer can be read in several ways";
     }
     if (!is_written_plainly(file_, section.trailer.begin) ||
-        !is_plain_between_objects(
-            Cursor(file_, section.end).take(update.startxref - section.end))) {
+        !is_plain_comment(Cursor(file_, section.end).take(update.startxref - section.end))) {
         update.doubt = "the update's trailer can be read in several ways";
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
@@ -345,7 +350,7 @@ std::string FileAccount::check_objects(Update& update) const {
     const StreamLength length_of = lengths(&update.rows);
     Cursor cursor(file, end_);
     const auto take_gap = [&] {
-        if (!is_plain_between_objects(cursor.take_space()) && update.doubt.empty()) {
+        if (!is_plain_white_space(cursor.take_space()) && update.doubt.empty()) {
             update.doubt = "odd bytes stand between the update's objects";
         }
         return cursor.at();
@@ -417,20 +422,33 @@ bool FileAccount::exists(const Update& update, ObjectId id) const {
     return false;
 }
 
-// The same for what the object was before the update.
-std::set<std::string> FileAccount::former_unclear_words(const Update& update,
-                                                        std::uint32_t number) const {
+// Shows where the object's value stood before the update, if it had one.
+void FileAccount::visit_former_value(const Update& update, std::uint32_t number,
+                                     const ValueVisitor& visit) const {
     const auto row = rows_.find(number);
-    if (row == rows_.end() || row->second.kind == Kind::Free) return {};
+    if (row == rows_.end() || row->second.kind == Kind::Free) return;
     const auto& [kind, place, detail] = row->second;
     if (kind == Kind::Offset) {
         const auto start = read_object_start(file_.substr(0, end_), place_at(place));
-        return start ? unclear_words(update, file_, start->value) : std::set<std::string>();
+        if (start) visit(file_, start->value);
+        return;
     }
-    if (!update.before) return {};
+    if (!update.before) return;
     const PackedObjects packed(update.before->object({static_cast<std::uint32_t>(place), 0}));
-    if (detail >= packed.objects().size()) return {};
-    return unclear_words(update, packed.text(), packed.objects()[detail].place);
+    if (detail < packed.objects().size()) visit(packed.text(), packed.objects()[detail].place);
+}
+
+// Whoever prepared the signed file may have written it for this moment.
+void FileAccount::check_revived_object(Update& update, std::uint32_t number) const {
+    visit_former_value(update, number, [&](std::string_view text, std::size_t at) {
+        const auto value = read_raw_value(text, at);
+        std::set<std::string> words = unclear_words(update, text, at);
+        words.erase("null");
+        if (!value || value->repeats_key || !words.empty() || !is_written_plainly(text, at) ||
+            has_unclear_look(*update.after, *value)) {
+            update.note_doubt(number);
+        }
+    });
 }
 
 // `text` is what the value was read from.
@@ -447,7 +465,10 @@ std::string FileAccount::check_value(Update& update, std::uint32_t number, const
         return object_name(number) + " has a box or a look that readers take in different ways";
     }
     std::set<std::string> words = unclear_words(update, text, value.begin);
-    std::set<std::string> former = former_unclear_words(update, number);
+    std::set<std::string> former;
+    visit_former_value(update, number, [&](std::string_view former_text, std::size_t at) {
+        former = unclear_words(update, former_text, at);
+    });
     if (!rows_.contains(number)) {  // what a new text says to each reader is for others to judge
         std::erase_if(words, [](const std::string& word) { return word.starts_with('('); });
     }

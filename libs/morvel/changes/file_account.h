@@ -2,6 +2,7 @@
 
 #include <map>
 #include <set>
+#include <span>
 #include <string>
 #include <unordered_map>
 
@@ -31,8 +32,10 @@ class FileAccount {
 
     // Takes the next update, up to behind its "%%EOF". `before` and `after` are these states of the
     // file, null when they cannot be read.
+    // `revived` are objects from before that only the update brings to the pages.
     Findings take_update(std::size_t end, const orvan::pdfobj::Document* before,
-                         const orvan::pdfobj::Document* after);
+                         const orvan::pdfobj::Document* after,
+                         std::span<const std::uint32_t> revived);
 
   private:
     using Rows = std::unordered_map<std::uint32_t, CrossReference>;
@@ -67,7 +70,10 @@ class FileAccount {
     bool exists(const Update& update, orvan::pdfobj::ObjectId id) const;
     std::set<std::string> unclear_words(const Update& update, std::string_view text,
                                         std::size_t at) const;
-    std::set<std::string> former_unclear_words(const Update& update, std::uint32_t number) const;
+    using ValueVisitor = std::function<void(std::string_view text, std::size_t at)>;
+    void visit_former_value(const Update& update, std::uint32_t number,
+                            const ValueVisitor& visit) const;
+    void check_revived_object(Update& update, std::uint32_t number) const;
     std::string check_value(Update& update, std::uint32_t number,
                             const orvan::pdfobj::RawValue& value, std::string_view text) const;
     std::string check_packed_objects(Update& update) const;

@@ -28,7 +28,8 @@ Place place_in_page(std::string_view key) {
     if (key == "/Kids") return Place::PageTree;
     if (key == "/Annots") return Place::Annotations;
     if (key == "/Parent") return Place::Link;
-    return is_one_of(key, {"/Resources", "/Contents", "/Group"}) ? Place::Drawing : Place::Fixed;
+    if (key == "/Contents") return Place::PageContent;
+    return is_one_of(key, {"/Resources", "/Group"}) ? Place::Drawing : Place::Fixed;
 }
 
 // A box shows a tick that was there when it was signed. Other fields get a new look with each
@@ -55,23 +56,19 @@ std::uint64_t key_of(ObjectId id, Place place) {
            static_cast<std::uint8_t>(place);
 }
 
-// All that could draw: pictures, fonts and object streams are told by what they say of themselves.
-bool is_content(QPDFObjectHandle stream) {
-    QPDFObjectHandle dictionary = stream.getDict();
-    const auto is_none_but = [&](const char* key, std::initializer_list<std::string_view> names) {
-        QPDFObjectHandle value = dictionary.getKey(key);
-        return !value.isName() || is_one_of(value.getName(), names);
-    };
-    return is_none_but("/Type", {"/XObject", "/Pattern"}) && is_none_but("/Subtype", {"/Form"}) &&
-           !dictionary.hasKey("/Length1") && !dictionary.hasKey("/FunctionType");
+// What a page's content calls itself says nothing to readers. Elsewhere pictures are known by it.
+bool is_content(QPDFObjectHandle object, Place place) {
+    if (!object.isStream()) return false;
+    if (place == Place::PageContent) return true;
+    return (place == Place::Drawing || place == Place::FieldLook) &&
+           !object.getDict().getKey("/Subtype").isNameAndEquals("/Image");
 }
 
 // The standard allows none there, but some readers follow them all the same.
-void add_references_in_content(QPDFObjectHandle stream,
-                               std::vector<References::Reference>& references) {
+void add_references_in_content(QPDFObjectHandle stream, std::vector<Reference>& references) {
     constexpr std::size_t largest_content = 1 << 28;
     orvan::Bytes data;
-    if (!orvan::pdfobj::append_decoded_data(data, stream, largest_content)) return;
+    orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
     const std::string_view content = orvan::as_text(data);
     for (std::size_t at = content.find('R'); at != content.npos; at = content.find('R', at + 1)) {
         std::size_t begin = at;
@@ -149,9 +146,7 @@ bool is_tag_of_field(QPDFObjectHandle tag) {
                           : names_object(kids);
 }
 
-// How deep direct values nest is bounded by the parser.
-void add_references(QPDFObjectHandle object, Place place,
-                    std::vector<References::Reference>& references) {
+void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references) {
     const auto add = [&](const QPDFObjectHandle& value, Place own) {
         if (own == Place::Free) return;
         if (!value.isIndirect()) return add_references(value, own, references);
@@ -162,17 +157,14 @@ void add_references(QPDFObjectHandle object, Place place,
             add(item, place_of_item(place, item));
         return;
     }
-    if (object.isStream() && place == Place::Drawing && is_content(object)) {
-        add_references_in_content(object, references);
-    }
+    if (is_content(object, place)) add_references_in_content(object, references);
     QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
     if (!dictionary.isDictionary()) return;
     for (const auto& [key, value] : dictionary.getDictAsMap())
         add(value, place_of_entry(place, key, dictionary, value));
 }
 
-const std::vector<References::Reference>* References::of(const Document& document, ObjectId id,
-                                                         Place place) {
+const std::vector<Reference>* References::of(const Document& document, ObjectId id, Place place) {
     const auto known = known_.find(key_of(id, place));
     if (known != known_.end()) return &known->second;
     QPDFObjectHandle object = document.object(id);

@@ -23,8 +23,9 @@ enum class Place : std::uint8_t {
     FormFonts,  // one kind of these
     Tags,
     TagNumbers,  // where the tags of a page's parts are found
-    Drawing,     // all that draws a page
-    Fixed,       // names, scripts, signatures...: the rest of the document
+    PageContent,
+    Drawing,  // all else that draws a page
+    Fixed,    // names, scripts, signatures...: the rest of the document
     // Entries that only name what has its place elsewhere, as an annotation names its page. What
     // has none is judged as an annotation or as fixed.
     AnnotationLink,
@@ -44,15 +45,18 @@ bool is_field(QPDFObjectHandle object);
 // A tag that names nothing but a new field: it says nothing itself, and takes no part of a page.
 bool is_tag_of_field(QPDFObjectHandle tag);
 
+// All that the object refers to, down to the next references. How deep direct values nest is
+// bounded by the parser.
+struct Reference {
+    orvan::pdfobj::ObjectId target;
+    Place place;
+};
+void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references);
+
 // What objects refer to. Taken from a revision when first asked for, it holds in the next ones for
 // all objects that these do not change: so a book is read only once.
 class References {
   public:
-    struct Reference {
-        orvan::pdfobj::ObjectId target;
-        Place place;
-    };
-
     // Null for an object that cannot be read. Holds until the next call.
     const std::vector<Reference>* of(const orvan::pdfobj::Document& document,
                                      orvan::pdfobj::ObjectId id, Place place);

@@ -188,7 +188,7 @@ bool is_plain_white_space(std::string_view text) {
     return std::ranges::all_of(text, is_plain_space);
 }
 
-bool is_plain_between_objects(std::string_view text) {
+bool is_plain_comment(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return is_plain_space(c) || is_sign(c); });
 }
 

@@ -28,11 +28,11 @@ bool begins_plainly(std::string_view text, const orvan::pdfobj::ObjectStart& sta
 // word, and they see entries there that others do not.
 bool is_written_plainly(std::string_view text, std::size_t at);
 
-// The same for what stands around the object's value and its stream, and for what parts objects:
-// white space, and comments by some programs.
+// The same for what stands around the object's value and its stream, for what parts objects, and
+// for the end of the file, where some programs leave a comment.
 bool is_framed_plainly(std::string_view file, const orvan::pdfobj::RawObject& object);
-bool is_plain_between_objects(std::string_view text);
 bool is_plain_white_space(std::string_view text);
+bool is_plain_comment(std::string_view text);
 
 // The words of the value at `at` that readers take in different ways, in their order: numbers like
 // "--5", what is so long that some cut it short, entries that are null, and references to objects

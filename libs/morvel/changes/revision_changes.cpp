@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_set>
 
 #include "../core/errors.h"
 #include "annotation_changes.h"
@@ -10,6 +11,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "stated_properties.h"
+#include "tag_numbers.h"
 
 namespace morvel {
 
@@ -99,7 +101,7 @@ bool is_about_tags(Place place) {
 
 bool is_drawn(Place place) {
     return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
-           place == Place::FieldLook || place == Place::Drawing;
+           place == Place::FieldLook || place == Place::PageContent || place == Place::Drawing;
 }
 
 class Walk {
@@ -126,6 +128,7 @@ class Walk {
             if (thing.spot.place == Place::Annotation) annotations.push_back(thing.id);
         }
         annotations_.finish(annotations);
+        find_revived_objects();
         if (info_.changes_allowed) find_redrawn_pages();
     }
 
@@ -154,7 +157,7 @@ class Walk {
         things_.clear();
         compare_values(before_.document.catalog(), catalog, {Place::Catalog});
         for (const std::uint32_t number : before_.stored.holders()) {
-            if (!is_changed(number)) meet({{number, 0}, {Place::Drawing}});
+            if (!is_changed(number)) meet({{number, 0}, {Place::Fixed}});
         }
     }
 
@@ -181,8 +184,8 @@ class Walk {
         const Place place = thing.spot.place;
         const bool is_link = place == Place::Link || place == Place::AnnotationLink;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
-        if (!is_link && place != Place::Fixed && place != Place::Drawing &&
-            place != Place::FieldLook) {
+        if (!is_link && place != Place::Fixed && place != Place::PageContent &&
+            place != Place::Drawing && place != Place::FieldLook) {
             places_.try_emplace(thing.id, place);
         }
     }
@@ -216,7 +219,7 @@ class Walk {
                                    " has become readable");
         }
         const ObjectId field = thing.spot.place == Place::Annotation ? thing.id : thing.spot.field;
-        for (const References::Reference& reference : *references) {
+        for (const Reference& reference : *references) {
             const bool is_look = reference.place == Place::FieldLook;
             meet({reference.target, {reference.place, is_look ? field : ObjectId()}});
         }
@@ -257,6 +260,10 @@ class Walk {
     }
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        if (spot.place == Place::TagNumbers &&
+            before.unparseResolved() != after.unparseResolved() && are_tags_kept()) {
+            return;
+        }
         if (spot.place == Place::Annotations ||
             (is_about_tags(spot.place) && annotations_.revision_is_signed() &&
              (before.isArray() || after.isArray()))) {
@@ -339,8 +346,13 @@ class Walk {
     bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
                           const Spot& spot) {
         switch (spot.place) {
+            case Place::PageTree:
+                return key == "/StructParents" &&
+                       has_other_tag_number(before.getKey(key), after.getKey(key));
             case Place::Annotation:
-                return annotations_.may_change_entry(key, before, after);
+                return (key == "/StructParent" &&
+                        has_other_tag_number(before.getKey(key), after.getKey(key))) ||
+                       annotations_.may_change_entry(key, before, after);
             case Place::Form:
                 return may_change_form_entry(key, before.getKey(key), after.getKey(key));
             case Place::FormResources:
@@ -355,6 +367,16 @@ class Walk {
             default:
                 return false;
         }
+    }
+
+    bool has_other_tag_number(QPDFObjectHandle before, QPDFObjectHandle after) {
+        return before.isInteger() && after.isInteger() &&
+               before.getIntValue() != after.getIntValue() && are_tags_kept();
+    }
+
+    bool are_tags_kept() {
+        if (!keeps_tags_) keeps_tags_ = morvel::are_tags_kept(before_.document, after_.document);
+        return *keeps_tags_;
     }
 
     bool may_change_form_entry(const std::string& key, QPDFObjectHandle before,
@@ -403,6 +425,30 @@ class Walk {
         return object;
     }
 
+    // From the update's objects to those that lay in the signed bytes and that nobody met there.
+    void find_revived_objects() {
+        std::unordered_set<std::uint32_t> known(changed_.begin(), changed_.end());
+        for (const Thing& thing : met_)
+            known.insert(thing.id.number);
+        std::vector<std::uint32_t> open(changed_.begin(), changed_.end());
+        std::vector<Reference> references;
+        while (!open.empty()) {
+            const auto listed = after_.stored.find(open.back());
+            open.pop_back();
+            references.clear();
+            for (const StoredObject& object : listed) {
+                add_references(after_.document.object({object.number, object.generation}),
+                               Place::Drawing, references);
+            }
+            for (const Reference& reference : references) {
+                const std::uint32_t number = reference.target.number;
+                if (after_.stored.find(number).empty() || !known.insert(number).second) continue;
+                info_.revived_objects.push_back(number);
+                open.push_back(number);
+            }
+        }
+    }
+
     // Upwards from what was written anew, to be looked at as well.
     void find_redrawn_pages() {
         std::set<ObjectId> redrawn;
@@ -433,6 +479,7 @@ class Walk {
     RevisionInfo& info_;
     AnnotationJudge annotations_;
 
+    std::optional<bool> keeps_tags_;  // once it was asked for
     std::vector<Thing> met_;
     std::vector<std::uint32_t> holders_;  // of each, the first that refers to it
     std::unordered_map<Thing, std::uint32_t, ThingHash> numbers_;

@@ -117,8 +117,8 @@ class ChangeReview {
             revision.object_to("the revision cannot be read as it stands");
             references_ = {};
         }
-        auto [problem, doubt] =
-            account_.take_update(revision.marker_end, document_of(current_), document_of(next));
+        auto [problem, doubt] = account_.take_update(revision.marker_end, document_of(current_),
+                                                     document_of(next), revision.revived_objects);
         if (!problem.empty()) revision.object_to(problem);
         revision.doubt = std::move(doubt);
         if (!trap_.empty()) revision.object_to(trap_);

@@ -71,6 +71,8 @@ struct RevisionInfo {
     std::vector<std::size_t> commented_pages;  // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations;
+    // What lay in the earlier bytes and was part of no page until now.
+    std::vector<std::uint32_t> revived_objects;
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty

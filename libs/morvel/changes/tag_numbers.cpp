@@ -1,0 +1,95 @@
+#include "tag_numbers.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "pdfobj/page_tree.h"
+
+namespace morvel {
+
+using orvan::pdfobj::Document;
+using orvan::pdfobj::id_of;
+using orvan::pdfobj::ObjectId;
+
+namespace {
+
+using Tags = std::map<long long, std::string>;  // as the objects that they are
+
+std::string tags_in(QPDFObjectHandle value) {
+    if (!value.isArray()) return value.unparse();
+    std::string tags;
+    for (QPDFObjectHandle tag : value.getArrayAsVector())
+        tags += tag.unparse() + " ";
+    return tags;
+}
+
+Tags read_tags(const Document& document) {
+    Tags tags;
+    QPDFObjectHandle root = document.catalog().getKeyIfDict("/StructTreeRoot");
+    std::vector<QPDFObjectHandle> open{root.getKeyIfDict("/ParentTree")};
+    std::set<ObjectId> seen;
+    while (!open.empty()) {
+        QPDFObjectHandle node = open.back();
+        open.pop_back();
+        if (!node.isDictionary() || (node.isIndirect() && !seen.insert(id_of(node)).second)) {
+            continue;
+        }
+        QPDFObjectHandle kids = node.getKey("/Kids"), numbers = node.getKey("/Nums");
+        if (kids.isArray()) {
+            for (const QPDFObjectHandle& kid : kids.getArrayAsVector())
+                open.push_back(kid);
+        }
+        if (!numbers.isArray()) continue;
+        const std::vector<QPDFObjectHandle> items = numbers.getArrayAsVector();
+        for (std::size_t i = 0; i + 1 < items.size(); i += 2) {
+            QPDFObjectHandle number = items[i];
+            if (number.isInteger()) tags.emplace(number.getIntValue(), tags_in(items[i + 1]));
+        }
+    }
+    return tags;
+}
+
+// The numbers of pages and annotations.
+std::map<ObjectId, long long> read_holders(const Document& document) {
+    std::map<ObjectId, long long> holders;
+    const auto add = [&](QPDFObjectHandle holder, const char* key) {
+        QPDFObjectHandle number = holder.getKeyIfDict(key);
+        if (holder.isIndirect() && number.isInteger())
+            holders.emplace(id_of(holder), number.getIntValue());
+    };
+    for (QPDFObjectHandle page : orvan::pdfobj::read_pages(document)) {
+        add(page, "/StructParents");
+        QPDFObjectHandle annotations = page.getKey("/Annots");
+        if (!annotations.isArray()) continue;
+        for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector())
+            add(annotation, "/StructParent");
+    }
+    return holders;
+}
+
+}  // namespace
+
+bool are_tags_kept(const Document& before, const Document& after) {
+    const Tags former = read_tags(before);
+    const Tags present = read_tags(after);
+    const auto find = [](const Tags& tags, long long number) {
+        const auto found = tags.find(number);
+        return found == tags.end() ? std::string() : found->second;
+    };
+    const auto holders = read_holders(after);
+    std::set<long long> held;
+    for (const auto& [holder, number] : read_holders(before)) {
+        const auto now = holders.find(holder);
+        if (now == holders.end() || find(former, number) != find(present, now->second)) {
+            return false;
+        }
+        held.insert(number);
+    }
+    // What else has a number, such as a drawing within a page, must still have it.
+    return std::ranges::all_of(former, [&](const auto& entry) {
+        return held.contains(entry.first) || find(present, entry.first) == entry.second;
+    });
+}
+
+}  // namespace morvel
