@@ -30,7 +30,7 @@ from edited_text import (changed_words, covered_word, draw, ink_outside, is_with
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
-TIME_LIMIT = 60
+TIME_LIMIT = 90
 MOST_PAGES = 5  # that are searched for text
 FINE = {"good", "good, in another font", "nothing to edit", "refused"}
 

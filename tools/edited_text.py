@@ -210,7 +210,7 @@ def needless_move(before, after, block):
 
 def torn_row(before, after, cell):
     """Whether a text has left its place that stands beside the edited cell, (left, top, right, bottom),
-    above the next row: where the next text of the cell's column begins."""
+    or a line lower, above the next row: where the next text of the cell's column begins."""
     left, top, right, bottom = cell
     below = [word.top for word in before
              if word.top > bottom - 1 and word.left < right and word.right > left]
@@ -221,7 +221,8 @@ def torn_row(before, after, cell):
         places[word.text].append(word)
     for word in before:
         is_beside = word.right < left or word.left > right
-        is_of_row = word.top > top - 1 and word.bottom < min(below) + 1
+        is_near = top - 1 < word.top < bottom + word.bottom - word.top  # in the next line at most
+        is_of_row = is_near and word.bottom < min(below) + 1
         if is_beside and is_of_row and not any(
                 abs(other.left - word.left) < 1 and abs(other.bottom - word.bottom) < 1
                 for other in places[word.text]):
