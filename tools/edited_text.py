@@ -221,7 +221,7 @@ def torn_row(before, after, cell):
         places[word.text].append(word)
     for word in before:
         is_beside = word.right < left or word.left > right
-        is_near = top - 1 < word.top < bottom + word.bottom - word.top  # in the next line at most
+        is_near = top - 1 < word.top < bottom + 0.6 * (word.bottom - word.top)
         is_of_row = is_near and word.bottom < min(below) + 1
         if is_beside and is_of_row and not any(
                 abs(other.left - word.left) < 1 and abs(other.bottom - word.bottom) < 1
