@@ -9,7 +9,7 @@
 #include "handlers/rendering.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
-#include "text/line_rects.h"
+#include "text/search/line_rects.h"
 #include "text/page_inspection.h"
 
 namespace orvan::pdf {

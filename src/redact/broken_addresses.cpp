@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "pdf/text/folding.h"
+#include "pdf/text/letters/folding.h"
 
 namespace orvan::redact {
 

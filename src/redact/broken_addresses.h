@@ -2,7 +2,7 @@
 
 #include <cstddef>
 
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::redact {
 

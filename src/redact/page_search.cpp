@@ -4,8 +4,8 @@
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
-#include "pdf/text/folding.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/search/matching.h"
 #include "spelling.h"
 
 namespace orvan::redact {

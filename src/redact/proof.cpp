@@ -9,7 +9,7 @@
 #include "page_letters.h"
 #include "page_picture.h"
 #include "pdf/pages_apart.h"
-#include "pdf/text/text_objects.h"
+#include "pdf/text/letters/text_objects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/usage.h"
 

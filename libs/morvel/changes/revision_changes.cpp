@@ -10,6 +10,7 @@
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "same_values.h"
 #include "stated_properties.h"
 #include "tag_numbers.h"
 
@@ -51,33 +52,6 @@ using Entries = std::map<std::string, QPDFObjectHandle>;
 bool is_inherited_by_pages(const std::string& key) {
     static const std::set<std::string> keys{"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
     return keys.contains(key);
-}
-
-bool is_box(const std::string& key) {
-    static const std::set<std::string> keys{"/MediaBox", "/CropBox", "/BleedBox",
-                                            "/TrimBox",  "/ArtBox",  "/Rect"};
-    return keys.contains(key);
-}
-
-// 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag or a code.
-std::string plain_text(QPDFObjectHandle value) {
-    std::string text = value.unparseResolved();
-    if (!value.isReal()) return text;
-    while (text.ends_with('0'))
-        text.pop_back();
-    const std::string digits = text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
-    if (digits == ".") return "0.";
-    return (text.starts_with('-') ? "-" : "") + digits;
-}
-
-// Programs keep the places of boxes as 32-bit numbers, and write as many digits as they like.
-bool is_same_box(QPDFObjectHandle before, QPDFObjectHandle after) {
-    const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
-        return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
-               static_cast<float>(a.getNumericValue()) == static_cast<float>(b.getNumericValue());
-    };
-    return before.isArray() && after.isArray() && !before.isIndirect() && !after.isIndirect() &&
-           std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
 }
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
@@ -318,7 +292,7 @@ class Walk {
             };
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
-            if (is_box(key) && is_same_box(old_value, new_value)) continue;
+            if (is_same_box(key, old_value, new_value)) continue;
             if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);

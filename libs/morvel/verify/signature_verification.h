@@ -107,6 +107,7 @@ struct SignatureVerification {
     bool modified_after_signing = false;
     Answer covers_latest_revision = Answer::NotDetermined;
     Answer suspicious_later_changes = Answer::NotDetermined;
+    bool lacks_time = false;  // to compare all pages: nothing else speaks against it
     std::vector<HiddenContent> hidden_content;
     std::vector<std::string> fields_filled_later;  // as it was allowed
     std::vector<LaterAddition> later_additions;

@@ -168,6 +168,10 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
                                         " of " + std::to_string(compared.page_count) +
                                         " pages could be compared with what was signed");
     }
+    signature.lacks_time = entry->second && compared.compared_count < compared.page_count &&
+                           std::ranges::none_of(compared.harms, [](const PageHarm& page) {
+                               return page.harm == Harm::Changed;
+                           });
     for (const PageHarm& page : compared.harms) {
         const std::string field =
             page.revision ? field_signed_in(analysis_->revisions[*page.revision]) : "";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <future>
+#include <numeric>
 #include <utility>
 
 #include "base/packed_values.h"
@@ -36,7 +37,7 @@ using Clock = std::chrono::steady_clock;
 
 // People wait for the verdict. What was not looked at by then is told.
 constexpr std::chrono::seconds longest_comparison(8);
-constexpr std::chrono::seconds longest_drawing(10);  // of a few pages
+constexpr std::chrono::seconds longest_drawing(20);  // of a few pages
 constexpr std::size_t pages_at_once = 4;
 
 // As the viewer opens it.
@@ -65,14 +66,27 @@ class Comparison {
         std::vector<std::optional<std::vector<morvel::PageHarm>>> harms(parts);
         const Clock::time_point end = Clock::now() + longest_comparison;
         std::vector<std::unique_ptr<ForkedServer>> copies(worker_count());
-        run_parallel(parts, [&](std::size_t part, std::size_t worker) {
+        // Pages with something new come first: nobody signs over words for lack of time.
+        std::vector<std::size_t> order(parts);
+        std::iota(order.begin(), order.end(), std::size_t{0});
+        std::ranges::stable_partition(order, [&](std::size_t part) {
+            return std::ranges::any_of(later_, [&](const morvel::DrawnPage& page) {
+                return page.page / pages_at_once == part;
+            });
+        });
+        run_parallel(parts, [&](std::size_t index, std::size_t worker) {
             if (Clock::now() > end) return;
+            const std::size_t part = order[index];
             const std::size_t first = part * pages_at_once;
             harms[part] =
                 ask(copies[worker], first, std::min(first + pages_at_once, result.page_count));
         });
-        for (std::size_t part = 0; part < parts && harms[part]; ++part) {
+        bool is_complete = true;
+        for (std::size_t part = 0; part < parts; ++part) {
+            is_complete &= harms[part].has_value();
+            if (!harms[part]) continue;
             std::ranges::move(*harms[part], std::back_inserter(result.harms));
+            if (!is_complete) continue;
             result.compared_count = std::min((part + 1) * pages_at_once, result.page_count);
         }
         return result;
