@@ -185,12 +185,17 @@ TEST_F(HiddenData, PartsOfTheDocumentHaveAuthorsAndPicturesOfTheirOwn) {
     open("BT /F1 10 Tf 60 700 Td (kept) Tj ET",
          {"<</Type/StructTreeRoot/Info 7 0 R>>", "<</Author(Secret Ann)/ModDate(D:2020)>>",
           stream_object("secret", "/Width 6/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8"),
-          "<</Type/Thread/I<</Title(Secret tale)/Author(Bob)>>>>"},
+          "<</Type/Thread/I<</Title(Secret tale)/Author(Bob)>>>>",
+          stream_object("",
+                        "/Type/XObject/Subtype/Form/BBox[0 0 9 9]/PTEX.FileName(/home/secret.pdf)"
+                        "/PTEX.InfoDict 11 0 R"),
+          "<</Producer(Secret press)>>"},
          "/Thumb 8 0 R",
          "/StructTreeRoot 6 0 R/Threads[9 0 R]/OutputIntents[<</Type/OutputIntent/S/GTS_PDFX"
-         "/OutputConditionIdentifier(a)/Info(kept too)>>]");
+         "/OutputConditionIdentifier(a)/Info(kept too)>>]",
+         "/XObject<</Placed 10 0 R>>");
     const std::string metadata = found("metadata")[0];
-    EXPECT_TRUE(metadata.starts_with("4 metadata values (")) << metadata;
+    EXPECT_TRUE(metadata.starts_with("6 metadata values (")) << metadata;
     EXPECT_TRUE(contains(metadata, "Author: Secret Ann")) << metadata;
     EXPECT_TRUE(contains(found("searchIndex")[0], "(thumbnail (page 1))"));
     ASSERT_EQ(remove({"metadata", "searchIndex"}), "done");

@@ -120,6 +120,8 @@ std::vector<std::string> information_entries(QPDFObjectHandle dictionary) {
         const auto tells = [&](const char* entry) { return info.getKey(entry).isString(); };
         if (std::ranges::any_of(standard, tells)) keys.emplace_back(key);
     }
+    for (const char* key : {"/PTEX.FileName", "/PTEX.InfoDict"})
+        if (dictionary.hasKey(key)) keys.emplace_back(key);
     return keys;
 }
 
@@ -127,8 +129,11 @@ HiddenDataFinding find_metadata(const pdfobj::Document& document) {
     MetadataLines found;
     add_info(found, document.trailer().getKey("/Info"));
     for_each_dictionary(document, [&](QPDFObjectHandle dictionary) {
-        for (const std::string& key : information_entries(dictionary))
-            add_info(found, dictionary.getKey(key));
+        for (const std::string& key : information_entries(dictionary)) {
+            QPDFObjectHandle entry = dictionary.getKey(key);
+            add_info(found, entry);
+            if (const auto text = readable_text(entry)) found.add(shown_name(key), *text);
+        }
     });
     for (const pdfobj::ObjectId& id : document.listed()) {
         QPDFObjectHandle object = document.object(id);

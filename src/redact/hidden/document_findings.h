@@ -12,7 +12,7 @@ namespace orvan::redact {
 // What hangs from the document as a whole.
 
 // Entries that tell of the document, or a part of it, in the way of its own /Info: the tags can
-// have them, and the articles.
+// have them, the articles, and the pages of other documents that were placed on a page.
 std::vector<std::string> information_entries(QPDFObjectHandle dictionary);
 
 HiddenDataFinding find_metadata(const pdfobj::Document& document);
