@@ -255,6 +255,12 @@ std::optional<pdfobj::PackedStream> Compression::smaller_image(const pdfobj::Pac
     return pdfobj::shrink_image(image, {needed, loss_->jpeg_quality, jpeg2000_});
 }
 
+// With every pixel as it was.
+pdfobj::PackedStream repacked(const pdfobj::PackedStream& image) {
+    std::optional<pdfobj::PackedStream> samples = pdfobj::repack_samples(image);
+    return samples ? std::move(*samples) : pdfobj::repack(image);
+}
+
 std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document& document,
                                                          ObjectId id) {
     QPDFObjectHandle stream = document.object(id);
@@ -264,6 +270,9 @@ std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document&
     const MemoryShare memory(memory_, unpacked_size(*original));
     if (loss_ && is_image(stream)) {
         if (std::optional<pdfobj::PackedStream> image = smaller_image(*original, id)) {
+            // All pixels of a drawing can take less than fewer and paler ones.
+            pdfobj::PackedStream whole = repacked(*original);
+            if (whole.data.size() <= image->data.size()) return whole;
             ++images_recompressed_;
             return image;
         }
@@ -276,12 +285,10 @@ std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document&
         }
     }
     const std::size_t size = original->data.size();
-    std::optional<pdfobj::PackedStream> samples;
-    if (is_image(stream)) samples = pdfobj::repack_samples(*original);
-    pdfobj::PackedStream repacked =
-        samples ? std::move(*samples) : pdfobj::repack(std::move(*original));
-    if (repacked.data.size() >= size) return std::nullopt;
-    return repacked;
+    pdfobj::PackedStream result =
+        is_image(stream) ? repacked(*original) : pdfobj::repack(std::move(*original));
+    if (result.data.size() >= size) return std::nullopt;
+    return result;
 }
 
 void Compression::put_in(ObjectId id, const NewStream& stream) {

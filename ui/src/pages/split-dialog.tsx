@@ -21,7 +21,7 @@ const text = texts(
     ranges: 'for each range of pages',
     pagesPerFile: 'Pages in each file',
     rangesLabel: 'Ranges',
-    rangesHint: (count: number) => `For example 1-3, 4-${count}. Each range becomes a file.`,
+    rangesHint: (count: number) => `For example 1, 2-${count}. Each range becomes a file.`,
     wrongNumber: (count: number) => `A number from 1 to ${count}.`,
     files: (count: number) => `Gives ${englishCount(count, 'file')}. The document itself stays as it is.`,
     split: 'Choose folder and split…',
@@ -34,7 +34,7 @@ const text = texts(
     ranges: 'za svaki opseg strana',
     pagesPerFile: 'Strana u svakoj datoteci',
     rangesLabel: 'Opsezi',
-    rangesHint: (count: number) => `Na primer 1-3, 4-${count}. Svaki opseg postaje datoteka.`,
+    rangesHint: (count: number) => `Na primer 1, 2-${count}. Svaki opseg postaje datoteka.`,
     wrongNumber: (count: number) => `Broj od 1 do ${count}.`,
     files: (count: number) =>
       `Nastaje ${serbianCount(count, 'datoteka', 'datoteke', 'datoteka')}. Sam dokument se ne menja.`,
