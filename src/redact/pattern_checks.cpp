@@ -128,6 +128,8 @@ bool are_two_years(std::string_view match) {
 
 bool is_dialled(std::string_view match) {
     if (match.starts_with('+') || match.starts_with("(0")) return true;
+    const std::vector<std::size_t> american{1, 3, 3, 4};
+    if (match.starts_with('1') && digit_runs(match).lengths == american) return true;
     const std::size_t first = std::min(match.find_first_not_of('0'), match.size());
     return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
 }

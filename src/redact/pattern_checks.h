@@ -18,7 +18,8 @@ std::size_t count_digits(std::string_view match);
 // "2023/2024".
 bool are_two_years(std::string_view match);
 
-// Whether a number begins as only phone numbers do: with "+", "(0" or a zero.
+// Whether a number begins as only phone numbers do: with "+", "(0" or a zero, or has
+// the groups of "1-800-555-0199".
 bool is_dialled(std::string_view match);
 
 // Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
