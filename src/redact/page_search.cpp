@@ -1,5 +1,7 @@
 #include "page_search.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "base/unicode.h"
@@ -28,6 +30,30 @@ struct PassText {
     std::vector<std::uint32_t> sources;  // for each byte the character it comes from
 };
 
+// "Njegoševa 12" and below it "11000 Beograd": what is found from `begin` to `end` are the house
+// number and the postcode.
+bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size_t end) {
+    constexpr std::size_t postcode_digits = 5;
+    const auto code = [&](std::size_t i) { return i < table.size() ? table[i].code : U'\n'; };
+    const auto is_digit = [&](std::size_t i) { return u_isdigit(static_cast<UChar32>(code(i))); };
+    const auto is_blank = [&](std::size_t i) { return pdf::is_white_space(code(i)); };
+    std::size_t house_end = begin;
+    while (house_end < end && is_digit(house_end))
+        ++house_end;
+    std::size_t postcode = house_end;
+    bool is_below = false;
+    for (; postcode < end && is_blank(postcode); ++postcode)
+        is_below = is_below || code(postcode) == U'\n';
+    if (!is_below || end - postcode != postcode_digits || code(begin) == U'0') return false;
+    for (std::size_t i = postcode; i < end; ++i)
+        if (!is_digit(i)) return false;
+    const bool has_town = is_blank(end) && u_isupper(static_cast<UChar32>(code(end + 1)));
+    const bool has_street =
+        begin >= 2 && is_blank(begin - 1) && code(begin - 1) != U'\n' &&
+        (u_isalpha(static_cast<UChar32>(code(begin - 2))) || code(begin - 2) == U'.');
+    return has_town && has_street;
+}
+
 enum class LineEnds { Blanks, Joined };
 enum class SoftHyphens { Nothing, Hyphens };
 
@@ -42,8 +68,13 @@ class PatternSearch {
     void find(std::size_t block, std::set<FoundPhrase>& found) const {
         const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
             const PassText pass = text_of(line_ends, soft_hyphens);
-            for (const PatternMatch& match : find_pattern(pattern_, pass.text))
-                found.insert({{block, pass.sources[match.begin], pass.sources[match.end - 1] + 1}});
+            for (const PatternMatch& match : find_pattern(pattern_, pass.text)) {
+                const std::uint32_t begin = pass.sources[match.begin];
+                const std::uint32_t end = pass.sources[match.end - 1] + 1;
+                const bool is_address =
+                    pattern_ == PatternId::PhoneNumbers && is_postal_address(table_, begin, end);
+                if (!is_address) found.insert({{block, begin, end}});
+            }
         };
         const bool twice = has_soft_hyphens(table_);
         for (const LineEnds line_ends : {LineEnds::Blanks, LineEnds::Joined}) {

@@ -110,7 +110,9 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
     } cases[] = {
         {"phoneNumbers",
          {"+33 1 23 45 67 89", "+385 1 4567 890", "+43 1 23456-78", "00381 11 3248 555",
-          "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56", "0221 12345-0", "011 - 3248 555"},
+          "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56", "0221 12345-0", "011 - 3248 555",
+          "+44(0)1632960001", "+49 (0)89 1234567", "1-800-555-0199", "1.800.555.0199",
+          "1 (800) 555-0199", "1 212 555 0187"},
          {"01.01.24 - 31.12.24", "01 02 03 04 05 06 07 08 09 10", "2023/2024", "1 050 000 000",
           "1. 2. 2024", "DE92 7607 0012 0750 0077 00"}},
         {"dates",
@@ -131,6 +133,27 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
     }
     open({"Ana Kos 011 3248 555 064 123 4567 12.05.2024"});
     EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"011 3248 555", "064 123 4567"}));
+    open({"1-800-555-0199 1-212-555-0187 or 212-555-0187"});
+    EXPECT_EQ(found_pattern("phoneNumbers"),
+              (Texts{"1-800-555-0199", "1-212-555-0187", "212-555-0187"}));
+}
+
+// The postcode below a house number is no part of a phone number, but the next groups of one are.
+TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
+    const struct {
+        std::vector<std::string> lines;
+        Texts found;
+    } cases[] = {
+        {{"Ana Kos", "Njegoseva 12", "11000 Beograd"}, {}},
+        {{"Ana Kos", "Bulevar 112", "21000 Novi Sad"}, {}},
+        {{"Hauptstr. 12", "50667 Bonn, 0221 12345"}, {"0221 12345"}},
+        {{"Please call Ana at 011 3248", "55512 Monday"}, {"011 3248 55512"}},
+        {{"Please call Ana at 555", "0199 or write"}, {"555 0199"}},
+    };
+    for (const auto& [lines, texts] : cases) {
+        open(lines);
+        EXPECT_EQ(found_pattern("phoneNumbers"), texts) << lines[0];
+    }
 }
 
 TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
