@@ -25,6 +25,16 @@ void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjec
     }
 }
 
+std::optional<int> place_in_list(const pdfobj::Document& document, std::size_t page,
+                                 pdfobj::ObjectId annotation) {
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document, page + 1);
+    if (page >= pages.size()) return std::nullopt;
+    QPDFObjectHandle list = QPDFObjectHandle(pages[page]).getKey("/Annots");
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
+        if (pdfobj::id_of(list.getArrayItem(i)) == annotation) return i;
+    return std::nullopt;
+}
+
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
     if (!look.is_foreseen) return morvel::MarkColour::Unforeseen;
     const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
@@ -51,9 +61,11 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (!rect) continue;
         marks.push_back({annotation, colour_of(look, annotation)});
         QPDFObjectHandle former = signed_state.object(look.annotation);
-        const bool was_free =
+        const bool is_replaced =
             former.isDictionary() && (morvel::has_value(former) || !former.hasKey("/AP"));
-        marked.places.push_back({rect->normalised(), marks.back().colour, was_free});
+        marked.places.push_back(
+            {rect->normalised(), marks.back().colour,
+             is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
     show_only_marks(document, sheet, marks);
     sheet.removeKey("/CropBox");  // some viewers show all of it
@@ -61,7 +73,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     drop_the_rest(document, pages, page);
     marked.file = share(pdfobj::write_document(document));
     const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
-    if (unit > 0) marked.unit = unit;
+    marked.unit = std::max(unit, 1.0);
     return marked;
 }
 

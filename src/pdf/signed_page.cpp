@@ -3,14 +3,16 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <functional>
 #include <map>
+#include <set>
 
 #include "base/unicode.h"
 #include "handlers/rendering.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
-#include "text/search/line_rects.h"
 #include "text/page_inspection.h"
+#include "text/search/line_rects.h"
 
 namespace orvan::pdf {
 
@@ -72,13 +74,15 @@ PixelBox moved(const PixelBox& box, const PixelArea& area) {
     return {box.left - area.left, box.top - area.top, box.right - area.left, box.bottom - area.top};
 }
 
-void blank(Image& image, const PixelBox& box) {
-    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
-    const int left = std::clamp(box.left, 0, width), right = std::clamp(box.right + 1, left, width);
-    for (int y = std::max(box.top, 0); y <= std::min(box.bottom, height - 1); ++y) {
-        std::fill(image.pixels.begin() + 3 * (std::ptrdiff_t{width} * y + left),
-                  image.pixels.begin() + 3 * (std::ptrdiff_t{width} * y + right), 255);
-    }
+// For good: nobody looks at this page once more.
+void remove_replaced(PdfiumDocument& document, std::size_t page,
+                     std::span<const LaterPlace> places) {
+    std::set<int, std::greater<>> replaced;  // the last first, so that the others keep their places
+    for (const LaterPlace& place : places)
+        if (place.replaced) replaced.insert(*place.replaced);
+    const Page loaded = replaced.empty() ? Page() : document.load_page(page);
+    for (const int place : replaced)
+        if (loaded) FPDFPage_RemoveAnnot(loaded.get(), place);
 }
 
 void uncrop(PdfiumDocument& document, std::size_t page) {
@@ -171,6 +175,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     }
     if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
     std::vector<morvel::PageHarm> harms;
+    remove_replaced(before_, page.page, places);
     if (!marked.empty()) {
         uncrop(before_, page.page);  // some viewers show all of it
         uncrop(after_, page.page);
@@ -272,12 +277,6 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     for (const LaterPlace& place : marked.places) {
         const PixelBox box = moved(place_of(place, frame, scale), area);
         part.places.emplace_back(box, place.colour);
-        if (!place.was_free) continue;
-        blank(part.before, box);
-        std::erase_if(letters, [&](const PrintedLetter& letter) {
-            return box.left <= letter.box.left && letter.box.right <= box.right &&
-                   box.top <= letter.box.top && letter.box.bottom <= box.bottom;
-        });
     }
     part.letters = std::move(letters);
     const morvel::HarmToPart harm = harm_done(part);
