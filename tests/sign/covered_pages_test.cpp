@@ -48,6 +48,15 @@ Look note_below_field() {
                       std::string(over_text) + "]>>"}}};
 }
 
+// Empty, for the next signer.
+Look second_field(const std::string& rect) {
+    return {
+        .objects = {{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 20 0 R]>>")},
+                    {6, "<</Fields[10 0 R 20 0 R]/SigFlags 3>>"},
+                    {20, "<</Type/Annot/Subtype/Widget/FT/Sig/T(Signature2)/Rect[" + rect +
+                             "]/P 3 0 R>>"}}};
+}
+
 class CoveredPages : public testing::Test {
   protected:
     CoveredPages() {
@@ -198,16 +207,18 @@ TEST_F(CoveredPages, APenMayCrossWordsWhereTheSignerSawAFieldForIt) {
     for (const bool is_prepared : {true, false}) {
         morvel::SignedFile file(folder.path());
         file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (\\(signature\\)) Tj ET")}}});
-        if (is_prepared) {
-            file.show({.objects = {{3, morvel::SignedFile::page_head +
-                                           std::string("/Annots[10 0 R 20 0 R]>>")},
-                                   {6, "<</Fields[10 0 R 20 0 R]/SigFlags 3>>"},
-                                   {20, "<</Type/Annot/Subtype/Widget/FT/Sig/T(Signature2)/Rect[" +
-                                            rect + "]/P 3 0 R>>"}}});
-        }
+        if (is_prepared) file.show(second_field(rect));
         const auto first = judge(file.sign().show(pen).sign("second"));
         EXPECT_EQ(first.modified_after_signing, !is_prepared) << first.summary;
     }
+}
+
+TEST_F(CoveredPages, AFieldOverTheTextGivesNobodyTheRightToReplaceIt) {
+    morvel::SignedFile file(folder.path());
+    file.show(second_field(over_text));
+    const Look amount = drawing(over_text, white + "0 g BT /F1 24 Tf 2 10 Td (Pay 900) Tj ET");
+    const auto first = judge(file.sign().show(amount).sign("second"));
+    EXPECT_TRUE(first.modified_after_signing) << first.summary;
 }
 
 // Viewers give some empty fields a look of their own: lists an arrow, boxes a frame.
