@@ -9,6 +9,7 @@
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/search/matching.h"
 #include "spelling.h"
+#include "stretched_lines.h"
 
 namespace orvan::redact {
 
@@ -132,9 +133,11 @@ std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLa
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
         return find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
     }
+    const PatternId pattern = std::get<PatternId>(spec.query);
     std::set<FoundPhrase> found;
+    if (blocks == Blocks::OfOnePage) found = find_in_stretched_lines(pattern, page);
     for (std::size_t block = 0; block < page.size(); ++block)
-        PatternSearch(page[block], std::get<PatternId>(spec.query)).find(block, found);
+        PatternSearch(page[block], pattern).find(block, found);
     return found;
 }
 

@@ -156,6 +156,24 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
     }
 }
 
+// In lines that are stretched to the edges of their column, and not over the columns of a table.
+TEST_F(RedactionSearch, PatternsInStretchedLines) {
+    const struct {
+        const char* pattern;
+        const char* groups;  // letters are 12 points high
+        Texts found;
+    } cases[] = {
+        {"phoneNumbers", "(011)-700(3248)-700(555)-700(ends)", {"011 3248 555"}},
+        {"creditCards", "(4111)-700(1111)-700(1111)-700(1111)-700(x)", {"4111 1111 1111 1111"}},
+        {"phoneNumbers", "(011)-3000(3248)-3000(555)", {}},
+        {"phoneNumbers", "(120)-700(3248)-700(555)", {}},
+    };
+    for (const auto& [pattern, groups, texts] : cases) {
+        open({"Whoever wants to know more) Tj T* [" + std::string(groups) + "] TJ ("});
+        EXPECT_EQ(found_pattern(pattern), texts) << groups;
+    }
+}
+
 TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
     const struct {
         std::vector<std::string> lines;
