@@ -33,15 +33,27 @@ def left_over(copy):
     return found + ["an attached file"] * (files not in (b"", b"0 embedded files"))
 
 
+def paper_around(pdf, width, height):
+    """Where the whole first page lies, in pixels of the part of it that is seen."""
+    boxes = {name: [float(number) for number in numbers.split()] for name, numbers in
+             re.findall(r"(Media|Crop)Box: +(.*)", output("pdfinfo", "-box", pdf).decode())}
+    left, bottom, right, top = boxes["Crop"]
+    across, up = width / (right - left), height / (top - bottom)
+    media = boxes["Media"]
+    return ((media[0] - left) * across, (top - media[3]) * up, (media[2] - media[0]) * across,
+            (media[3] - media[1]) * up)
+
+
 def looks_different(reference, copy, fields):
     """How many pixels changed, and whether all of them are in form fields."""
     before = picture(reference, [])
     changes = count_changes(before, picture(copy, []))
     if not before:
         return changes, False
-    width, height = before[0], len(before[1])
-    boxes = [(box["x"] * width, box["y"] * height, (box["x"] + box["width"]) * width,
-              (box["y"] + box["height"]) * height) for box in fields]
+    left, top, width, height = paper_around(reference, before[0], len(before[1]))
+    boxes = [(left + box["x"] * width, top + box["y"] * height,
+              left + (box["x"] + box["width"]) * width,
+              top + (box["y"] + box["height"]) * height) for box in fields]
     return changes, count_changes(picture(reference, boxes), picture(copy, boxes)) in range(4)
 
 

@@ -4,13 +4,15 @@
     tools/check_text_edits.py DIR [-j JOBS]
 
 On the first page with text a word gets its letters in another order, another one gets a letter that
-most fonts lack, two numbers get other digits, and one digit more, and then, in the longest
-paragraph, five words are inserted and five others deleted, each in a copy of its own. A file fails
+most fonts lack, two numbers get other digits, and one digit more. In the longest paragraph five
+words are inserted and five others deleted, and a cell in the middle of a table gets a word more and
+then a line more, each in a copy of its own. A file fails
 
 - when any other word is lost or changed for pdftotext, or has left its place: digits in another
   order change nothing but the number, a longer number and a changed word move only what stands in
   the same run of words, and a paragraph what stands below it, if it has more lines or fewer,
-- when words lie on each other, ink leaves the margins, or texts that shared a line no longer do,
+- when words lie on each other, ink leaves the margins, or texts that shared a line or a row of a
+  table no longer do,
 - when other pixels change than those of the word or its line,
 - when qpdf --check finds more wrong than before, and when the program crashes.
 
@@ -24,11 +26,11 @@ from pathlib import Path
 
 from edited_text import (changed_words, covered_word, draw, ink_outside, is_within,
                          keeps_its_middle_or_end, moved_words, needless_move, parted_line,
-                         read_words, reads_alike, run_of_words)
+                         read_words, reads_alike, run_of_words, torn_row)
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
-TIME_LIMIT = 60
+TIME_LIMIT = 90
 MOST_PAGES = 5  # that are searched for text
 FINE = {"good", "good, in another font", "nothing to edit", "refused"}
 
@@ -41,9 +43,9 @@ class Edit:
     """New text for a block. `area` is what it may touch, in parts of the page; None: all of it.
     `word` is where the changed word stands, and `keeps_width` whether it takes as much room."""
 
-    def __init__(self, name, block, text, area=None, word=None, keeps_width=False):
+    def __init__(self, name, block, text, area=None, word=None, keeps_width=False, is_cell=False):
         self.name, self.block, self.text, self.area = name, block, text, area
-        self.word, self.keeps_width = word, keeps_width
+        self.word, self.keeps_width, self.is_cell = word, keeps_width, is_cell
 
 
 def text_of(block):
@@ -146,6 +148,19 @@ def paragraph_edits(layout):
     yield Edit("deleted " + gone, longest, text[:place] + text[words[middle + 5].start():])
 
 
+def cell_edits(layout):
+    """One word more for a cell of a table, and one line more."""
+    cells = [block for block in layout["blocks"]
+             if is_editable(block) and block["kind"] == "cell" and re.search(WORD, text_of(block))]
+    if not cells:
+        return
+    cell = cells[len(cells) // 2]
+    text = text_of(cell)
+    word = re.search(WORD, text)[0]
+    yield Edit("a word more: " + word, cell, f"{text} {word}", is_cell=True)
+    yield Edit("a line more: " + word, cell, f"{text} {word} with some words more", is_cell=True)
+
+
 def is_same_colour(old, new):
     """Poppler rounds a little differently when it draws a written copy."""
     return old == new or all(abs(a - b) <= 8 for a, b in zip(old, new))
@@ -214,6 +229,9 @@ def misplaced(edit, size, before, after):
         moved = needless_move(before, after, in_points(box_of(edit.block), size))
     if moved:
         return "moved without need", moved
+    if edit.is_cell:
+        if torn := torn_row(before, after, in_points(box_of(edit.block), size)):
+            return "row torn apart", torn
     if covered := covered_word(before, after):
         return "words on each other", covered
     return None
@@ -233,6 +251,8 @@ def judge(edit, layout, size, before, after, pictures):
         return "other pixels changed", ""
     if beyond := ink_outside(*pictures):
         return "ink outside the margins", beyond
+    if edit.is_cell:
+        return None  # tables that stand side by side have rows of their own
     places = list(places_of(layout["blocks"], size))
     edited = places[layout["blocks"].index(edit.block)]
     if parted := parted_line(before, after, places, edited):
@@ -273,7 +293,8 @@ def try_edit(program, pdf, page, layout, edit, folder):
 def edit_text(program, pdf, folder):
     document = program.call("open_pdf", path=str(pdf), opId="check")
     for page in range(min(document["pageCount"], MOST_PAGES)):
-        layout = program.call("extract_text_layout", documentId=document["id"], page=page)
+        layout = program.call("extract_text_layout", documentId=document["id"], page=page,
+                              places=True)
         first = word_edit(layout, document["pageSizes"][page], changed_word)
         if first:
             break
@@ -282,7 +303,8 @@ def edit_text(program, pdf, folder):
     rare = word_edit(layout, document["pageSizes"][page], with_rare_letter)
     verdicts = []
     size = document["pageSizes"][page]
-    for edit in filter(None, (first, rare, *number_edits(layout, size), *paragraph_edits(layout))):
+    for edit in filter(None, (first, rare, *number_edits(layout, size), *paragraph_edits(layout),
+                               *cell_edits(layout))):
         verdicts.append(try_edit(program, pdf, page, layout, edit, folder))
         if verdicts[-1][0] not in FINE:
             return verdicts[-1]

@@ -208,6 +208,28 @@ def needless_move(before, after, block):
     return None
 
 
+def torn_row(before, after, cell):
+    """Whether a text has left its place that stands beside the edited cell, (left, top, right, bottom),
+    or a line lower, above the next row: where the next text of the cell's column begins."""
+    left, top, right, bottom = cell
+    below = [word.top for word in before
+             if word.top > bottom - 1 and word.left < right and word.right > left]
+    if not below:
+        return None
+    places = defaultdict(list)
+    for word in after:
+        places[word.text].append(word)
+    for word in before:
+        is_beside = word.right < left or word.left > right
+        is_near = top - 1 < word.top < bottom + 0.6 * (word.bottom - word.top)
+        is_of_row = is_near and word.bottom < min(below) + 1
+        if is_beside and is_of_row and not any(
+                abs(other.left - word.left) < 1 and abs(other.bottom - word.bottom) < 1
+                for other in places[word.text]):
+            return repr(word.text)
+    return None
+
+
 def parted_line(before, after, blocks, edited):
     """Whether texts that shared a line no longer do. Columns of running text may part, and so may
     the lines of the edited block itself. `blocks` are (left, top, right, bottom, words)."""

@@ -242,7 +242,7 @@ def is_calm(path):
     signatures = json.loads(run(VERIFY, "--json", path)).get("signatures", [])
     return bool(signatures) and signatures[0]["status"].startswith("VALID") and \
         not signatures[0]["modified_after_signing"] and \
-        "could not be checked" not in signatures[0]["summary"] and \
+        "compared with what was signed" not in signatures[0]["summary"] and \
         "touches what stood" not in signatures[0]["summary"]
 
 

@@ -21,7 +21,7 @@ int digit_value(char letter) {
 void LetterDecoder::write(const unsigned char* data, std::size_t length) {
     for (std::size_t i = 0; i < length && !ended_; ++i) {
         const char letter = static_cast<char>(data[i]);
-        if (is_white_space(letter)) continue;
+        if (is_white_space(letter) || letter == '\v') continue;
         if (letter == end_) {
             ended_ = true;
             read_end();

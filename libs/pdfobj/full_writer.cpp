@@ -60,6 +60,7 @@ class FullWriter {
     Bytes write();
 
   private:
+    std::string version() const;
     void write_header();
     void write_queued_objects();
     void queue_unreachable_objects();
@@ -111,20 +112,28 @@ Bytes FullWriter::write() {
     }
     if (options_.object_streams) {
         write_packs();
+    } else if (placements_.is_sparse() && version() >= "1.5") {
+        // Each unused number takes 20 bytes in a table, and next to nothing in a stream. To leave
+        // them out makes poppler search the file for them.
+        write_xref_stream(queue_.highest_number() + 1);
     } else {
         write_xref_table();
     }
     return std::move(out_);
 }
 
-void FullWriter::write_header() {
+std::string FullWriter::version() const {
     std::string version = document_.qpdf().getPDFVersion();
     if (options_.object_streams) version = std::max<std::string>(version, "1.5");
     if (protection_ != nullptr) {
         version = std::max<std::string>(version, protection_->revision() < 5 ? "1.6" : "1.7");
     }
+    return version;
+}
+
+void FullWriter::write_header() {
     // The bytes above 127 tell file transfers that this is no text.
-    append(out_, "%PDF-" + version + "\n%\xE2\xE3\xCF\xD3\n");
+    append(out_, "%PDF-" + version() + "\n%\xE2\xE3\xCF\xD3\n");
 }
 
 void FullWriter::write_queued_objects() {

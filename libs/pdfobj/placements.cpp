@@ -12,6 +12,13 @@ void Placements::number_streams(std::uint32_t first) {
     }
 }
 
+bool Placements::is_sparse() const {
+    std::uint32_t highest = 0;
+    for (const Row& row : rows_)
+        highest = std::max(highest, row.id.number);
+    return highest > 2 * rows_.size();
+}
+
 void Placements::complete() {
     constexpr std::uint16_t never_reused = 65535;
     const auto by_number = [](const Row& a, const Row& b) { return a.id.number < b.id.number; };

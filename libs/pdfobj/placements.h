@@ -19,6 +19,9 @@ class Placements {
     }
     void number_streams(std::uint32_t first);
 
+    // Whether most numbers up to the highest are unused.
+    bool is_sparse() const;
+
     // To be called when all is added: sorts, and lists the unused numbers as free.
     void complete();
     std::uint32_t size() const { return rows_.back().id.number + 1; }

@@ -3,21 +3,22 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "document.h"
+
 namespace orvan::pdfobj {
 
 namespace {
 
 constexpr std::size_t largest_row = 1 << 26;
 constexpr int first_png_predictor = 10;
-constexpr int last_png_predictor = 15;
 
 bool read_entry(int& value, QPDFObjectHandle parameters, const char* key, int lowest, int highest) {
     QPDFObjectHandle entry = parameters.getKey(key);
     if (entry.isNull()) return true;
-    if (!entry.isInteger()) return false;
-    const long long number = entry.getIntValue();
-    value = static_cast<int>(std::clamp<long long>(number, lowest, highest));
-    return value == number;
+    const std::optional<double> number = number_of(entry);  // some write "5.0"
+    if (!number) return false;
+    value = static_cast<int>(std::clamp<double>(*number, lowest, highest));
+    return value == *number;
 }
 
 // Samples that share a byte.
@@ -40,10 +41,9 @@ void add_up_bits(Bytes& row, std::size_t colors, unsigned bits) {
 std::optional<Prediction> Prediction::read(QPDFObjectHandle parameters) {
     Prediction result;
     if (!parameters.isDictionary()) return result;
-    const bool is_known =
-        read_entry(result.predictor, parameters, "/Predictor", 1, last_png_predictor) &&
-        (result.predictor <= 2 || result.predictor >= first_png_predictor);
-    if (!is_known) return std::nullopt;
+    if (!read_entry(result.predictor, parameters, "/Predictor", 0, INT32_MAX)) return std::nullopt;
+    // Viewers take the numbers that the standard doesn't know for none.
+    if (result.predictor != 2 && result.predictor < first_png_predictor) result.predictor = 1;
     if (result.predictor == 1) return result;
     const bool is_readable = read_entry(result.columns, parameters, "/Columns", 1, INT32_MAX) &&
                              read_entry(result.colors, parameters, "/Colors", 1, 32) &&

@@ -6,6 +6,7 @@
 
 #include "base/deflate.h"
 #include "base/short_reading.h"
+#include "stream_filters.h"
 
 namespace orvan::pdfobj {
 
@@ -46,20 +47,33 @@ QPDFObjectHandle without_references(QPDFObjectHandle value, int depth = 0) {
     return value.isScalar() ? value.unsafeShallowCopy() : QPDFObjectHandle::newNull();
 }
 
-// QPDF 11 crashes when a filter fails at the end of an encrypted stream, so such a stream is
-// replaced by a decrypted copy in a document of its own, which is returned.
-std::unique_ptr<QPDF> decrypted_owner(QPDFObjectHandle& stream) {
+// QPDF decodes nothing where there are more parameters than filters, or fewer.
+bool has_odd_parameters(QPDFObjectHandle entries) {
+    QPDFObjectHandle filters = entries.getKey("/Filter");
+    QPDFObjectHandle parameters = entries.getKey("/DecodeParms");
+    if (!parameters.isArray() || parameters.getArrayNItems() == 0) return false;
+    return parameters.getArrayNItems() != (filters.isArray() ? filters.getArrayNItems() : 1);
+}
+
+// QPDF 11 crashes when a filter fails at the end of an encrypted stream. Such a stream, and one
+// that it wouldn't decode, is replaced by a plain copy in a document of its own, which is returned.
+std::unique_ptr<QPDF> owner_of_copy(QPDFObjectHandle& stream) {
     const QPDF* owner = stream.getOwningQPDF();
-    if (owner == nullptr || !owner->isEncrypted()) return nullptr;
+    const bool is_encrypted = owner != nullptr && owner->isEncrypted();
+    if (!is_encrypted && !has_odd_parameters(stream.getDict())) return nullptr;
     Bytes data;
     append_stored_data(data, stream);
-    QPDFObjectHandle filter = without_references(stream.getDict().getKey("/Filter"));
-    QPDFObjectHandle parameters = without_references(stream.getDict().getKey("/DecodeParms"));
+    QpdfEntries entries;
+    for (const char* key : {"/Filter", "/DecodeParms"})
+        entries[key] = without_references(stream.getDict().getKey(key));
+    store_filters(entries, read_filters(entries));
     auto copy = std::make_unique<QPDF>();
     copy->setSuppressWarnings(true);
     copy->emptyPDF();
     stream = copy->newStream();
-    stream.replaceStreamData(std::string(as_text(data)), filter, parameters);
+    stream.replaceDict(QPDFObjectHandle::newDictionary(entries));
+    stream.replaceStreamData(std::string(as_text(data)), stream.getDict().getKey("/Filter"),
+                             stream.getDict().getKey("/DecodeParms"));
     return copy;
 }
 
@@ -80,7 +94,7 @@ bool append_decoded(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
     bool filters_known = false;
     bool succeeded = false;
     try {
-        const std::unique_ptr<QPDF> owner = decrypted_owner(stream);
+        const std::unique_ptr<QPDF> owner = owner_of_copy(stream);
         succeeded = stream.pipeStreamData(&collector, &filters_known, 0, qpdf_dl_all, true, false);
     } catch (const std::exception&) {  // the limit, or filter parameters that make no sense
     }

@@ -5,7 +5,6 @@
 #include <qpdf/Pl_Buffer.hh>
 #include <qpdf/Pl_DCT.hh>
 #include <qpdf/Pl_Flate.hh>
-#include <qpdf/Pl_RunLength.hh>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFStreamFilter.hh>
 #include <stdexcept>
@@ -14,6 +13,7 @@
 #include "file_input.h"
 #include "lzw_decoder.h"
 #include "predictor.h"
+#include "run_length_decoder.h"
 
 namespace orvan::pdfobj {
 
@@ -119,7 +119,7 @@ class Ascii85Filter : public Filter {
 
 class RunLengthFilter : public Filter {
     std::unique_ptr<Pipeline> make_decoder(Pipeline* next) override {
-        return std::make_unique<Pl_RunLength>("run length", next, Pl_RunLength::a_decode);
+        return std::make_unique<RunLengthDecoder>(next);
     }
 };
 

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/deflate.h"
+#include "predictor.h"
 
 namespace orvan::pdfobj {
 
@@ -48,9 +49,8 @@ QPDFObjectHandle without_owner(QPDFObjectHandle parameters) {
     QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
     for (auto& [key, value] : parameters.getDictAsMap()) {
         // Filters that lose nothing take no others.
-        if (value.isInteger()) {
-            copy.replaceKey(key, QPDFObjectHandle::newInteger(value.getIntValue()));
-        }
+        if (number_of(value))
+            copy.replaceKey(key, QPDFObjectHandle::parse(value.unparseResolved()));
     }
     return copy;
 }
@@ -78,9 +78,8 @@ std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data, std::si
 }
 
 bool has_predictor(QPDFObjectHandle parameters) {
-    if (!parameters.isDictionary()) return false;
-    QPDFObjectHandle predictor = parameters.getKey("/Predictor");
-    return predictor.isInteger() && predictor.getIntValue() > 1;
+    const std::optional<Prediction> prediction = Prediction::read(parameters);
+    return !prediction || prediction->predictor > 1;
 }
 
 bool loses_nothing(const std::string& filter) {
@@ -134,8 +133,11 @@ std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predi
         const bool predicted = has_predictor(filter.parameters);
         const bool only_inflate =
             name == "/FlateDecode" && (!predicted || predictor == Predictor::Keep);
-        std::optional<Bytes> data =
-            only_inflate ? inflate(out.data, most, expected) : undo_filter(filter, out.data, most);
+        std::optional<Bytes> data;
+        if (only_inflate) data = inflate(out.data, most, expected);
+        // It insists on a checksum, which viewers can do without.
+        const bool may_undo = !only_inflate || !predicted;
+        if (!data && may_undo) data = undo_filter(filter, out.data, most);
         if (!data) return std::nullopt;
         out.data = std::move(*data);
         out.rest.erase(out.rest.begin());

@@ -44,7 +44,7 @@ void append_name(Bytes& out, std::string_view name) {
 
 void append_literal_string(Bytes& out, std::string_view bytes) {
     out.push_back('(');
-    if (bytes.find_first_of("()\\\r") == std::string_view::npos) {
+    if (bytes.find_first_of("()\\\r\n") == std::string_view::npos) {
         append(out, bytes);
     } else {
         const std::vector<std::size_t> unpaired = unpaired_parentheses(bytes);
@@ -52,9 +52,11 @@ void append_literal_string(Bytes& out, std::string_view bytes) {
         for (std::size_t i = 0; i < bytes.size(); ++i) {
             const bool alone = next_unpaired != unpaired.end() && *next_unpaired == i;
             if (alone) ++next_unpaired;
-            if (alone || bytes[i] == '\\' || bytes[i] == '\r') out.push_back('\\');
-            // Readers turn a bare carriage return into a line feed.
-            out.push_back(static_cast<std::uint8_t>(bytes[i] == '\r' ? 'r' : bytes[i]));
+            // Readers turn a bare carriage return into a line feed, and Ghostscript takes two line
+            // feeds in the colours of a picture for one.
+            const char letter = bytes[i] == '\r' ? 'r' : bytes[i] == '\n' ? 'n' : bytes[i];
+            if (alone || letter != bytes[i] || letter == '\\') out.push_back('\\');
+            out.push_back(static_cast<std::uint8_t>(letter));
         }
     }
     out.push_back(')');

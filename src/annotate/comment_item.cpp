@@ -64,6 +64,14 @@ std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, Commen
     item.rect = pdfobj::pdf_rect_to_norm(frame, *rect);
     for (const Rect& quad : pdfobj::read_quads(annotation.getKey("/QuadPoints")))
         item.quads.push_back(pdfobj::pdf_rect_to_norm(frame, quad));
+    for (const std::vector<double>& points : pdfobj::read_strokes(annotation)) {
+        std::vector<float>& stroke = item.strokes.emplace_back();
+        for (std::size_t i = 0; i + 1 < points.size(); i += 2) {
+            const Rect point{points[i], points[i + 1], points[i], points[i + 1]};
+            const NormRect place = pdfobj::pdf_rect_to_norm(frame, point);
+            stroke.insert(stroke.end(), {place.x, place.y});
+        }
+    }
     item.contents = pdf_object_text(annotation.getKey("/Contents")).value_or("");
     item.author = pdf_object_text(annotation.getKey("/T"));
     item.created = read_date(annotation.getKey("/CreationDate"));

@@ -21,6 +21,7 @@ struct CommentItem {
     CommentKind kind = CommentKind::Note;
     NormRect rect;  // of the media box as displayed, like the quads
     std::vector<NormRect> quads;
+    std::vector<std::vector<float>> strokes;  // of a line or a pen, each as x y x y ...
     std::string contents;
     std::optional<std::string> author;
     std::optional<std::string> created;  // "2024-03-01T14:05:09+01:00"

@@ -46,7 +46,11 @@ void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
     } else {
         json.null();
     }
-    if (reader == Reader::Window) json.key("isSolid").value(item.is_solid);
+    if (reader == Reader::Window) {
+        json.key("isSolid").value(item.is_solid);
+        json.key("strokes").list(item.strokes,
+                                 [](JsonWriter& out, const auto& points) { out.list(points); });
+    }
     json.end_object();
 }
 

@@ -88,6 +88,10 @@ Answer list_printers(AppState&, const Arguments&) {
     return written_answer(print::write_printers, print::list_printers());
 }
 
+Answer printer_paper(AppState&, const Arguments& arguments) {
+    return value_answer(print::usual_paper(arguments.text("printerName")));
+}
+
 Answer open_printer_properties(AppState& state, const Arguments& arguments) {
     arguments.text("printerName");  // the settings are those of all printers
     state.platform.open_printer_settings();

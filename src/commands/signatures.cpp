@@ -21,7 +21,7 @@ sign::SignedFile read_signed_file(AppState& state, const std::string& document_i
     const std::string path = document_path(state, document_id);
     sign::SignedFile file{std::filesystem::exists(path) ? share(read_file(path))
                                                         : opened_file(state, document_id)};
-    file.painter = pdf::signed_page_painter(state.engine);
+    file.comparer = pdf::signed_pages_comparer(state.engine);
     // Whoever opened the document has given the password already.
     if (pdfobj::is_encrypted(file.bytes)) {
         const auto protection = state.engine.request(

@@ -6,7 +6,6 @@
 #include "edit/typing.h"
 #include "find/find_text.h"
 #include "pdf/text/page_texts.h"
-#include "pdf/text/table_cells.h"
 
 namespace orvan::commands {
 
@@ -87,8 +86,7 @@ void write_span(JsonWriter& json, const char* key, const pdf::TableSpan& span) {
 }
 
 // What the block is on its page, for those who select in it.
-void write_place(JsonWriter& json, const pdf::TextBlock& block,
-                 const std::optional<pdf::TableCell>& table_cell) {
+void write_place(JsonWriter& json, const pdf::TextBlock& block) {
     json.key("kind").value(kind_name(block.place.kind));
     json.key("flowsOn").begin_array();
     for (const pdf::LinePlace& line : block.place.lines)
@@ -101,10 +99,10 @@ void write_place(JsonWriter& json, const pdf::TextBlock& block,
         json.null();
     }
     json.key("inTable");
-    if (table_cell) {
+    if (const std::optional<pdf::TableCell>& cell = block.place.in_table) {
         json.begin_object();
-        write_span(json, "rows", table_cell->rows);
-        write_span(json, "columns", table_cell->columns);
+        write_span(json, "rows", cell->rows);
+        write_span(json, "columns", cell->columns);
         json.end_object();
     } else {
         json.null();
@@ -159,11 +157,9 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     }
     json.end_array();
     json.key("blocks").begin_array();
-    std::vector<std::optional<pdf::TableCell>> cells;
-    if (with_places) cells = pdf::find_table_cells(layout);
-    for (std::size_t i = 0; i < layout.size(); ++i) {
-        write_block(json, layout[i]);
-        if (with_places) write_place(json, layout[i], cells[i]);
+    for (const pdf::TextBlock& block : layout) {
+        write_block(json, block);
+        if (with_places) write_place(json, block);
         json.end_object();
     }
     json.end_array().end_object();

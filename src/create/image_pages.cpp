@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <fstream>
 
 #include "base/app_error.h"
@@ -52,6 +53,25 @@ double pixel_shape(const images::PhotoMarks::Resolution& resolution) {
     return shape <= longest && shape >= 1 / longest ? shape : 1;
 }
 
+// Whether a scan or a fax of this size, in pixels, was a sheet as offices use them, upright or not.
+bool is_sheet(double width, double height, const images::PhotoMarks::Resolution& resolution) {
+    constexpr double least = 99;  // a hundred to the inch, in whole pixels to the centimetre
+    if (std::max(resolution.x, resolution.y) < least) return false;
+    // Scanners and faxes reach over the edge.
+    const auto is_about = [](double inches, double side) {
+        return std::abs(inches - side) < 0.03 * side;
+    };
+    const auto [shorter, longer] = std::minmax({width / resolution.x, height / resolution.y});
+    struct Sheet {
+        double width, height;  // in inches
+    };
+    constexpr Sheet a3{11.69, 16.54}, a4{8.27, 11.69}, a5{5.83, 8.27};
+    constexpr Sheet letter{8.5, 11}, legal{8.5, 14};
+    return std::ranges::any_of(std::array{a3, a4, a5, letter, legal}, [&](const Sheet& sheet) {
+        return is_about(shorter, sheet.width) && is_about(longer, sheet.height);
+    });
+}
+
 }  // namespace
 
 void ImageDocument::add_page(QPDFObjectHandle picture, const Place& place) {
@@ -86,7 +106,10 @@ void ImageDocument::add_picture(ByteView file, PixelSize pixel_size) {
     const Image image = decode_image(file);
     const images::PhotoMarks marks = images::read_photo_marks(file);
     Place place{image.width, image.height, points_per_pixel, points_per_pixel, marks.orientation};
-    if (pixel_size == PixelSize::AsTheFileSays && marks.resolution) {
+    const bool is_to_scale =
+        marks.resolution && (pixel_size == PixelSize::AsTheFileSays ||
+                             is_sheet(image.width, image.height, *marks.resolution));
+    if (is_to_scale) {
         place.horizontal = 72 / marks.resolution->x;
         place.vertical = 72 / marks.resolution->y;
     } else if (marks.resolution) {

@@ -9,7 +9,7 @@ namespace orvan::create {
 
 // What a pixel is on paper.
 enum class PixelSize {
-    OfAScreen,     // 96 to the inch
+    OfAScreen,     // 96 to the inch; but what says that it is a sheet of paper becomes that sheet
     AsTheFileSays  // for scans; of a screen when it says nothing
 };
 

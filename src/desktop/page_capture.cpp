@@ -23,6 +23,24 @@ constexpr guint settling_time = 1'200;
 constexpr guint print_limit = 60'000;
 constexpr const char* print_failure = "Could not print the page.";
 
+// Many pages load their pictures only when somebody scrolls to them. Goes down the whole page as a
+// reader would, though not without end where it grows meanwhile, and waits for what is on its way.
+constexpr const char* load_all_pictures = R"(
+    const wait = (time) => new Promise((done) => setTimeout(done, time));
+    const go = (top) => scrollTo({ top, behavior: 'instant' });
+    for (const image of document.images) image.loading = 'eager';
+    const longest = 100 * innerHeight;
+    for (let top = 0; top < Math.min(document.documentElement.scrollHeight, longest); top += innerHeight / 2) {
+        go(top);
+        await wait(60);
+    }
+    go(0);
+    const loaded = (image) => image.complete ||
+        new Promise((done) => ['load', 'error'].forEach((end) => image.addEventListener(end, done)));
+    await Promise.race([Promise.all([...document.images].map(loaded)), wait(10000)]);
+)";
+constexpr const char* own_script_world = "orvanpdf";  // where the page's own scripts change nothing
+
 // A page on this computer comes without a server that would tell its letters' encoding.
 bool is_local_utf8(const std::string& address) {
     const OwnedText path(g_filename_from_uri(address.c_str(), nullptr, nullptr));
@@ -146,7 +164,21 @@ class PageCapture {
             return;
         }
         self->has_loaded_ = true;
-        self->set_timer(settling_time, [self] { self->print(); });
+        self->set_timer(settling_time, [self] { self->load_pictures(); });
+    }
+
+    // Prints what is there when that takes too long.
+    void load_pictures() {
+        set_timer(load_limit, [this] { print(); });
+        webkit_web_view_call_async_javascript_function(
+            view_, load_all_pictures, -1, nullptr, own_script_world, nullptr, nullptr,
+            on_pictures_loaded, new RunningCapture(running_));
+    }
+
+    static void on_pictures_loaded(GObject*, GAsyncResult*, gpointer data) {
+        const std::unique_ptr<RunningCapture> running(static_cast<RunningCapture*>(data));
+        PageCapture* self = **running;
+        if (self && !self->has_ended_ && !self->print_) self->print();
     }
 
     // Nothing listens there, or something that knows no encryption.

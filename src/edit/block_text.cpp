@@ -216,7 +216,13 @@ bool BlockText::is_running() const {
 }
 
 Edges BlockText::room_for(std::optional<std::size_t> line) const {
-    if (!line) return column();
+    if (!line) {
+        const Edges own = column();
+        // Further lines of a cell have as much room as the one that they go on from.
+        if (!place.cell || place.anchor == pdf::TextAnchor::Left) return own;
+        return {std::min(own.left, lines.back().room_left),
+                std::max(own.right, lines.back().room_right)};
+    }
     const BlockLine& old = lines[*line];
     if (place.is_justified && old.flows_on) return old;
     Edges room{old.room_left, old.room_right};
@@ -253,8 +259,7 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
         const std::vector<double> gaps = gaps_between(block.place.lines);
         for (std::size_t i = 0; i < gaps.size(); ++i) {
             const pdf::LinePlace& line = block.place.lines[i];
-            if (line.flows_on && std::abs(line.size - size) < 0.02 * size)
-                others.push_back(gaps[i]);
+            if (line.flows_on && pdf::are_of_one_size(line.size, size)) others.push_back(gaps[i]);
         }
     }
     // Lines that their writer ended are no closer to each other than those of a sentence.

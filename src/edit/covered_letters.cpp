@@ -5,7 +5,7 @@
 
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
-#include "pdf/text/paragraphs.h"
+#include "pdf/text/paragraphs/paragraphs.h"
 #include "read_back.h"
 
 namespace orvan::edit {

@@ -6,8 +6,8 @@
 #include <string>
 #include <tuple>
 
+#include "pdf/text/letters/similar_faces.h"
 #include "pdf/text/page_text_layout.h"
-#include "pdf/text/similar_faces.h"
 #include "pdfobj/page_painting.h"
 #include "records.h"
 

@@ -8,8 +8,8 @@
 
 #include "base/app_error.h"
 #include "pdf/engine_document.h"
-#include "pdf/text/nearby_words.h"
 #include "pdf/text/page_text_layout.h"
+#include "pdf/text/search/nearby_words.h"
 #include "pdfobj/painting_changes.h"
 
 namespace orvan::edit {

@@ -7,9 +7,9 @@
 #include "base/json_writer.h"
 #include "edited_page.h"
 #include "pdf/object_edit.h"
-#include "pdf/text/drawn_shapes.h"
-#include "pdf/text/line_rects.h"
-#include "pdf/text/table_grid.h"
+#include "pdf/text/grid/drawn_shapes.h"
+#include "pdf/text/grid/table_grid.h"
+#include "pdf/text/search/line_rects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 

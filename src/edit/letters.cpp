@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/text_order.h"
-#include "pdf/text/text_objects.h"
+#include "pdf/text/letters/text_objects.h"
 
 namespace orvan::edit {
 

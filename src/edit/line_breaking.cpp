@@ -6,7 +6,7 @@
 #include <iterator>
 #include <utility>
 
-#include "pdf/text/folding.h"
+#include "pdf/text/letters/folding.h"
 
 namespace orvan::edit {
 

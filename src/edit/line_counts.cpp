@@ -4,7 +4,7 @@
 #include <cmath>
 #include <functional>
 
-#include "pdf/text/paragraphs.h"
+#include "pdf/text/paragraphs/paragraphs.h"
 
 namespace orvan::edit {
 
@@ -28,7 +28,7 @@ std::vector<std::size_t> counted_lines(const pdf::TextBlock& numbers, const Line
     for (std::size_t i = 0; i < numbers.place.lines.size(); ++i) {
         const pdf::LinePlace& place = numbers.place.lines[i];
         const auto line = std::ranges::find_if(lines, [&](double baseline) {
-            return std::abs(baseline - place.baseline) < 0.2 * place.size;
+            return pdf::are_on_one_line(baseline, place.baseline, place.size);
         });
         const std::optional<int> number = pdf::line_number_in(numbers.runs[place.first_run]);
         if (!number || line == lines.end()) return {};

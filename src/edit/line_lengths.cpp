@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "base/app_error.h"
-#include "pdf/text/folding.h"
+#include "pdf/text/letters/folding.h"
 #include "typesetting.h"
 
 // How the lines that Typesetter sets get their lengths: by their blanks, or by dots that lead to a

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <functional>
 
-#include "pdf/text/word_matching.h"
+#include "pdf/text/search/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/redaction_marks.h"
 #include "printed_forms.h"
@@ -124,6 +124,32 @@ class Marks {
                         place.bottom < cell->bottom + near || place.top > cell->top - near);
     }
 
+    // Where no lines make cells, tables are told by shading that goes on in the next row, and by
+    // borders that go on beyond the words.
+    bool is_of_table(const Rect& place) const {
+        constexpr double near = 1;  // points
+        const auto are_near = [](double a, double b) { return std::abs(a - b) < near; };
+        const bool is_line = place.height() < 0.2 * size_;
+        if (!is_line && pdf::holds_sentences(block_.place.kind)) return false;
+        const Edges own = block_.edges();
+        const auto goes_on = [&](const pdfobj::PaintedShape& shape) {
+            const Rect other = block_.from_page.bounds(shape.bounds);
+            if (!is_line) {
+                return are_near(other.left, place.left) && are_near(other.right, place.right) &&
+                       (are_near(other.top, place.bottom) || are_near(other.bottom, place.top));
+            }
+            const bool touches =
+                other.bottom < place.top + near && other.top > place.bottom - near &&
+                (are_near(other.left, place.right) || are_near(other.right, place.left) ||
+                 (other.width() < near &&
+                  (are_near(other.left, place.left) || are_near(other.right, place.right))));
+            const bool is_beyond = other.left < own.left - size_ || other.right > own.right + size_;
+            const bool is_upright = other.width() < near && other.height() > size_;
+            return touches && (is_upright || (is_beyond && other.height() < 0.2 * size_));
+        };
+        return std::ranges::any_of(page_.painting().shapes, goes_on);
+    }
+
     void read_old() {
         for (const BlockPiece& piece : block_.pieces) {
             if (!piece.joint.empty()) old_.add_blank();
@@ -171,7 +197,7 @@ class Marks {
     template <typename Move>
     bool follow(const pdfobj::PaintedShape& shape, const Move& move) const {
         const Rect place = block_.from_page.bounds(shape.bounds);
-        if (!line_at(place) || is_of_cell(place)) return false;
+        if (!line_at(place) || is_of_cell(place) || is_of_table(place)) return false;
         std::vector<Rect> places;
         if (const std::optional<Range> words = words_at(place)) {
             places = targets(place, *words);

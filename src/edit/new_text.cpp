@@ -8,8 +8,8 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
-#include "pdf/text/reading_direction.h"
-#include "pdf/text/word_matching.h"
+#include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/search/word_matching.h"
 
 namespace orvan::edit {
 

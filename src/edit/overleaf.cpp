@@ -8,7 +8,7 @@
 #include <span>
 
 #include "base/unicode.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 #include "read_back.h"
 
 namespace orvan::edit {
@@ -27,7 +27,7 @@ bool goes_on(const pdf::TextBlock& block, const pdf::TextBlock& rest) {
     const bool is_sentence =
         rest.place.kind == pdf::TextKind::Running || rest.place.kind == pdf::TextKind::Label;
     return is_sentence && rest.place.direction == block.place.direction &&
-           std::abs(rest.place.lines.front().size - size) < 0.02F * size && !text.empty() &&
+           pdf::are_of_one_size(rest.place.lines.front().size, size) && !text.empty() &&
            u_isalpha(static_cast<UChar32>(text.front()));
 }
 

@@ -4,7 +4,7 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 #include "read_back.h"
 
 namespace orvan::edit {

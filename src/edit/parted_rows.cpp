@@ -9,7 +9,7 @@
 #include <unordered_set>
 
 #include "letters.h"
-#include "pdf/text/line_rects.h"
+#include "pdf/text/search/line_rects.h"
 
 namespace orvan::edit {
 

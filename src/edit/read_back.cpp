@@ -8,8 +8,8 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
-#include "pdf/text/matching.h"
-#include "pdf/text/reading_direction.h"
+#include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::edit {
 

@@ -6,8 +6,8 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/redaction_marks.h"
-#include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
+#include "pdf/text/search/line_rects.h"
 #include "read_back.h"
 #include "text_edits.h"
 

@@ -5,7 +5,7 @@
 
 #include "held_drawings.h"
 #include "pdf/engine.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 #include "records.h"
 
 namespace orvan::edit {

@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "base/text_order.h"
-#include "pdf/text/word_matching.h"
+#include "pdf/text/search/word_matching.h"
 
 namespace orvan::edit {
 

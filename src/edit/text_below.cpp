@@ -9,7 +9,7 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
-#include "pdf/text/column_rows.h"
+#include "pdf/text/grid/column_rows.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
@@ -28,6 +28,11 @@ constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 bool is_picture(const pdfobj::PaintedShape& shape) {
     return shape.name == "Do" || shape.name == "BI" || shape.name == "sh";
+}
+
+bool are_in_one_row(const pdf::TextPlace& a, const pdf::TextPlace& b) {
+    return a.kind == pdf::TextKind::Cell && b.kind == pdf::TextKind::Cell && a.in_table &&
+           b.in_table && a.in_table->rows.meets(b.in_table->rows);
 }
 
 // All lengths are those of the page turned for the block; shifts are negative downwards.
@@ -153,7 +158,7 @@ class Column {
     double growth_of_row() const {
         double others = unlimited;
         for (const pdf::TextBlock& other : blocks_) {
-            if (&other != own_ && own_->place.row && other.place.row == own_->place.row)
+            if (&other != own_ && are_in_one_row(other.place, own_->place))
                 others = std::min<double>(others, other.place.lines.back().baseline);
         }
         return std::min(new_end_, others) - std::min(old_end_, others);
@@ -178,7 +183,9 @@ class Column {
         const pdf::ColumnRow& former = column_.rows[row - 1];
         if (former.depth < column_.rows[row].depth) return steps_[row - 1].top;
         const pdf::TextPlace& above = first_place(row - 1);
-        if (above.cell && above.cell != first_place(row).cell) return above.cell->bottom + edge;
+        const bool is_between =
+            above.cell && above.cell->bottom + edge > column_.rows[row].top - least_shift;
+        if (is_between && above.cell != first_place(row).cell) return above.cell->bottom + edge;
         const double end = column_.rows[row].held_at.value_or(unlimited);
         return std::min(former.bottom, end) - below_letters();
     }
@@ -303,7 +310,9 @@ class Column {
     // How much closer the row may come to what is above it, and still be seen to begin anew. Tables
     // keep their heights.
     double spare_above(std::size_t row, const TakenRoom& taken) const {
-        if (row == 0 || (first_place(row).row && first_place(row - 1).row)) return 0;
+        const bool is_table = row > 0 && first_place(row).kind == pdf::TextKind::Cell &&
+                              first_place(row - 1).kind == pdf::TextKind::Cell;
+        if (row == 0 || is_table) return 0;
         const double above = column_.rows[row - 1].bottom;
         double top = column_.rows[row].top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
@@ -364,10 +373,16 @@ class Column {
         return found.value_or(mark);
     }
 
+    // Where the place ends: with the block's row when it ends below the letters of that.
+    double end_of(const Rect& place) const {
+        const double row_end = steps_[column_.own + 1].top;
+        return place.bottom < old_end_ ? std::min(place.bottom, row_end) : place.bottom;
+    }
+
     // What is cut off at the end of the page's text must not hide what has moved there.
     bool cuts_off_rows(const Rect& place) const {
-        const double end = steps_[column_.own + 1].top;
-        return place.top > end && place.bottom < end && shift_at(place.bottom, place) < 0;
+        return place.top > old_end_ && place.bottom < old_end_ &&
+               shift_at(end_of(place), place) < 0;
     }
 
     // Frames and backgrounds grow with what they hold, and so do the lines that make a frame. Those
@@ -379,14 +394,14 @@ class Column {
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
         return (is_around || is_side || own_->place.cell) && place.top > old_end_ &&
-               place.bottom < end && place.bottom > std::min<double>(own_->place.foot, end) &&
+               place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
     }
 
     // `grows`: its lower edge moves with what stands there.
     std::optional<Matrix> new_place(const Rect& place, bool grows) const {
         const double top = shift_of(place);
-        const double bottom = grows ? shift_at(place.bottom, place) : top;
+        const double bottom = grows ? shift_at(end_of(place), place) : top;
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();
@@ -478,9 +493,27 @@ bool is_part_of_block(const EditedPage& page, const BlockText& block) {
     return whole && whole->place.lines.size() != block.lines.size();
 }
 
-// In forms nothing makes way for words, but only for lines that people type.
+// A drawing stays whole, whatever its words become. In forms nothing makes way for words, but only
+// for lines that people type.
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
-    return is_part_of_block(page, change.old_block) || (!change.has_typed_line && is_form(page));
+    return change.old_block.place.figure || is_part_of_block(page, change.old_block) ||
+           (!change.has_typed_line && is_form(page));
+}
+
+// A cell may be high enough for more lines: those of merged rows often are.
+bool has_room_in_cell(const EditedPage& page, const BlockChange& change) {
+    const BlockText& block = change.old_block;
+    const std::optional<Rect>& cell = block.place.cell;
+    const double size = block.pieces[0].size;
+    const double old_end = block.lines.back().baseline;
+    if (!cell || change.last_line > old_end - least_shift) return false;
+    const double above = cell->top - block.lines.front().baseline - pdf::height_of_type * size;
+    const double margin = std::clamp(above, 0.0, 0.5 * size);
+    const bool is_last =
+        std::ranges::none_of(page.reading().blocks, [&](const pdf::TextBlock& other) {
+            return other.place.cell == cell && other.place.lines.front().baseline < old_end;
+        });
+    return is_last && change.last_line - pdf::depth_of_type * size > cell->bottom + margin;
 }
 
 // New lines need room where nothing stands, is drawn or is filled in.
@@ -515,6 +548,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     if (keeps_rows(page, change)) return check_free_room(page, change);
+    if (has_room_in_cell(page, change)) return;
     Column(page, change).move(taken);
 }
 
@@ -523,6 +557,7 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) 
         check_free_room(page, change);
         return {};
     }
+    if (has_room_in_cell(page, change)) return {};
     return Column(page, change).parts_below();
 }
 

@@ -8,7 +8,7 @@
 #include "base/numbers.h"
 #include "base/unicode.h"
 #include "letters.h"
-#include "pdf/text/text_style.h"
+#include "pdf/text/letters/text_style.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 

@@ -5,8 +5,8 @@
 #include <map>
 #include <numeric>
 
-#include "pdf/text/folding.h"
-#include "pdf/text/line_rects.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/search/line_rects.h"
 #include "read_back.h"
 
 namespace orvan::edit {

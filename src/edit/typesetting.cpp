@@ -9,7 +9,7 @@
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "font_parts.h"
-#include "pdf/text/reading_direction.h"
+#include "pdf/text/letters/reading_direction.h"
 
 namespace orvan::edit {
 

@@ -19,7 +19,7 @@
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
-#include "pdf/text/text_style.h"
+#include "pdf/text/letters/text_style.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text_below.h"

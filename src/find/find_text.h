@@ -2,7 +2,7 @@
 
 #include "find_match.h"
 #include "pdf/engine.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::find {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "pdfobj/content_stream.h"
@@ -10,6 +11,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/marked_content.h"
 
 namespace orvan::ocr {
 
@@ -42,7 +44,7 @@ class TextRemoval {
             without_text(content.text, page_.getKey("/Resources"), 0);
         if (!result || !result->has_changed) return;
         pdfobj::set_page_content(document_, page_, {result->content});
-        page_.getKey("/Resources").removeKey("/Font");
+        drop_fonts();
         for (const std::string& name : dropped_forms_)
             page_.getKey("/Resources").getKey("/XObject").removeKey(name);
     }
@@ -65,11 +67,22 @@ class TextRemoval {
         page_.replaceKey("/Resources", resources);
     }
 
+    // The page has them to itself only in a list of its own.
+    void drop_fonts() {
+        QPDFObjectHandle resources = page_.getKey("/Resources");
+        QPDFObjectHandle kept = QPDFObjectHandle::newDictionary();
+        for (const std::string& name : kept_fonts_)
+            kept.replaceKey(name, pdfobj::resource(resources, "/Font", name));
+        resources.removeKey("/Font");
+        if (!kept_fonts_.empty()) resources.replaceKey("/Font", kept);
+    }
+
     // None when the content cannot be read to its end.
     std::optional<Result> without_text(std::string_view content, QPDFObjectHandle resources,
                                        int depth) {
         Result result;
         std::size_t copied = 0;
+        std::vector<bool> marks;  // those that are open, and whether each belongs to a stamp
         const auto replace = [&](const pdfobj::Operation& operation, std::string_view text) {
             result.content += content.substr(copied, operation.begin - copied);
             result.content += text;
@@ -83,7 +96,19 @@ class TextRemoval {
         };
         const bool is_whole =
             pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
-                if (is_about_text(operation.name)) {
+                const bool is_stamped = std::ranges::count(marks, true) > 0;
+                if (operation.name == "BDC" || operation.name == "BMC") {
+                    const std::string_view tag =
+                        operation.operands.empty() ? "" : operation.operands.front();
+                    marks.push_back(tag == pdfobj::header_footer_mark ||
+                                    tag == pdfobj::artifact_mark);
+                } else if (operation.name == "EMC" && !marks.empty()) {
+                    marks.pop_back();
+                } else if (is_stamped && is_about_text(operation.name)) {
+                    result.paints = true;
+                    if (operation.name == "Tf" && !operation.operands.empty())
+                        kept_fonts_.insert(pdfobj::name_operand(operation.operands.front()));
+                } else if (is_about_text(operation.name)) {
                     replace(operation, "");
                 } else if (operation.name == "Do" && depth == 0 && !operation.operands.empty()) {
                     const auto form = changed_form(resources, operation.operands.front());
@@ -123,6 +148,7 @@ class TextRemoval {
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     std::vector<std::string> dropped_forms_;
+    std::set<std::string> kept_fonts_;
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 #include "base/parallel.h"
 #include "pdf/handlers/rendering.h"
@@ -47,6 +48,14 @@ float scan_resolution(const pdf::Page& page) {
     return std::max(image.horizontal_dpi, image.vertical_dpi);
 }
 
+// Their words are in the document already.
+void hide_stamps(const pdf::Page& page) {
+    for (int i = 0; i < pdf::FPDFPage_CountObjects(page.get()); ++i) {
+        pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page.get(), i);
+        if (pdf::is_stamp(object)) pdf::FPDFPageObj_SetIsActive(object, false);
+    }
+}
+
 Bytes draw(EngineDocument& document, std::size_t index, bool in_colour, double resolution) {
     const pdf::Page page = document.pdfium().load_page(index);
     if (!page) throw AppError("That page does not exist.");
@@ -55,6 +64,7 @@ Bytes draw(EngineDocument& document, std::size_t index, bool in_colour, double r
                      .channels = in_colour ? 3U : 1U,
                      .quarter_turns = pdf::FPDFPage_GetRotation(page.get()),
                      .scan_resolution = scan_resolution(page)};
+    hide_stamps(page);
     const double scale = scale_for(head.page_width, head.page_height, resolution);
     if (!(scale > 0)) throw AppError(drawing_failure);
     head.width = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_width * scale)));
@@ -81,10 +91,12 @@ Bytes find_kinds(EngineDocument& document, const std::vector<std::uint16_t>& pag
     for (const std::uint16_t index : pages) {
         const pdf::Page page = document.pdfium().load_page(index);
         if (!page) throw AppError(no_such_page);
-        const pdf::PageContentTally found = pdf::walk_page_objects(page);
+        pdf::PageContentTally found = pdf::walk_page_objects(page);
+        // A scan with a page number is still a scan.
+        const bool has_stamps = std::exchange(found.has_stamped_text, false);
         kinds.push_back(static_cast<std::uint8_t>(pdf::classify_page_content(found)));
         kinds.push_back(found.image_count == 1);
-        kinds.push_back(pdf::FPDFPage_GetAnnotCount(page.get()) > 0);
+        kinds.push_back(pdf::FPDFPage_GetAnnotCount(page.get()) > 0 || has_stamps);
     }
     return kinds;
 }

@@ -26,8 +26,8 @@ struct PageKind {
 std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& document_id,
                                       const std::vector<std::uint16_t>& pages);
 
-// A page as it is given to the recognition: without comments and form fields, which are no part of
-// the scan.
+// A page as it is given to the recognition: without comments, form fields, headers and watermarks,
+// which are no part of the scan.
 struct PagePicture {
     Image image;       // grey, or RGB
     Size page;         // in points, as people see it

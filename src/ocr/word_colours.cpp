@@ -2,11 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <functional>
 #include <vector>
 
 namespace orvan::ocr {
 
 namespace {
+
+// In heights of a tall letter: the upright strokes of plain type have an eighth, of bold type a
+// fifth, whatever the face and the letters of the word are.
+constexpr double boldest_plain_stroke = 0.16;
 
 struct Area {
     std::int64_t left, top, right, bottom;  // the ends are exclusive
@@ -32,10 +38,6 @@ Colour colour_at(const Image& picture, std::int64_t x, std::int64_t y) {
     const std::uint8_t* pixel =
         picture.pixels.data() + 3 * static_cast<std::size_t>(y * picture.width + x);
     return {pixel[0], pixel[1], pixel[2]};
-}
-
-float luma(const Colour& colour) {
-    return 0.299F * colour[0] + 0.587F * colour[1] + 0.114F * colour[2];
 }
 
 // The middle value of each channel in the band around the word.
@@ -67,17 +69,26 @@ Colour paper_around(const Area& word, const Image& picture) {
     return paper;
 }
 
-// The darkest pixels, without those on the edges of letters. `pixels` begins with the darkest.
-Colour ink_of(const std::vector<Colour>& pixels) {
-    constexpr double darkest_share = 0.3;
+int difference(const Colour& a, const Colour& b) {
+    int sum = 0;
+    for (std::size_t i = 0; i < 3; ++i)
+        sum += std::abs(a[i] - b[i]);
+    return sum;
+}
+
+// The pixels that differ most from the paper, which may be dark, without those on the edges of
+// letters.
+Colour ink_of(std::vector<Colour> pixels, const Colour& paper) {
+    constexpr double inked_share = 0.3;
+    const auto contrast = [&](const Colour& pixel) { return difference(pixel, paper); };
+    std::ranges::stable_sort(pixels, std::greater(), contrast);
     const auto share =
-        static_cast<std::size_t>(std::ceil(static_cast<double>(pixels.size()) * darkest_share));
+        static_cast<std::size_t>(std::ceil(static_cast<double>(pixels.size()) * inked_share));
     const std::size_t count = std::clamp<std::size_t>(share, 1, pixels.size());
-    const float threshold = (luma(pixels.front()) + luma(pixels[count - 1])) / 2;
+    const int threshold = (contrast(pixels.front()) + contrast(pixels[count - 1])) / 2;
     std::array<std::uint64_t, 3> sums{};
     std::uint64_t taken = 0;
-    for (std::size_t i = 0; i < count; ++i) {
-        if (luma(pixels[i]) > threshold && taken > 0) break;
+    for (std::size_t i = 0; i < count && (contrast(pixels[i]) >= threshold || taken == 0); ++i) {
         for (std::size_t channel = 0; channel < 3; ++channel)
             sums[channel] += pixels[i][channel];
         ++taken;
@@ -86,6 +97,34 @@ Colour ink_of(const std::vector<Colour>& pixels) {
     for (std::size_t channel = 0; channel < 3; ++channel)
         ink[channel] = static_cast<std::uint8_t>(sums[channel] / taken);
     return ink;
+}
+
+// How thick the upright strokes of letters are, in pixels: the middle one of all that its rows
+// cross. The edge of a stroke counts by how much of the pixel it fills.
+double stroke_width(const std::vector<Colour>& pixels, std::size_t row_length,
+                    const WordColours& colours) {
+    const double contrast = difference(colours.ink, colours.paper);
+    std::vector<double> widths;
+    for (std::size_t row = 0; row + row_length <= pixels.size(); row += row_length) {
+        double width = 0, deepest = 0;
+        for (std::size_t i = 0; i <= row_length; ++i) {
+            const double ink =
+                i < row_length && contrast > 0
+                    ? std::min(difference(pixels[row + i], colours.paper) / contrast, 1.0)
+                    : 0;
+            if (ink > 0.1) {
+                width += ink;
+                deepest = std::max(deepest, ink);
+                continue;
+            }
+            if (deepest > 0.5) widths.push_back(width);
+            width = deepest = 0;
+        }
+    }
+    if (widths.empty()) return 0;
+    const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
+    std::ranges::nth_element(widths, middle);
+    return *middle;
 }
 
 }  // namespace
@@ -98,15 +137,12 @@ WordColours sample_word_colours(const Image& picture, const PixelBox& word, floa
         for (std::int64_t x = area.left; x < area.right; ++x)
             pixels.push_back(colour_at(picture, x, y));
     }
-    std::ranges::stable_sort(pixels, {}, luma);
-
-    WordColours colours{.paper = paper_around(area, picture), .ink = ink_of(pixels)};
-    const float dark = 0.6F * luma(colours.paper);
-    const auto dark_count = std::ranges::lower_bound(pixels, dark, {}, luma) - pixels.begin();
-    const double height = std::max(static_cast<double>(area.bottom - area.top),
-                                   double{letter_height} + 2 * word_margin);
-    const double room = height * static_cast<double>(area.right - area.left);
-    colours.is_bold = static_cast<double>(dark_count) > 0.3 * room;
+    WordColours colours{.paper = paper_around(area, picture)};
+    colours.ink = ink_of(pixels, colours.paper);
+    const auto row_length = static_cast<std::size_t>(area.right - area.left);
+    const double height = letter_height > 0 ? letter_height : word.height();
+    const double stroke = stroke_width(pixels, row_length, colours);
+    colours.is_bold = stroke > boldest_plain_stroke * height;
     return colours;
 }
 

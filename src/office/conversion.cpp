@@ -8,12 +8,14 @@
 #include <fstream>
 
 #include "base/app_error.h"
+#include "base/file.h"
 #include "base/numbers.h"
 #include "base/program_location.h"
 #include "base/system_text.h"
 #include "base/unicode.h"
 #include "base/work_folder.h"
 #include "engine_run.h"
+#include "old_password.h"
 
 namespace orvan::office {
 
@@ -23,6 +25,8 @@ namespace {
 
 constexpr std::uint64_t default_time_limit = 180;  // seconds
 constexpr const char* failure = "Could not convert this file: ";
+constexpr const char* locked =
+    "This file is password-protected. Remove the password in the original app, then try again.";
 
 std::chrono::seconds time_limit() {
     const std::string text = environment_text("ORVANPDF_OFFICE_TIMEOUT_SECS").value_or("");
@@ -67,9 +71,7 @@ void check_document(const fs::path& document) {
     }
     const std::string beginning = beginning_of(document);
     if (beginning.starts_with("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1")) {
-        throw AppError(
-            "This file is password-protected. Remove the password in the original app, then try "
-            "again.");
+        throw AppError(locked);
     }
     if (!beginning.starts_with("PK") && !looks_like_text(beginning)) {
         throw AppError(std::string(failure) + "the file is damaged");
@@ -129,6 +131,9 @@ void convert_to_pdf(const fs::path& engine, const fs::path& document, const fs::
     if (!is_utf8(name)) throw AppError("The file name is not valid.");
     const fs::path made = folder.path() / (name + ".pdf");
     if (!output.success || !is_file(made)) {
+        // Not before: the engine knows the usual password of sheets that are only write-protected.
+        if (is_file(document) && is_locked_old_document(read_file(document)))
+            throw AppError(locked);
         throw AppError(
             failure +
             last_complaint(output.stderr_text).value_or("the conversion produced no output"));

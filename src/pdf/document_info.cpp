@@ -3,7 +3,9 @@
 #include "base/app_error.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
+#include "xmp_packet.h"
 
 namespace orvan::pdf {
 
@@ -50,6 +52,22 @@ void set_info_text_entry(QPDFObjectHandle info, const char* key, const std::stri
         info.removeKey(key);
     } else {
         info.replaceKey(key, QPDFObjectHandle::newString(pdfobj::encode_info_text(text)));
+    }
+}
+
+void set_in_packet(const pdfobj::Document& document, const InfoTexts& texts) {
+    QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
+    if (texts.empty() || !stream.isStream()) return;
+    Bytes packet;
+    pdfobj::append_decoded_data(packet, stream);
+    const std::optional<std::string> changed = changed_xmp(as_text(packet), texts);
+    if (!changed) {  // people could still read in it what was cleared
+        document.catalog().removeKey("/Metadata");
+    } else if (stream.getDict().hasKey("/Filter")) {
+        pdfobj::replace_data(stream, as_bytes(*changed));
+    } else {  // for programs that know no PDF
+        const QPDFObjectHandle none = QPDFObjectHandle::newNull();
+        stream.replaceStreamData(*changed, none, none);
     }
 }
 
@@ -122,10 +140,14 @@ DocumentProperties read_document_properties(const SharedBytes& file) {
 void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update) {
     const PdfInfoUpdate changes = only_changes(document, update);
     QPDFObjectHandle info = writable_info(document);
+    InfoTexts texts;
     for (const Field& field : fields) {
         const std::optional<std::string>& text = changes.*field.text;
-        if (text) set_info_text_entry(info, field.key, *text);
+        if (!text) continue;
+        set_info_text_entry(info, field.key, *text);
+        texts[field.key] = *text;
     }
+    set_in_packet(document, texts);
 }
 
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update) {

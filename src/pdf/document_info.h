@@ -38,7 +38,8 @@ DocumentInfo read_document_info(const pdfobj::Document& document);
 // only.
 DocumentProperties read_document_properties(const SharedBytes& file);
 
-// Changes the Info dictionary of a document that is being edited. Throws AppError.
+// Changes the Info dictionary of a document that is being edited, and what its XMP packet repeats.
+// Throws AppError.
 void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update);
 
 // The file anew with the changed Info dictionary. Throws AppError with the text for the user; a

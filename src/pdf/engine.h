@@ -190,10 +190,7 @@ class Engine {
     template <typename Result>
     std::future<Result> begin(const std::string& document_id, std::function<Result()> task) {
         // Shared, since the engine thread lets go of it only after the answer has arrived.
-        const auto job = std::make_shared<std::packaged_task<Result()>>([this, task] {
-            require_pdfium();
-            return task();
-        });
+        const auto job = std::make_shared<std::packaged_task<Result()>>(task);
         std::future<Result> answer = job->get_future();
         post({document_id, [job] { (*job)(); }});
         return answer;
@@ -201,7 +198,11 @@ class Engine {
 
     template <typename Result>
     Result run(const std::string& document_id, const std::function<Result()>& task) {
-        return begin(document_id, task).get();
+        const std::function<Result()> with_pdfium = [&] {
+            require_pdfium();
+            return task();
+        };
+        return begin(document_id, with_pdfium).get();
     }
 
     Bytes ask_copy(RequestKind kind, const std::string& document_id, const char* failure,

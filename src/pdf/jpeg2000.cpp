@@ -63,6 +63,7 @@ Bytes decode(const pdfobj::Jpeg2000& picture) {
 
 std::optional<Image> decode_jpeg2000(const pdfobj::Jpeg2000& picture) {
     MainProcess::must_not_be_here();
+    if (FPDF_LoadMemDocument64 == nullptr) return std::nullopt;  // there is no PDFium
     std::optional<Bytes> samples;
     try {
         samples = ForkedServer([&](ByteView) { return decode(picture); }).ask({}, time_limit);

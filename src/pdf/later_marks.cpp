@@ -7,7 +7,6 @@
 #include <set>
 
 #include "base/numbers.h"
-#include "morvel/changes/field_value.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
@@ -96,14 +95,10 @@ class LookCopy {
   public:
     enum class Part { Drawing, Text, PlainText };
 
-    // `box` is that of a look that is drawn in its own size.
-    LookCopy(const pdfobj::Document& document, Part part, std::optional<Rect> box)
-        : document_(document), part_(part), box_(box) {}
+    LookCopy(const pdfobj::Document& document, Part part) : document_(document), part_(part) {}
 
     // Nothing but light colours through which everything can be read.
     bool is_marker() const { return is_marker_; }
-    // It had a thin frame along its box, which is left out.
-    bool is_framed() const { return is_framed_; }
 
     QPDFObjectHandle of(QPDFObjectHandle form, Ink ink = {}, int depth = 0) {
         constexpr int deepest = 12, most_forms = 200;
@@ -114,7 +109,6 @@ class LookCopy {
         }
         QPDFObjectHandle resources = form.getDict().getKey("/Resources");
         QPDFObjectHandle objects = QPDFObjectHandle::newDictionary();
-        if (depth > 0) box_.reset();
         const std::string content = rewrite(as_text(bytes), resources, objects, ink, depth);
         QPDFObjectHandle copy =
             pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), content, 1, 1);
@@ -140,8 +134,7 @@ class LookCopy {
                         QPDFObjectHandle objects, Ink ink, int depth) {
         std::string copy;
         std::size_t end = 0;
-        std::size_t frame = copy.npos;  // where it begins
-        std::vector<Ink> states{ink};   // of those that are open
+        std::vector<Ink> states{ink};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (part_ == Part::Drawing) check(operation, resources, content, end);
             follow_ink(operation, resources, states.back());
@@ -159,11 +152,6 @@ class LookCopy {
                 copy += name + " Do\n";
                 return true;
             }
-            if (frame != copy.npos && operation.name == "S") {
-                copy.resize(frame);
-                return is_framed_ = true;
-            }
-            frame = is_frame(operation) ? copy.size() : copy.npos;
             copy += written(operation, content) + "\n";
             return true;
         });
@@ -192,21 +180,6 @@ class LookCopy {
         static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
                                                          "b", "b*", "Tj", "TJ", "'",  "\""};
         if (painting.contains(name) && !(ink.multiplies && ink.is_light)) is_marker_ = false;
-    }
-
-    // People may sign beside words, and frame what they sign with. Nothing of the size of a letter.
-    bool is_frame(const Operation& operation) {
-        constexpr double widest = 2, least_side = 20;
-        if (operation.name == "cm") box_.reset();
-        if (operation.name == "w" && pdfobj::number_operand(operation.operands[0]) > widest)
-            box_.reset();
-        if (operation.name != "re" || !box_) return false;
-        if (box_->width() < least_side || box_->height() < least_side) return false;
-        const double sides[] = {box_->left, box_->bottom, box_->width(), box_->height()};
-        return std::ranges::equal(
-            operation.operands, sides, [](std::string_view operand, double side) {
-                return std::abs(pdfobj::number_operand(operand) - side) <= 2 * widest;
-            });
     }
 
     static bool has_its_operands(const Operation& operation, const Operators& operators) {
@@ -349,25 +322,12 @@ class LookCopy {
     const pdfobj::Document& document_;
     Part part_;
     int form_count_ = 0;
-    std::optional<Rect> box_;
-    bool is_framed_ = false;
     bool is_marker_ = true;
 };
 
-// Not a link, or a field that is still empty.
-bool is_in_use(QPDFObjectHandle annotation) {
-    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
-    if (subtype.isNameAndEquals("/Link") || subtype.isNameAndEquals("/Popup")) return false;
-    return !subtype.isNameAndEquals("/Widget") || morvel::has_value(annotation);
-}
-
-class MarkedPage {
+class MarkPage {
   public:
-    explicit MarkedPage(const pdfobj::Document& document) : document_(document) {}
-
-    void fill(QPDFObjectHandle place, morvel::MarkColour colour) { draw(place, colour, "f"); }
-    // It may cross words, which can be read all the same.
-    void add_frame(QPDFObjectHandle place) { draw(place, morvel::MarkColour::Foreseen, "S"); }
+    explicit MarkPage(const pdfobj::Document& document) : document_(document) {}
 
     void add(QPDFObjectHandle annotation, morvel::MarkColour colour) {
         bool is_clear = !is_filled(annotation);
@@ -401,27 +361,18 @@ class MarkedPage {
                (subtype.isNameAndEquals("/FreeText") && annotation.hasKey("/C"));
     }
 
-    void draw(QPDFObjectHandle place, morvel::MarkColour colour, const char* operation) {
+    void fill(QPDFObjectHandle place, morvel::MarkColour colour) {
         const auto rect = pdfobj::read_rect(place);
         if (!rect) return;
         set_colour(colour);
         for (const double number : {rect->left, rect->bottom, rect->width(), rect->height()})
             content_ += pdfobj::drawn_number(number);
-        content_ += std::string("re ") + operation + "\n";
+        content_ += "re f\n";
     }
 
     void set_colour(morvel::MarkColour colour) {
-        const char* colours[] = {"0 1 1 rg 0 1 1 RG ", "1 0 1 rg 1 0 1 RG ", "1 1 0 rg "};
+        const char* colours[] = {"0 1 1 rg 0 1 1 RG ", "1 0 1 rg 1 0 1 RG ", "1 1 0 rg 1 1 0 RG "};
         content_ += colours[static_cast<std::size_t>(colour)];
-    }
-
-    static std::optional<Rect> own_box(const pdfobj::ShownAppearance& shown) {
-        const auto is_one = [](double scale) { return std::abs(scale - 1) < 0.01; };
-        QPDFObjectHandle look = shown.form;
-        QPDFObjectHandle form = look.getDict(), matrix = form.getKey("/Matrix");
-        const bool has_own_size = is_one(shown.place.a) && is_one(shown.place.d) &&
-                                  (matrix.isNull() || matrix.unparse() == "[ 1 0 0 1 0 0 ]");
-        return has_own_size ? pdfobj::read_rect(form.getKey("/BBox")) : std::nullopt;
     }
 
     // Whether all viewers paint no more than this.
@@ -441,13 +392,12 @@ class MarkedPage {
             if (!is_clear && part == LookCopy::Part::Drawing) continue;
             try {
                 const std::string name = "/L" + std::to_string(looks_.getKeys().size());
-                LookCopy copy(document_, part, own_box(shown));
+                LookCopy copy(document_, part);
                 looks_.replaceKey(name, copy.of(look));
                 if (copy.is_marker() && annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
                     return true;
                 set_colour(colour);
                 content_ += pdfobj::drawing_of(shown, name);
-                if (copy.is_framed()) add_frame(annotation.getKey("/Rect"));
             } catch (const Unclear&) {
                 is_clear = false;
             }
@@ -463,24 +413,10 @@ class MarkedPage {
 }  // namespace
 
 void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<const morvel::LaterLook> later) {
-    using morvel::MarkColour;
-    MarkedPage marked(document);
-    QPDFObjectHandle annotations = page.getKey("/Annots");
-    for (QPDFObjectHandle annotation :
-         annotations.isArray() ? annotations.getArrayAsVector() : std::vector<QPDFObjectHandle>()) {
-        if (!annotation.isDictionary()) continue;
-        const auto look =
-            std::ranges::find(later, pdfobj::id_of(annotation), &morvel::LaterLook::annotation);
-        if (look != later.end()) {
-            marked.add(annotation,
-                       look->is_foreseen ? MarkColour::Foreseen : MarkColour::Unforeseen);
-        }
-        const bool is_widget = annotation.getKey("/Subtype").isNameAndEquals("/Widget");
-        if (look == later.end() ? is_in_use(annotation) : look->is_foreseen && is_widget) {
-            marked.fill(annotation.getKey("/Rect"), MarkColour::Box);
-        }
-    }
+                     std::span<const LaterMark> marks) {
+    MarkPage marked(document);
+    for (const LaterMark& mark : marks)
+        marked.add(mark.annotation, mark.colour);
     marked.put_on(page);
 }
 

@@ -4,9 +4,13 @@
 
 namespace orvan::pdf {
 
-// Leaves nothing on the page but what the later annotations mark, and the boxes that morvel's
-// MarkColour tells.
+struct LaterMark {
+    QPDFObjectHandle annotation;
+    morvel::MarkColour colour;
+};
+
+// Leaves nothing on the page but what these annotations may paint.
 void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<const morvel::LaterLook> later);
+                     std::span<const LaterMark> marks);
 
 }  // namespace orvan::pdf

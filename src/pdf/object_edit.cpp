@@ -38,8 +38,10 @@ bool reads_whole(const pdfobj::Document& objects) {
     return objects.qpdf().numWarnings() == 0;
 }
 
-pdfobj::Document open_objects(EngineDocument& document, const char* failure, bool to_write) {
-    constexpr pdfobj::Document::Options options{.leave_attachments_locked = true};
+pdfobj::Document open_objects(EngineDocument& document, const char* failure, bool to_write,
+                              bool is_only_read = false) {
+    const pdfobj::Document::Options options{.leave_attachments_locked = true,
+                                            .is_only_read = is_only_read};
     try {
         auto objects = pdfobj::Document::open(document.present_bytes(failure), options);
         if ((!to_write || reads_whole(objects)) && finds_pages_of_pdfium(objects, document)) {
@@ -56,9 +58,9 @@ pdfobj::Document open_objects(EngineDocument& document, const char* failure, boo
 
 }  // namespace
 
-pdfobj::Document read_objects(EngineDocument& document, const char* failure) {
+pdfobj::Document read_objects(EngineDocument& document, const char* failure, bool is_only_read) {
     try {
-        return open_objects(document, failure, false);
+        return open_objects(document, failure, false, is_only_read);
     } catch (const pdfobj::PdfError&) {
         throw AppError(failure);
     }

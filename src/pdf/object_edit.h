@@ -8,8 +8,10 @@
 namespace orvan::pdf {
 
 // The document's objects, to be read: the pages are those of PDFium under the same indexes. Throws
-// AppError with the text `failure`.
-pdfobj::Document read_objects(EngineDocument& document, const char* failure);
+// AppError with the text `failure`. With `is_only_read` nobody may change them, and a Glance at a
+// few of their entries takes a fraction of the time.
+pdfobj::Document read_objects(EngineDocument& document, const char* failure,
+                              bool is_only_read = false);
 
 // Changes the document's objects outside of PDFium, which then loads the result. `edit` finds the
 // same pages under the same indexes. Everything that goes wrong and has no words for the user yet

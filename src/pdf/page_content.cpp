@@ -1,9 +1,12 @@
 #include "page_content.h"
 
+#include <algorithm>
+#include <array>
 #include <string>
 #include <vector>
 
 #include "base/unicode.h"
+#include "pdfobj/structure/marked_content.h"
 
 namespace orvan::pdf {
 
@@ -17,6 +20,8 @@ void tally(FPDF_PAGEOBJECT object, std::optional<std::size_t> top_index, const T
             if (!has_text(object, text)) break;
             if (FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE) {
                 found.has_invisible_text = true;
+            } else if (is_stamp(object)) {
+                found.has_stamped_text = true;
             } else {
                 found.has_visible_text = true;
             }
@@ -48,6 +53,20 @@ bool has_text(FPDF_PAGEOBJECT object, const TextPage& text) {
         repaired_utf8_from_utf16(std::u16string(units.begin(), units.end() - 1)));
 }
 
+bool is_stamp(FPDF_PAGEOBJECT object) {
+    for (int i = FPDFPageObj_CountMarks(object); i-- > 0;) {
+        std::array<FPDF_WCHAR, 32> name{};
+        unsigned long size = 0;  // in bytes
+        FPDFPageObjMark_GetName(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)),
+                                name.data(), sizeof name, &size);
+        const std::size_t length = std::min<std::size_t>(size / sizeof(FPDF_WCHAR), name.size());
+        const std::string text(name.begin(), name.begin() + static_cast<std::ptrdiff_t>(length));
+        for (const char* stamp : {pdfobj::header_footer_mark, pdfobj::artifact_mark})
+            if (text.c_str() == std::string_view(stamp).substr(1)) return true;
+    }
+    return false;
+}
+
 PageContentTally walk_page_objects(const Page& page) {
     const TextPage text(FPDFText_LoadPage(page.get()));
     PageContentTally found;
@@ -58,7 +77,7 @@ PageContentTally walk_page_objects(const Page& page) {
 }
 
 PageContentClass classify_page_content(const PageContentTally& found) {
-    if (found.has_visible_text) return PageContentClass::VisibleText;
+    if (found.has_visible_text || found.has_stamped_text) return PageContentClass::VisibleText;
     if (found.image_count == 0) return PageContentClass::Nothing;
     return found.has_invisible_text ? PageContentClass::ImagesWithInvisibleText
                                     : PageContentClass::Images;

@@ -15,11 +15,16 @@ struct PageContentTally {
     std::optional<std::size_t> last_image;
     std::size_t image_count = 0;
     bool has_visible_text = false;
+    bool has_stamped_text = false;  // see is_stamp(); it is visible too
     bool has_invisible_text = false;
 };
 
 // Whether a text object has more than white space.
 bool has_text(FPDF_PAGEOBJECT object, const TextPage& text);
+
+// Whether an object was put onto the page without being a part of it: headers, footers, page numbers
+// and watermarks, also those of other programs that mark them as such.
+bool is_stamp(FPDF_PAGEOBJECT object);
 
 // Looks into the page's forms, but not into forms within these.
 PageContentTally walk_page_objects(const Page& page);

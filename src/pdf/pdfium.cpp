@@ -34,8 +34,12 @@ bool load(const std::string& path) {
 #define PDFIUM(result, name, arguments) complete = complete && resolve(library, #name, name);
 #include "pdfium_functions.inc"
 #undef PDFIUM
-    if (!complete) ::dlclose(library);
-    return complete;
+    if (complete) return true;
+    ::dlclose(library);
+#define PDFIUM(result, name, arguments) name = nullptr;
+#include "pdfium_functions.inc"
+#undef PDFIUM
+    return false;
 }
 
 }  // namespace

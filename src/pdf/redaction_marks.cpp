@@ -13,7 +13,7 @@ const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& docume
     static constexpr const char* failure = "Could not read the redaction marks.";
     RedactionMarks& state = document.redaction_marks();
     if (!state.is_dirty_ && state.read_from_.lock() != document.present_bytes(failure)) {
-        state.marks_ = pdfobj::read_redaction_marks(read_objects(document, failure));
+        state.marks_ = pdfobj::read_redaction_marks(read_objects(document, failure, true));
         state.read_from_ = document.present_bytes(failure);
     }
     return state.marks_;

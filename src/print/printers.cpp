@@ -94,6 +94,23 @@ std::vector<PrinterInfo> list_printers() {
     return printers;
 }
 
+// "PageSize/Media Size: Letter *A4 Custom.WIDTHxHEIGHT"
+std::string usual_paper(const std::string& printer) {
+    ProcessOutput output;
+    try {
+        output = run_process("lpoptions", {"-p", printer, "-l"}, no_time_limit);
+    } catch (const ProcessError&) {
+        return {};
+    }
+    for (const std::string& line : lines_of(repaired_utf8(as_text(output.stdout_bytes)))) {
+        const std::size_t usual = line.find(" *");
+        if (!line.starts_with("PageSize/") || usual == line.npos) continue;
+        const std::string name = line.substr(usual + 2);
+        return name.substr(0, name.find(' '));
+    }
+    return {};
+}
+
 void write_printers(JsonWriter& json, const std::vector<PrinterInfo>& printers) {
     json.begin_array();
     for (const PrinterInfo& printer : printers) {

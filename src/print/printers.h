@@ -17,6 +17,10 @@ struct PrinterInfo {
 // The default one first, then by name. Throws AppError.
 std::vector<PrinterInfo> list_printers();
 
+// What the printer calls the paper that it takes when a job names none, such as "A4"; empty where
+// it does not tell.
+std::string usual_paper(const std::string& printer);
+
 void write_printers(JsonWriter& json, const std::vector<PrinterInfo>& printers);
 
 }  // namespace orvan::print

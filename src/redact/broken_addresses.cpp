@@ -2,10 +2,9 @@
 
 #include <unicode/uchar.h>
 
-#include <algorithm>
 #include <string>
 
-#include "pdf/text/folding.h"
+#include "pdf/text/letters/folding.h"
 
 namespace orvan::redact {
 
@@ -22,8 +21,8 @@ bool is_full(const pdf::TextPlace& place, const pdf::LinePlace& line) {
 
 }  // namespace
 
-bool breaks_address(const pdf::TextBlock& block, const pdf::CharacterTable& table,
-                    std::size_t gap) {
+bool breaks_address(const pdf::TextBlock& block, const pdf::CharacterTable& table, std::size_t gap,
+                    std::size_t line) {
     std::u32string begun, rest;
     std::size_t first = gap, next = gap;
     while (first > 0 && !pdf::is_white_space(table[first - 1].code))
@@ -36,9 +35,6 @@ bool breaks_address(const pdf::TextBlock& block, const pdf::CharacterTable& tabl
     const bool are_two = begun.find(U'@') != begun.npos && rest.find(U'@') != rest.npos;
     if (are_two || rest.starts_with(U"www.")) return false;
 
-    const auto line = static_cast<std::size_t>(
-        std::count_if(table.begin(), table.begin() + static_cast<std::ptrdiff_t>(gap),
-                      [](const pdf::TextCharacter& character) { return character.code == U'\n'; }));
     if (line >= block.place.lines.size()) return true;  // nobody knows how it is set
     const pdf::LinePlace& place = block.place.lines[line];
     const bool begins_line = first == 0 || table[first - 1].code == U'\n';

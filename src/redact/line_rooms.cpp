@@ -8,9 +8,9 @@
 #include "base/parallel.h"
 #include "page_kind.h"
 #include "pdf/object_edit.h"
-#include "pdf/text/line_rects.h"
 #include "pdf/text/packed_layout.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/search/line_rects.h"
 #include "pdfobj/fonts/untold_texts.h"
 #include "pdfobj/full_writer.h"
 

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "pdf/engine.h"
-#include "pdf/text/matching.h"
-#include "pdf/text/search_hit.h"
+#include "pdf/text/search/matching.h"
+#include "pdf/text/search/search_hit.h"
 
 namespace orvan::redact {
 

@@ -5,7 +5,7 @@
 #include "base/app_error.h"
 #include "pdf/page_content.h"
 #include "pdf/page_objects.h"
-#include "pdf/text/text_objects.h"
+#include "pdf/text/letters/text_objects.h"
 
 namespace orvan::redact {
 

@@ -4,8 +4,8 @@
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
-#include "pdf/text/folding.h"
-#include "pdf/text/matching.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/search/matching.h"
 #include "spelling.h"
 
 namespace orvan::redact {
@@ -63,10 +63,13 @@ class PatternSearch {
         }
         const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
         PassText pass;
+        std::size_t line = 0, counted = 0;
         for (std::size_t i = 0; i < folded.codes.size(); ++i) {
             const std::uint32_t source = folded.sources[i];
+            for (; counted < source; ++counted)
+                if (codes[counted] == U'\n') ++line;
             const bool is_left_out = folded.codes[i] == U' ' && line_ends == LineEnds::Joined &&
-                                     ends_line(codes, source) && goes_on_behind(source);
+                                     ends_line(codes, source) && goes_on_behind(source, line);
             if (is_left_out) continue;
             append_utf8(pass.text, folded.codes[i]);
             pass.sources.resize(pass.text.size(), source);
@@ -81,8 +84,8 @@ class PatternSearch {
         return false;
     }
 
-    bool goes_on_behind(std::size_t gap) const {
-        return pattern_ != PatternId::EmailAddresses || breaks_address(block_, table_, gap);
+    bool goes_on_behind(std::size_t gap, std::size_t line) const {
+        return pattern_ != PatternId::EmailAddresses || breaks_address(block_, table_, gap, line);
     }
 
     const pdf::TextBlock& block_;

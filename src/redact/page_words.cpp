@@ -1,8 +1,8 @@
 #include "page_words.h"
 
-#include "pdf/text/line_rects.h"
-#include "pdf/text/matching.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/search/line_rects.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::redact {
 

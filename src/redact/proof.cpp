@@ -7,7 +7,7 @@
 #include "base/app_error.h"
 #include "page_letters.h"
 #include "page_picture.h"
-#include "pdf/text/text_objects.h"
+#include "pdf/text/letters/text_objects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/usage.h"
 

@@ -18,8 +18,8 @@
 #include "base/unicode.h"
 #include "line_rooms.h"
 #include "page_search.h"
-#include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
+#include "pdf/text/search/line_rects.h"
 #include "spelling.h"
 
 namespace orvan::redact {

@@ -7,7 +7,7 @@
 #include "page_kind.h"
 #include "patterns.h"
 #include "pdf/engine.h"
-#include "pdf/text/search_hit.h"
+#include "pdf/text/search/search_hit.h"
 
 namespace orvan::redact {
 

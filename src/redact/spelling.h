@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "pdf/text/folding.h"
+#include "pdf/text/letters/folding.h"
 #include "pdf/text/page_text_layout.h"
 
 namespace orvan::redact {

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <map>
 
-#include "pdf/text/line_rects.h"
-#include "pdf/text/reading_direction.h"
+#include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/search/line_rects.h"
 
 namespace orvan::redact {
 

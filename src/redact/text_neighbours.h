@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "pdf/text/matching.h"
+#include "pdf/text/search/matching.h"
 #include "spelling.h"
 
 namespace orvan::redact {

@@ -10,7 +10,7 @@
 #include "base/app_error.h"
 #include "line_rooms.h"
 #include "page_kind.h"
-#include "pdf/text/line_rects.h"
+#include "pdf/text/search/line_rects.h"
 
 namespace orvan::redact {
 

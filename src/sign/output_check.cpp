@@ -56,10 +56,10 @@ void add_output_checks(SigningOutcome& outcome, bool is_for_portal) {
 
 void validate_signed_output(const SignRequest& request,
                             const portal_signing::PreparedSigningOperation* prepared,
-                            const morvel::PainterOf& painter,
+                            const morvel::ComparerOf& comparer,
                             const trust::TrustListSnapshot* trust_list, SigningOutcome& outcome) {
     const std::vector<CheckedSignature> signatures =
-        require_sound_signatures({.bytes = outcome.file, .painter = painter}, outcome.field_name);
+        require_sound_signatures({.bytes = outcome.file, .comparer = comparer}, outcome.field_name);
     const auto created = std::ranges::find(
         signatures, outcome.field_name,
         [](const CheckedSignature& signature) { return signature.verification.field_name; });

@@ -31,7 +31,8 @@ std::uint64_t count_characters(const std::string& text) {
 
 void look_at_signatures(pdf::Engine& engine, portal_signing::PreflightFacts& facts) {
     try {
-        const SignedFile file{.bytes = facts.document, .painter = pdf::signed_page_painter(engine)};
+        const SignedFile file{.bytes = facts.document,
+                              .comparer = pdf::signed_pages_comparer(engine)};
         for (const CheckedSignature& older : require_signable(file, "")) {
             const morvel::SignatureVerification& signature = older.verification;
             if (signature.subfilter_kind != morvel::SubFilterKind::EtsiRfc3161) continue;

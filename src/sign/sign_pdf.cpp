@@ -84,7 +84,7 @@ SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificate
     }
     SigningOutcome outcome =
         sign_pdf_bytes(request, **signer, document, claim ? &claim->operation() : nullptr,
-                       pdf::signed_page_painter(engine), trust_list);
+                       pdf::signed_pages_comparer(engine), trust_list);
     signer.reset();
 
     check_target();

@@ -38,7 +38,7 @@ std::vector<CheckedSignature> check_signatures(const SignedFile& file, ReadSigna
     const morvel::TrustStore nobody;
     morvel::VerifyOptions options;
     options.timestamp_store = &nobody;  // so that time-stamps are read at all
-    options.painter = file.painter;
+    options.comparer = file.comparer;
     morvel::VerificationReport report =
         morvel::verify_pdf_signatures(options, file.bytes, std::move(read.fields), file.password);
     std::vector<CheckedSignature> signatures;

@@ -15,7 +15,7 @@ namespace orvan::sign {
 struct SignedFile {
     SharedBytes bytes;
     std::optional<pdfobj::Password> password = std::nullopt;
-    morvel::PainterOf painter = {};  // without it, later signatures leave the earlier ones open
+    morvel::ComparerOf comparer = {};  // without it, later signatures leave the earlier ones open
 };
 
 // What the file says about its signatures, read in one go.

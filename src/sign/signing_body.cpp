@@ -125,7 +125,7 @@ SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
 SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& signer,
                               const SharedBytes& document,
                               const portal_signing::PreparedSigningOperation* prepared,
-                              const morvel::PainterOf& painter,
+                              const morvel::ComparerOf& comparer,
                               const trust::TrustListSnapshot* trust_list) {
     if (request.profile == SigningProfile::Ceop && request.rect && request.rect->page != 0) {
         throw AppError("CEOP signatures must be placed on the first page.");
@@ -135,7 +135,7 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
     outcome.profile = request.profile;
     outcome.apr_lock = request.apr_lock;
     if (prepared != nullptr) outcome.readiness = prepared->report;
-    const SignedFile present{.bytes = document, .painter = painter};
+    const SignedFile present{.bytes = document, .comparer = comparer};
     require_signable(present, outcome.field_name);
     const morvel::SignerConfig config = make_config(request, document, outcome.field_name);
     if (config.asked_field) {
@@ -154,7 +154,7 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
     } else if (request.embed_ltv) {
         outcome.file = embed_online_ltv(outcome.file, outcome.field_name, chain, trust_list);
     }
-    validate_signed_output(request, prepared, painter, trust_list, outcome);
+    validate_signed_output(request, prepared, comparer, trust_list, outcome);
     return outcome;
 }
 

@@ -23,12 +23,12 @@ struct SigningOutcome {
 
 // Signs a document in memory and reads the result back as any verifier would: it is answered only
 // when it proves what was asked for. `prepared` belongs to a claimed preflight. A document that was
-// signed before takes a `painter`, to see that nothing of it gets covered. Nobody has to vouch for
+// signed before takes a `comparer`, to see that nothing of it gets covered. Nobody has to vouch for
 // the services of the trusted list, if there is one. Throws AppError.
 SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& signer,
                               const SharedBytes& document,
                               const portal_signing::PreparedSigningOperation* prepared,
-                              const morvel::PainterOf& painter = {},
+                              const morvel::ComparerOf& comparer = {},
                               const trust::TrustListSnapshot* trust_list = nullptr);
 
 }  // namespace orvan::sign

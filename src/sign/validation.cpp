@@ -217,7 +217,12 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .list(added[Kind::Comment],
               [](JsonWriter& writer, const auto& comment) { writer.value(comment.page); });
     json.key("laterSignatures").list(added[Kind::Signature], write_place);
-    json.key("touchedLater").list(added[Kind::Touch], write_place);
+    json.key("touchedLater")
+        .list(added[Kind::Touch], [](JsonWriter& writer, const morvel::LaterAddition& touch) {
+            writer.begin_object().key("page").value(touch.page);
+            writer.key("fieldName").value(touch.field_name);
+            writer.key("line").value(touch.line).end_object();
+        });
     json.end_object();
 }
 

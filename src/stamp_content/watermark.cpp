@@ -13,6 +13,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/new_picture.h"
 #include "pdfobj/resources.h"
+#include "pdfobj/structure/marked_content.h"
 #include "pdfobj/structure/page_frame.h"
 #include "stamped_text.h"
 
@@ -69,6 +70,11 @@ std::vector<Point> text_centres(const WatermarkSpec& spec, const pdfobj::PageFra
     return centres;
 }
 
+// So that others can tell it from what the page says.
+const std::string begin_mark =
+    std::string("q\n") + pdfobj::artifact_mark + " <</Type /Pagination /Subtype /Watermark>> BDC\n";
+constexpr const char* end_mark = "EMC\nQ\n";
+
 void stamp_text(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
                 const WatermarkSpec& spec) {
     const std::string text = one_line(std::string(trimmed(*spec.text)));
@@ -85,8 +91,8 @@ void stamp_text(const pdfobj::Document& document, const std::vector<QPDFObjectHa
         std::vector<Matrix> places;
         for (const Point& centre : text_centres(spec, shown, box, size))
             places.push_back(turned(spec.rotation_deg, middle, centre).then(shown.to_page()));
-        stamps.append(page,
-                      "q\n" + writer.color(page) + writer.text(page, text, size, places) + "Q\n");
+        stamps.append(page, begin_mark + writer.color(page) +
+                                writer.text(page, text, size, places) + end_mark);
     }
     writer.finish();
 }
@@ -110,9 +116,10 @@ void stamp_picture(const pdfobj::Document& document, const std::vector<QPDFObjec
                                  .then(turned(spec.rotation_deg, {width / 2, height / 2},
                                               {shown.width() / 2, shown.height() / 2}))
                                  .then(shown.to_page());
-        stamps.append(page, "q " + pdfobj::add_resource(page, "/ExtGState", opacity) + " gs " +
-                                pdfobj::matrix_operands(place) + "cm " +
-                                pdfobj::add_resource(page, "/XObject", picture) + " Do Q\n");
+        stamps.append(page, begin_mark + pdfobj::add_resource(page, "/ExtGState", opacity) +
+                                " gs " + pdfobj::matrix_operands(place) + "cm " +
+                                pdfobj::add_resource(page, "/XObject", picture) + " Do\n" +
+                                end_mark);
     }
 }
 

@@ -143,6 +143,34 @@ TEST(NewFiles, WhatPagesShareIsStoredOnce) {
     EXPECT_LT(combine_pages({file}, {{0, 1, 0}, {0, 9, 0}, {0, 9, 0}}, {}).size(), 110'000u);
 }
 
+// So many are read side by side.
+TEST(NewFiles, ManyPagesBringWhatEachDraws) {
+    constexpr int count = 40;
+    std::string kids;
+    std::string pictures;
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", ""};
+    for (int page = 0; page < count; ++page) {
+        const std::string first = std::to_string(objects.size() + 1);
+        const std::string content = std::to_string(objects.size() + 2);
+        const std::string picture = std::to_string(objects.size() + 3);
+        kids += first + " 0 R ";
+        pictures += "/I" + std::to_string(page) + " " + picture + " 0 R";
+        objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + content + " 0 R>>");
+        objects.push_back(stream_object("/I" + std::to_string(page) + " Do"));
+        objects.push_back(stream_object("picture " + std::to_string(page) + ".", "/Subtype/Image"));
+    }
+    objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(count) +
+                 "/MediaBox[0 0 9 9]/Resources<</XObject<<" + pictures + ">>>>>>";
+    std::vector<std::uint16_t> even;
+    for (std::uint16_t page = 0; page < count; page += 2)
+        even.push_back(page);
+    const Bytes file = pdfobj::extract_pages(share(build_pdf(objects)), even);
+    for (int page = 0; page < count; ++page) {
+        const std::string picture = "picture " + std::to_string(page) + ".";
+        EXPECT_EQ(as_text(file).find(picture) != std::string_view::npos, page % 2 == 0) << page;
+    }
+}
+
 // They are not read to their end, and what they draw there has to come along all the same.
 TEST(NewFiles, PagesWithoutAnEndTakeAllAlong) {
     const std::string content = std::string(pdfobj::most_looked_through + 1, ' ') + "/I Do";

@@ -103,14 +103,16 @@ TEST_F(CommentCommands, ThreadsAreBuiltFromWhatAnswersWhat) {
 
 TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
     open({"<</Subtype/Text/Contents(a)" + rectangle + ">>", "<</Subtype/Square" + rectangle + ">>",
-          "<</Subtype/Line" + rectangle + ">>", "<</Subtype/Ink/F 2" + rectangle + ">>",
-          "<</Subtype/Link" + rectangle + ">>"});
+          "<</Subtype/Line/L[0 792 306 396]" + rectangle + ">>",
+          "<</Subtype/Ink/F 2" + rectangle + ">>", "<</Subtype/Link" + rectangle + ">>"});
     EXPECT_EQ(outline(), "a");
     const json markup = answer("list_markup");
     std::vector<int> positions;
     for (const json& thread : markup["threads"])
         positions.push_back(thread["root"]["annotIndex"]);
     EXPECT_EQ(positions, (std::vector{0, 1, 2}));
+    EXPECT_EQ(markup["threads"][1]["root"]["strokes"], json::array());
+    EXPECT_EQ(markup["threads"][2]["root"]["strokes"], json({{0.0, 0.0, 0.5, 0.5}}));
 }
 
 TEST_F(CommentCommands, AnItemTellsWhatTheFileHolds) {

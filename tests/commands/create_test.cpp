@@ -112,24 +112,43 @@ TEST_F(CreateCommands, LosslessPicturesLookTheSame) {
     }
 }
 
-TEST_F(CreateCommands, FaxesKeepTheirShape) {
-    Bytes jpeg = encode_jpeg(view(picture(40, 20, 3)), 80);
+Bytes scanned(std::uint32_t width, std::uint32_t height, int across, int down) {
+    Bytes jpeg = encode_jpeg(view(picture(width, height, 3)), 80);
     jpeg[13] = 1;  // pixels to the inch
-    jpeg[14] = jpeg[16] = 0;
-    jpeg[15] = 200;
-    jpeg[17] = 100;
-    write_file(folder / "fax.jpg", jpeg);
+    for (const auto& [place, number] : {std::pair(14, across), std::pair(16, down)}) {
+        jpeg[static_cast<std::size_t>(place)] = static_cast<std::uint8_t>(number >> 8);
+        jpeg[static_cast<std::size_t>(place) + 1] = static_cast<std::uint8_t>(number);
+    }
+    return jpeg;
+}
+
+TEST_F(CreateCommands, APictureOfASheetBecomesThatSheet) {
+    const struct {
+        std::uint32_t width, height;
+        int across, down;
+        const char* size;
+    } cases[] = {{827, 1169, 100, 100, "595.44 x 841.68 pts (A4)"},
+                 {1100, 850, 100, 100, "792 x 612 pts (letter)"},
+                 {1728, 1100, 204, 98, "609.882 x 808.163 pts"},
+                 {620, 877, 75, 75, "465 x 657.75 pts"},
+                 {1000, 800, 100, 100, "750 x 600 pts"}};
+    for (const auto& [width, height, across, down, size] : cases) {
+        write_file(folder / "a.jpg", scanned(width, height, across, down));
+        const std::string path =
+            create("create_pdf_from_image", {{"path", (folder / "a.jpg").string()}});
+        EXPECT_EQ(info(path, "Page size"), std::string("Page size:       ") + size);
+    }
+}
+
+TEST_F(CreateCommands, FaxesKeepTheirShape) {
+    write_file(folder / "fax.jpg", scanned(40, 20, 200, 100));
     const std::string path =
         create("create_pdf_from_image", {{"path", (folder / "fax.jpg").string()}});
     EXPECT_EQ(info(path, "Page size"), "Page size:       30 x 30 pts");
 }
 
 TEST_F(CreateCommands, ScansHaveTheSizeOfTheirPaper) {
-    Bytes jpeg = encode_jpeg(view(picture(300, 600, 3)), 80);
-    jpeg[13] = 1;  // pixels to the inch
-    jpeg[14] = jpeg[16] = 300 >> 8;
-    jpeg[15] = jpeg[17] = 300 & 0xFF;
-    write_file(folder / "1.jpg", jpeg);
+    write_file(folder / "1.jpg", scanned(300, 600, 300, 300));
     const std::string page = (folder / "1.jpg").string();
     const std::string path = create("create_pdf_from_scan", {{"paths", {page, page}}});
     EXPECT_EQ(info(path, "Page size"), "Page size:       72 x 144 pts");

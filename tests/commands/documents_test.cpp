@@ -197,18 +197,25 @@ TEST_F(DocumentCommands, ImageExportNumbersByPlaceInTheList) {
 }
 
 // The tool finds no library beside a copy of itself.
-TEST(WithoutPdfium, CommandsSayWhatIsMissing) {
+TEST(WithoutPdfium, CommandsSayWhatIsMissingOrDoWithout) {
     const TempFolder folder;
     const std::filesystem::path tool = folder / "orvanpdf-invoke";
     std::filesystem::copy_file(ORVAN_BUILD "/orvanpdf-invoke", tool);
     write_file(folder / "a.pdf", text_pdf({"one"}));
-    const std::string request = R"({"command":"open_pdf","args":{"opId":"1","path":")" +
-                                (folder / "a.pdf").string() + R"("}})";
-    const ProcessOutput output = run_process(
-        "/bin/sh", {"-c", "echo '" + request + "' | env -u ORVANPDF_PDFIUM_LIB " + tool.string()},
-        std::chrono::seconds(60));
-    EXPECT_NE(as_text(output.stdout_bytes).find("The PDF engine (PDFium) could not be loaded."),
-              std::string_view::npos);
+    const std::string path = (folder / "a.pdf").string();
+    const auto answer = [&](const std::string& request) {
+        const ProcessOutput output = run_process(
+            "/bin/sh",
+            {"-c", "echo '" + request + "' | env -u ORVANPDF_PDFIUM_LIB " + tool.string()},
+            std::chrono::seconds(60));
+        return std::string(as_text(output.stdout_bytes));
+    };
+    EXPECT_NE(answer(R"({"command":"open_pdf","args":{"opId":"1","path":")" + path + R"("}})")
+                  .find("The PDF engine (PDFium) could not be loaded."),
+              std::string::npos);
+    answer(R"({"command":"compress_document","args":{"request":{"inputPath":")" + path +
+           R"(","outputPath":")" + path + R"(.small","level":"medium"}}})");
+    EXPECT_EQ(pages_of(path + ".small"), pages_of(path));
 }
 
 }  // namespace

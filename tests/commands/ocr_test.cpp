@@ -166,6 +166,24 @@ TEST_F(Ocr, AnswersWhatItFound) {
     EXPECT_EQ(text("ocr_page_class", {{"page", 0}}), "\"imageOnly\"");
 }
 
+// Page numbers and watermarks make no page of text. They stay upright when the scan is crooked.
+TEST_F(Ocr, StampedScansAreStillScans) {
+    const json black = {{"r", 0}, {"g", 0}, {"b", 0}, {"a", 255}};
+    const json number = {{"footerCenter", "{page}"}, {"fontSize", 10}, {"color", black},
+                         {"marginPts", 20},          {"pages", {0}},   {"startNumber", 1}};
+    const json watermark = {{"kind", "text"},  {"text", "DRAFT"},  {"opacity", 1},
+                            {"scale", 1},      {"rotationDeg", 0}, {"placement", "center"},
+                            {"behind", false}, {"pages", {0}}};
+    open(scan_pdf({{{}, crooked_scan()}}));
+    answer("apply_header_footer", {{"spec", number}});
+    answer("apply_watermark", {{"spec", watermark}});
+    const std::string stamps = words();
+    EXPECT_EQ(recognise()["pages"][0]["status"], "recognized");
+    const std::string all = words();
+    EXPECT_NE(all.find(stamps), std::string::npos) << all;
+    EXPECT_NE(all.find("Good"), std::string::npos) << all;
+}
+
 TEST_F(Ocr, StraightensCrookedScans) {
     const auto skew_after = [&](const char* output) {
         open(scan_pdf({{{}, crooked_scan()}}));

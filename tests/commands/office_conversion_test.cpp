@@ -84,6 +84,46 @@ TEST_F(OfficeConversion, GivesTheEngineAWholePathAndAPrivateProfile) {
     EXPECT_TRUE(as_text(arguments).ends_with("\n" + (folder / "-x.final.rtf").string() + "\n"));
 }
 
+// A file of the older kinds with one stream, which begins in its fourth sector of 512 bytes.
+std::string old_document(std::string_view stream, std::string_view begin) {
+    std::string file(2048, '\0');
+    const auto put = [&](std::size_t at, std::string_view bytes) {
+        file.replace(at, bytes.size(), bytes);
+    };
+    put(0, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1");
+    put(30, "\x09");
+    put(48, "\x01");                   // the list of streams lies in sector 1, sector 0 chains them
+    put(512 + 4, "\xFE\xFF\xFF\xFF");  // it has no other
+    const std::size_t entry = 1024 + 128;
+    for (std::size_t i = 0; i < stream.size(); ++i)
+        file[entry + 2 * i] = stream[i];
+    file[entry + 64] = static_cast<char>(2 * stream.size() + 2);
+    put(entry + 116, "\x02");
+    put(1536, begin);
+    return file;
+}
+
+TEST_F(OfficeConversion, TellsWhenAnOldDocumentHasAPassword) {
+    write_program(folder / "engine", "echo reached >&2");
+    const Variable engine("ORVANPDF_SOFFICE_BIN", (folder / "engine").string());
+    using namespace std::string_view_literals;
+    const struct {
+        std::string_view stream, begin;
+        bool is_locked;
+    } cases[] = {
+        {"WordDocument", "\xEC\xA5\x01\x01\0\0\0\0\0\0\xF8\x13"sv, true},
+        {"WordDocument", "\xEC\xA5\x01\x01\0\0\0\0\0\0\xF8\x12"sv, false},
+        {"Workbook", "\x09\x08\x02\0\0\x06\x2F\0\x04\0"sv, true},
+        {"Workbook", "\x09\x08\x02\0\x2F\0\xE1\0\x02\0"sv, false},
+        {"EncryptedSummary", "", true},
+        {"PowerPoint Document", "", false},
+    };
+    for (const auto& [stream, begin, is_locked] : cases) {
+        const std::string answer = convert(write("old.doc", old_document(stream, begin)));
+        EXPECT_EQ(answer.find("password-protected") != answer.npos, is_locked) << stream;
+    }
+}
+
 TEST_F(OfficeConversion, RefusesWhatIsNoOfficeDocument) {
     write_program(folder / "engine", "echo reached >&2");
     const Variable engine("ORVANPDF_SOFFICE_BIN", (folder / "engine").string());

@@ -117,6 +117,13 @@ TEST_F(PrintCommands, Printers) {
               R"({"displayName":"Office","driverName":null,"isDefault":true,"isOnline":true,)"
               R"("jobs":0,"name":"Office","portName":null,"status":"Printing"})");
     EXPECT_EQ(printers[1]["status"], "Disabled");
+    install("lpoptions",
+            "echo 'Duplex/Sides: *None Tumble'\n"
+            "echo \"PageSize/Media Size: Letter *A4 $2\"\n");
+    const json office = {{"printerName", "Office"}};
+    EXPECT_EQ(program.text("printer_paper", office), "\"A4\"");
+    install("lpoptions", "exit 1\n");
+    EXPECT_EQ(program.text("printer_paper", office), "\"\"");
     install("lpstat", "echo 'lpstat: No destinations added.' >&2; exit 1\n");
     EXPECT_EQ(program.text("list_printers", json::object()), "[]");
     install("lpstat", "echo 'lpstat: Scheduler is not running.' >&2; exit 1\n");

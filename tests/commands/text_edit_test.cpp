@@ -1629,6 +1629,44 @@ TEST_F(Replacing, ACellWithoutDrawnLinesGoesOnBelow) {
         << after;
 }
 
+// The row is as high as its highest cell.
+TEST_F(Replacing, ACellThatWrapsLeavesTheOthersOfItsRow) {
+    const std::string rules =
+        "40 210 m 40 280 l S 140 210 m 140 280 l S 260 210 m 260 280 l S 340 210 m 340 280 l S "
+        "40 280 m 340 280 l S 40 245 m 340 245 l S 40 210 m 340 210 l S ";
+    const std::string shading = "q .8 g 40 245 300 35 re f Q ";
+    const auto table =
+        "BT /F1 12 Tf 45 267 Td (Extra address) Tj 100 0 Td (178.63.90.222) Tj 0 -14 Td (in May) "
+        "Tj "
+        "160 14 Td (0.84) Tj -260 -35 Td (Backup) Tj 100 0 Td (500 GB) Tj 0 -14 Td (in May) Tj "
+        "160 14 Td (6.10) Tj ET";
+    for (const std::string& drawn : {rules, shading, std::string()}) {
+        open(drawn + table);
+        std::string expected = places();
+        const std::string words = "Extra@45,35 address@76,35 ";
+        ASSERT_NE(expected.find(words), std::string::npos) << expected;
+        expected.erase(expected.find(words), words.size());
+        replace(find("Extra")[0], "Additional IPv4");
+        std::string after = places();
+        for (const std::string word : {"Additional@45,35 ", "IPv4@101,35 ", "address@45,50 "}) {
+            ASSERT_NE(after.find(word), std::string::npos) << drawn << after;
+            after.erase(after.find(word), word.size());
+        }
+        EXPECT_EQ(after, expected) << drawn;
+    }
+}
+
+TEST_F(Replacing, ShadingOfATableGoesOnBehindShorterWords) {
+    const std::string shading = ".9 g 40 248 104 16 re f 40 232 104 16 re f ";
+    open(shading +
+         "0 g BT /F1 12 Tf 44 252 Td (Terms of payment) Tj 0 -16 Td (Date) Tj "
+         "110 0 Td (5 May) Tj 0 16 Td (at once) Tj ET");
+    replace(find(" of payment")[0], "");
+    const std::string content =
+        output_of("qpdf", {"--qdf", "--object-streams=disable", saved(), "-"});
+    EXPECT_NE(content.find(shading), std::string::npos) << content;
+}
+
 // Their writer drew no lines around them, and they are no paragraph all the same.
 TEST_F(Replacing, AnAmountChangesNothingButItself) {
     const auto amounts =

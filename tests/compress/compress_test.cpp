@@ -217,9 +217,9 @@ std::vector<std::string> whole_font() {
         "<</Type/FontDescriptor/FontName/Sans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0"
         "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 8 0 R>>",
         stream_object(std::string(as_text(deflate(font))), "/Filter/FlateDecode"),
-        stream_object("/CMapName /X def\n1 begincodespacerange\n<0000> <FFFF>\n"
-                      "endcodespacerange\n1 beginbfrange\n<0001> <00FF> <001E>\n"
-                      "endbfrange\nendcmap\n")};
+        // On one line, as some programs write it.
+        stream_object("begincmap /CMapName /X def 1 begincodespacerange <0000><FFFF> "
+                      "endcodespacerange 1 beginbfrange <0001><00FF><001E> endbfrange endcmap")};
 }
 
 std::string letters_in(const fonts::Font& font) {
@@ -246,9 +246,9 @@ TEST(Compress, CutsFontsToTheGlyphsInUse) {
     const pdfobj::Document document = pdfobj::Document::open(result.file);
     const auto map = object(document, 9).getStreamData();
     const std::string text(as_text(ByteView(map->getBuffer(), map->getSize())));
-    EXPECT_NE(text.find("2 beginbfchar\n<0052> <006F>\n<00D3> <00F0>\nendbfchar"),
-              std::string::npos)
-        << text;
+    for (const char* part : {"begincmap", "begincodespacerange\n<0000> <FFFF>",
+                             "2 beginbfchar\n<0052> <006F>\n<00D3> <00F0>\nendbfchar"})
+        EXPECT_NE(text.find(part), std::string::npos) << text;
 }
 
 // The same with single-byte codes, which lead to glyphs through the font's character maps.

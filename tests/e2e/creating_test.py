@@ -24,18 +24,27 @@ def grey_picture(width, height):
             + chunk(b"IDAT", zlib.compress(rows)) + chunk(b"IEND", b""))
 
 
+# Two pictures far below come when somebody scrolls to them, each in one of the usual ways.
+NOTES = """<title>Beleške</title><p>Mlečni put, Млечни пут</p><div style="height: 6000px"></div>
+<img loading="lazy" src="/picture"><img data-source="/picture?2">
+<script>new IntersectionObserver((found) => found.forEach(({ isIntersecting, target }) => {
+    if (isIntersecting) target.src = target.dataset.source;
+})).observe(document.images[1]);</script>"""
+
+
 class WebServer(http.server.BaseHTTPRequestHandler):
-    """Has one page. Asked for another, it keeps people waiting."""
+    """Has one page with its pictures. Asked for another, it keeps people waiting."""
 
     let_go = threading.Event()
 
     def do_GET(self):
-        if self.path != "/notes":
+        is_picture = self.path.startswith("/picture")
+        if self.path != "/notes" and not is_picture:
             self.let_go.wait(30)
         self.send_response(200)
-        self.send_header("Content-Type", "text/html; charset=utf-8")
+        self.send_header("Content-Type", "image/png" if is_picture else "text/html; charset=utf-8")
         self.end_headers()
-        self.wfile.write("<title>Beleške</title><p>Mlečni put, Млечни пут</p>".encode())
+        self.wfile.write(grey_picture(40 + len(self.path), 20) if is_picture else NOTES.encode())
 
     def log_message(self, *_):
         pass
@@ -173,9 +182,11 @@ class Creating(WindowCase):
         page.click("dialog-confirm")
         self.wait_for_tab("Beleške")
         page.click("save")
-        words = subprocess.run(["pdftotext", self.save_as("notes"), "-"], capture_output=True,
-                               text=True).stdout
+        notes = self.save_as("notes")
+        words = subprocess.run(["pdftotext", notes, "-"], capture_output=True, text=True).stdout
         self.assertIn("Mlečni put, Млечни пут", words)
+        pictures = subprocess.run(["pdfimages", "-list", notes], capture_output=True, text=True).stdout
+        self.assertEqual(re.findall(r"image +(\d+)", pictures), ["48", "50"])
         wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_a_part_of_the_screen_or_a_window(self):

@@ -90,6 +90,23 @@ class Drawing(WindowCase):
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(annotations_of(self.file), [])
 
+    def test_a_slanted_line_is_taken_hold_of_where_it_is_seen(self):
+        page = self.open_page("Contract")
+        self.use_drawing_tool("line")
+        self.drag_on_page((100, 100), (300, 200))
+        page.wait(".viewer .drawing")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+w")
+        page.wait_gone(".viewer")
+        self.desktop.run(str(self.file))
+        page.wait(".comment-mark")
+        self.desktop.click(*self.place_on(1, 100, 150))
+        self.desktop.click(*self.place_on(1, 200, 150))
+        page.wait(".comment-mark.selected")
+        self.desktop.click(*self.place_on(1, 250, 120))  # within its box, but beside the line
+        page.wait_gone(".comment-mark.selected")
+
     def test_text_is_typed_where_it_is_saved(self):
         page = self.open_page("Contract")
         self.use_drawing_tool("text")

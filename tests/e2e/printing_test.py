@@ -11,6 +11,9 @@ case $1 in
 -p) echo 'printer Attic disabled since today -'; echo 'printer Office is idle.  enabled' ;;
 esac
 """
+LPOPTIONS = """#!/bin/sh
+echo 'PageSize/Media Size: A4 *Letter'
+"""
 LP = """#!/bin/sh
 for last; do :; done
 cp "$last" "$HOME/printed.pdf"
@@ -23,7 +26,7 @@ class Printing(WindowCase):
         super().setUp()
         tools = self.desktop.folder / "print-tools"
         tools.mkdir()
-        for name, script in (("lpstat", LPSTAT), ("lp", LP)):
+        for name, script in (("lpstat", LPSTAT), ("lpoptions", LPOPTIONS), ("lp", LP)):
             (tools / name).write_text(script)
             (tools / name).chmod(0o755)
         self.desktop.environment["PATH"] = f"{tools}:{os.environ['PATH']}"
@@ -38,12 +41,16 @@ class Printing(WindowCase):
         page.wait('[data-testid="print-printer"]')
         page.write("print-pages", "2-3")
         page.wait(".print-sheet img")
+        # Nobody has paper of the size of these pages.
+        wait_for("the printer's paper", lambda: page.run(
+            "return document.querySelector('[data-testid=print-paper]').value") == "letter")
         self.desktop.press("Return")
         job = self.desktop.folder / "job"
         wait_for("the job", job.exists)
         words = job.read_text()
         self.assertIn("-d Office", words)
         self.assertIn("-P 2,3", words)
+        self.assertIn("media=Letter", words)
         self.assertEqual(page_numbers(self.desktop.folder / "printed.pdf"), [1, 2, 3, 4])
         subprocess.run(["qpdf", "--check", self.desktop.folder / "printed.pdf"], check=True,
                        capture_output=True)

@@ -295,6 +295,27 @@ TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
     }
 }
 
+TEST(ForgedUpdates, CannotSlantALook) {
+    for (const auto& [matrix, is_clear] :
+         {std::pair("[0.8 0.6 -0.6 0.8 0 0]", true), std::pair("[0 -2 3 0 0 0]", true),
+          std::pair("[1 9 0 1 0 0]", false)}) {
+        const std::string entries = std::string("/Subtype/Form/BBox[0 0 9 9]/Matrix") + matrix;
+        const PreparedUpdate test{matrix, {}, {{{17, stream_object("BT ET", entries)}}}};
+        EXPECT_EQ(objection(test) == "", is_clear) << matrix;
+    }
+}
+
+TEST(ForgedUpdates, CannotDrawWithOddNumbers) {
+    for (const auto& [content, is_clear] :
+         {std::pair("0.8 0.6 -0.6 0.8 9 9 cm 1 g 0 0 9 9 re f", true),
+          std::pair("1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f", false),
+          std::pair("1 g 0 0 2147483648 9 re f", false)}) {
+        const PreparedUpdate test{
+            content, {}, {{{17, stream_object(content, "/Subtype/Form/BBox[0 0 9 9]")}}}};
+        EXPECT_EQ(objection(test) == "", is_clear) << content;
+    }
+}
+
 // It lay in the signed bytes, where no page had it. To some readers it is not hidden.
 TEST(ForgedUpdates, CannotUseWhatWasWrittenOddlyBefore) {
     const std::string annotations =

@@ -5,12 +5,12 @@
 namespace orvan::ocr {
 namespace {
 
-// Paper with every n-th column of the word's box inked.
-Image word_on_paper(const Colour& paper, const Colour& ink, std::uint32_t every) {
+// Paper with upright strokes of this width all over the word's box.
+Image word_on_paper(const Colour& paper, const Colour& ink, std::uint32_t stroke) {
     Image image{100, 60, 3, {}};
     for (std::uint32_t y = 0; y < image.height; ++y) {
         for (std::uint32_t x = 0; x < image.width; ++x) {
-            const bool is_ink = x >= 20 && x < 80 && y >= 20 && y < 40 && x % every == 0;
+            const bool is_ink = x >= 20 && x < 80 && y >= 20 && y < 40 && x % 10 < stroke;
             append(image.pixels, is_ink ? ByteView(ink) : ByteView(paper));
         }
     }
@@ -20,16 +20,19 @@ Image word_on_paper(const Colour& paper, const Colour& ink, std::uint32_t every)
 TEST(WordColours, PaperInkAndWeight) {
     const Colour white{255, 255, 255}, black{0, 0, 0}, yellow{250, 240, 90}, red{180, 20, 10};
     const PixelBox box{20, 20, 80, 40};
-    const WordColours plain = sample_word_colours(word_on_paper(white, black, 5), box, 20);
+    const WordColours plain = sample_word_colours(word_on_paper(white, black, 2), box, 20);
     EXPECT_EQ(plain.paper, white);
     EXPECT_EQ(plain.ink, black);
     EXPECT_FALSE(plain.is_bold);
-    const WordColours heavy = sample_word_colours(word_on_paper(yellow, red, 2), box, 20);
+    const WordColours heavy = sample_word_colours(word_on_paper(yellow, red, 4), box, 20);
     EXPECT_EQ(heavy.paper, yellow);
     EXPECT_EQ(heavy.ink, red);
     EXPECT_TRUE(heavy.is_bold);
-    // The same ink in a line of taller letters is not so heavy.
-    EXPECT_FALSE(sample_word_colours(word_on_paper(yellow, red, 2), box, 40).is_bold);
+    // The same strokes in a line of taller letters is not so heavy.
+    EXPECT_FALSE(sample_word_colours(word_on_paper(yellow, red, 4), box, 40).is_bold);
+    const WordColours light = sample_word_colours(word_on_paper(red, white, 2), box, 20);
+    EXPECT_EQ(light.paper, red);
+    EXPECT_EQ(light.ink, white);
 }
 
 TEST(WordColours, AtAndBeyondTheEdges) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/app_error.h"
+#include "pdfobj/stream_data.h"
 #include "samples.h"
 
 namespace orvan::pdf {
@@ -63,6 +64,45 @@ TEST(DocumentInfo, ChangingOneEntryLeavesTheOthersAsTheyWere) {
     EXPECT_EQ(info.getKey("/Subject").getStringValue(), "\xEF\xBB\xBF\xC5\xA0");
     EXPECT_EQ(info.getKey("/Keywords").getStringValue(), "  ");
     EXPECT_EQ(read_document_properties(changed).author, "Ana");
+}
+
+// Texts stand in it as elements, in lists or plain, or as attributes.
+TEST(DocumentInfo, TheXmpPacketFollowsAndSaysAllElseAsBefore) {
+    const std::string head =
+        "<?xpacket begin='\xEF\xBB\xBF' id='W5M0MpCehiHzreSzNTczkc9d'?>\n<x:xmpmeta "
+        "xmlns:x='adobe:ns:meta/'><r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>\n"
+        "<r:Description r:about='' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+        "xmlns:pdf='http://ns.adobe.com/pdf/1.3/'";
+    const std::string tail = "</r:Description></r:RDF></x:xmpmeta>\n  \n<?xpacket end='w'?>";
+    const auto changed = [&](const std::string& inner, const PdfInfoUpdate& update) {
+        const SharedBytes file =
+            share(build_pdf({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", empty_document[1],
+                             "<</Title(Old)/Author(Ana)/Keywords(k)>>",
+                             stream_object(head + inner + tail, "/Type/Metadata/Subtype/XML")},
+                            "/Info 3 0 R"));
+        const auto document = pdfobj::Document::open(apply_info_update(file, update));
+        QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
+        EXPECT_FALSE(stream.getDict().hasKey("/Filter"));
+        Bytes packet;
+        pdfobj::append_decoded_data(packet, stream);
+        std::string text(as_text(packet));
+        EXPECT_TRUE(text.starts_with(head) && text.ends_with(tail)) << text;
+        return text.substr(head.size(), text.size() - head.size() - tail.size());
+    };
+    const std::string title =
+        "><dc:title><r:Alt><r:li xml:lang='x-default'>Old</r:li><r:li xml:lang='de'>Alt</r:li>"
+        "</r:Alt></dc:title>\n<dc:creator><r:Seq><r:li>Ana</r:li></r:Seq></dc:creator>";
+    EXPECT_EQ(changed(title, {.title = "A & B"}),
+              "><dc:title><r:Alt><r:li xml:lang=\"x-default\">A &amp; B</r:li></r:Alt></dc:title>\n"
+              "<dc:creator><r:Seq><r:li>Ana</r:li></r:Seq></dc:creator>");
+    EXPECT_EQ(changed(title, {.title = "", .author = ""}), ">\n");
+    const std::string keywords =
+        "\n pdf:Keywords='k' "
+        "pdf:Producer='P'><dc:subject><r:Bag><r:li>k</r:li></r:Bag></dc:subject>";
+    EXPECT_EQ(changed(keywords, {.keywords = "m, n"}),
+              " pdf:Keywords=\"m, n\" pdf:Producer='P'><dc:subject><r:Bag><r:li>m</r:li><r:li>n"
+              "</r:li></r:Bag></dc:subject>");
+    EXPECT_EQ(changed(keywords, {.keywords = ""}), " pdf:Producer='P'>");
 }
 
 TEST(DocumentInfo, AnInfoDictionaryInTheTrailerMovesOut) {

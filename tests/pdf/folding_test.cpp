@@ -1,4 +1,4 @@
-#include "pdf/text/folding.h"
+#include "pdf/text/letters/folding.h"
 
 #include <gtest/gtest.h>
 

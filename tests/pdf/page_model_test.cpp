@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/text/column_rows.h"
+#include "pdf/text/grid/column_rows.h"
 #include "pdf/text/page_inspection.h"
-#include "pdf/text/table_cells.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::pdf {
@@ -507,17 +506,45 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 
+// Their lines stand at other heights, so that none has others beside it.
+TEST(PageModel, ColumnsStayApart) {
+    const std::string text = std::string(sentence) + "\n" + sentence;
+    EXPECT_EQ(told(read({{120, 700, "Abstract"},
+                         {20, 684, sentence},
+                         {20, 672, sentence},
+                         {20, 660, "until it ends."},
+                         {320, 702, sentence},
+                         {320, 690, sentence},
+                         {320, 678, sentence},
+                         {320, 666, "until it ends."}})),
+              (std::vector<std::string>{"label Abstract", "run " + text + "\nuntil it ends.",
+                                        "run " + text + "\n" + sentence + "\nuntil it ends."}));
+}
+
+TEST(PageModel, ChartsHoldTheirWords) {
+    const PageTextLayout layout = read({{40, 600, "0"},
+                                        {40, 690, "10"},
+                                        {150, 660, "Sales"},
+                                        {60, 588, "May"},
+                                        {300, 588, "June"},
+                                        {50, 540, sentence},
+                                        {50, 528, sentence},
+                                        {50, 516, "until it ends."}},
+                                       "60 600 m 100 650 l 200 620 l 310 700 l S");
+    for (const TextBlock& block : layout)
+        EXPECT_EQ(block.place.figure.has_value(), block.place.lines.size() == 1) << text_of(block);
+}
+
 // "text row column", with the last one as well where it reaches over several.
 std::vector<std::string> cells_of(const PageTextLayout& layout) {
-    const std::vector<std::optional<TableCell>> cells = find_table_cells(layout);
     const auto written = [](const TableSpan& span) {
         const std::string first = " " + std::to_string(span.first);
         return span.first == span.last ? first : first + "-" + std::to_string(span.last);
     };
     std::vector<std::string> all;
-    for (std::size_t i = 0; i < layout.size(); ++i) {
-        if (!cells[i]) continue;
-        all.push_back(text_of(layout[i]) + written(cells[i]->rows) + written(cells[i]->columns));
+    for (const TextBlock& block : layout) {
+        const std::optional<TableCell>& cell = block.place.in_table;
+        if (cell) all.push_back(text_of(block) + written(cell->rows) + written(cell->columns));
     }
     return all;
 }

@@ -1,4 +1,4 @@
-#include "pdf/text/search_hit.h"
+#include "pdf/text/search/search_hit.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "pdf/text/word_matching.h"
+#include "pdf/text/search/word_matching.h"
 
 #include <gtest/gtest.h>
 

@@ -35,6 +35,9 @@ TEST(StreamDecoders, UndoPredictions) {
     };
     const Case cases[] = {
         {"/Predictor 1/Columns 0", {1, 2, 3}, {1, 2, 3}},
+        {"/Predictor 0", {1, 2, 3}, {1, 2, 3}},
+        {"/Predictor 3/Columns 2", {1, 2, 3}, {1, 2, 3}},
+        {"/Predictor 12.0/Columns 2.0", {1, 1, 1, 2, 1, 1}, {1, 2, 2, 3}},
         {"/Predictor 2/Columns 2/Colors 2", {1, 2, 3, 4, 5, 6, 7, 8}, {1, 2, 4, 6, 5, 6, 12, 14}},
         {"/Predictor 2/Columns 4/BitsPerComponent 4", {0x12, 0x3F}, {0x13, 0x65}},
         {"/Predictor 2/Columns 2/BitsPerComponent 16", {0, 255, 0, 1}, {0, 255, 1, 0}},
@@ -48,12 +51,31 @@ TEST(StreamDecoders, UndoPredictions) {
             << c.parameters;
 }
 
+TEST(StreamDecoders, ReadWhatHasMoreParametersThanFilters) {
+    const std::string data(as_text(deflate(Bytes{2, 1, 2, 1, 1, 1})));
+    for (const char* parameters :
+         {"[<</Predictor 15/Columns 2>>null]", "[<</Predictor 15/Columns 2>>]"}) {
+        const Document document = Document::open(share(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[]/Count 0>>",
+             stream_object(data, std::string("/Filter/FlateDecode/DecodeParms") + parameters)})));
+        Bytes out;
+        EXPECT_TRUE(append_decoded_data(out, document.object({3, 0})));
+        EXPECT_EQ(out, (Bytes{1, 2, 1, 2}));
+    }
+}
+
 // Two such rows used to be set aside before the first byte was read, even to open the file.
 TEST(StreamDecoders, RefuseRowsOfGigabytes) {
     const Bytes data = deflate(Bytes{2, 0, 0});
     EXPECT_FALSE(decoded(data, "FlateDecode", "/Predictor 12/Columns 2000000000"));
     EXPECT_FALSE(decoded(data, "FlateDecode", "/Predictor 12/Columns 9900000000000000000"));
     EXPECT_FALSE(decoded(data, "LZWDecode", "/Predictor 2/Columns 60000000/Colors 32"));
+}
+
+TEST(StreamDecoders, ReadRunLengthsToTheirEnd) {
+    const Bytes text{'a', 'b', 'c', 'c', 'c'};
+    EXPECT_EQ(decoded({1, 'a', 'b', 254, 'c'}, "RunLengthDecode", ""), text);
+    EXPECT_EQ(decoded({1, 'a', 'b', 254, 'c', 128, '\r', '\n'}, "RunLengthDecode", ""), text);
 }
 
 TEST(StreamDecoders, ReadLetters) {
@@ -66,7 +88,7 @@ TEST(StreamDecoders, ReadLetters) {
         {"ASCIIHexDecode", "48 65\n6c6C 6f7>junk", "Hellop"},
         {"ASCIIHexDecode", "4G>", std::nullopt},
         {"ASCII85Decode", "z87cUR\nDZ~>", std::string("\0\0\0\0Hello", 9)},
-        {"ASCII85Decode", "87cURDZ", "Hello"},
+        {"ASCII85Decode", "87cUR\vDZ", "Hello"},
         {"ASCII85Decode", "G&h>>~>87", "vrjt"},
         {"ASCII85Decode", "87cUv~>", std::nullopt},
     };

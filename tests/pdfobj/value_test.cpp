@@ -35,7 +35,7 @@ TEST(WritePdfObject, HasOneFormForEachKind) {
         {String{"a(b)c"}, "(a(b)c)"},
         {String{"a)b("}, "(a\\)b\\()"},
         {String{"((x)"}, "(\\((x))"},
-        {String{"\\\r\n\xE9"}, "(\\\\\\r\n\xE9)"},
+        {String{"\\\r\n\xE9"}, "(\\\\\\r\\n\xE9)"},
         {String{"\x01\xAB", true}, "<01AB>"},
         {Array{}, "[]"},
         {Array{1, Name{"X"}, ObjectId{12, 3}}, "[1 /X 12 3 R]"},

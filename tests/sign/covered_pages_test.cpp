@@ -57,7 +57,7 @@ class CoveredPages : public testing::Test {
 
     morvel::SignatureVerification judge(const morvel::SignedFile& file) {
         morvel::VerifyOptions options;
-        options.painter = pdf::signed_page_painter(engine);
+        options.comparer = pdf::signed_pages_comparer(engine);
         return verify_pdf_signatures(options, file.bytes()).signatures.at(0);
     }
 
@@ -103,6 +103,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, white, "", ">>/Matrix[1 0 0 1 0 2147483648]/PieceInfo<<")},
              Case{"a number that some cut short", false,
                   drawing(over_text, "1 g 0 0 99 " + std::string(300, '0') + "99 re f")},
+             Case{"a frame across it", false, drawing("60 690 119 725", "0 0 100 35 re S")},
              Case{"a 4 of a 1", false, drawing(over_text, "BT /F1 24 Tf 46 10 Td (4) Tj ET")},
              Case{"a point", false, drawing(over_text, "BT /F1 24 Tf 60 10 Td (.) Tj ET")},
              Case{"a comma below the line", false,
@@ -154,35 +155,31 @@ TEST_F(CoveredPages, TheFindingSaysWhoAndWhere) {
     EXPECT_EQ(first.hidden_content[0].field_name, "Signature3");
 }
 
-// Each further signature has all earlier ones checked again.
-TEST_F(CoveredPages, APageIsComparedOnceUntilSomebodyDrawsOnIt) {
-    std::atomic<int> drawn = 0;
+// The same file is judged when it is opened, before it is signed, and whenever somebody asks.
+TEST_F(CoveredPages, AFileIsComparedOnce) {
+    std::atomic<int> count = 0;
     morvel::VerifyOptions options;
-    options.painter = [&](const auto& pdf, const auto& password) {
-        return [&drawn, paint = pdf::signed_page_painter(engine)(pdf, password)](
-                   const morvel::PageView& view) {
-            ++drawn;
-            return paint(view);
+    options.comparer = [&](const auto& pdf, const auto& password) {
+        return [&count, compare = pdf::signed_pages_comparer(engine)(pdf, password)](
+                   std::uint64_t length, std::span<const morvel::DrawnPage> later) {
+            ++count;
+            return compare(length, later);
         };
     };
-    auto file = morvel::SignedFile(folder.path()).sign().show(drawing(beside_text, name));
+    auto file = morvel::SignedFile(folder.path()).sign();
     const auto is_changed = [&] {
         return verify_pdf_signatures(options, file.bytes()).signatures.at(0).modified_after_signing;
     };
-    file.sign("second");
     EXPECT_FALSE(is_changed());
-    EXPECT_EQ(drawn, 2);
-    file.sign("second");
+    EXPECT_EQ(count, 0);  // nothing follows
+    file.show(drawing(beside_text, name)).sign("second");
     EXPECT_FALSE(is_changed());
-    EXPECT_EQ(drawn, 2);
+    EXPECT_FALSE(is_changed());
+    EXPECT_EQ(count, 1);
     const std::string box = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<>>";
-    file.show({"300 200 460 240", "/AP<</N 92 0 R>>", {{92, stream_object(white, box)}}});
-    file.sign("second");
-    EXPECT_FALSE(is_changed());
-    EXPECT_EQ(drawn, 4);  // what came before is known
     file.show({over_text, "/AP<</N 91 0 R>>", {{91, stream_object(white, box)}}}).sign("second");
     EXPECT_TRUE(is_changed());
-    EXPECT_EQ(drawn, 6);
+    EXPECT_EQ(count, 3);  // with what each of the first two has signed
 }
 
 // Viewers find the end of a stream themselves where its length is wrong.
@@ -249,11 +246,46 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
     }
 }
 
-// Nobody calls a page unchanged that has not been looked at.
-TEST_F(CoveredPages, APageThatIsDrawnAnewHasToLookTheSame) {
-    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
-    file.update({{{4, stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET")}}});
-    EXPECT_EQ(judge(file).covers_latest_revision, morvel::Answer::Yes);
+// Whatever the file says about its own changes.
+TEST_F(CoveredPages, EveryPageIsComparedAsTheViewerShowsIt) {
+    struct Case {
+        const char* name;
+        bool is_changed;
+        std::map<int, std::string> objects;
+    };
+    const std::string page = morvel::SignedFile::page_head;
+    const std::string other = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
+    for (const Case& test : {
+             Case{"the same words from other bytes",
+                  false,
+                  {{4, stream_object("BT /F1 24.0 Tf 72 700 Td (Pay) Tj ( 100) Tj ET")}}},
+             Case{"other words", true, {{4, other}}},
+             Case{"a name with a sign that some leave out",
+                  true,
+                  {{3, page + " /Contents 80 0 R/Contents\x0B 4 0 R/Annots[10 0 R]>>"},
+                   {80, other}}},
+             Case{"one page less", true, {{2, "<</Type/Pages/Kids[]/Count 0>>"}}},
+             Case{"a size with fewer digits",
+                  false,
+                  {{3,
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612.001 792]/Resources<</Font<<"
+                    "/F1 5 0 R>>>>/Contents 4 0 R/Annots[10 0 R]>>"}}},
+         }) {
+        SCOPED_TRACE(test.name);
+        morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+        const std::size_t length = file.bytes()->size();
+        file.update({test.objects});
+        const auto compared =
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, {});
+        ASSERT_TRUE(compared);
+        EXPECT_EQ(compared->compared_count, 1U);
+        EXPECT_EQ(compared->harms.size(), test.is_changed ? 1U : 0U);
+    }
+}
+
+TEST_F(CoveredPages, NobodyKnowsWhatLaterLooksDoUnlessTheyAreDrawn) {
+    const auto file =
+        morvel::SignedFile(folder.path()).sign().show(drawing(beside_text, name)).sign("second");
     EXPECT_EQ(
         morvel::verify_pdf_signatures({}, file.bytes()).signatures.at(0).covers_latest_revision,
         morvel::Answer::NotDetermined);
@@ -288,8 +320,6 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"on a line between words",
                   "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
                   Kind::Touch},
-             Case{"a frame across words", "BT /F1 9 Tf 320 397 Td (Date, signature) Tj ET",
-                  "0 0 100 35 re S", Kind::Touch},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());

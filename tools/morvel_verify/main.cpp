@@ -72,9 +72,9 @@ morvel::VerificationReport verify(const Arguments& arguments) {
     if (!arguments.trust.empty()) options.signature_store = options.timestamp_store = &store;
     options.check_revocation = arguments.online;
     std::optional<orvan::pdf::Engine> engine;  // only a few files need it
-    options.painter = [&](const auto& pdf, const auto& password) {
+    options.comparer = [&](const auto& pdf, const auto& password) {
         if (!engine) engine.emplace();
-        return orvan::pdf::signed_page_painter(*engine)(pdf, password);
+        return orvan::pdf::signed_pages_comparer(*engine)(pdf, password);
     };
     return morvel::verify_pdf_signatures(options, orvan::share(read(arguments.file)));
 }

@@ -318,13 +318,13 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     }
 }
 
-void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
+void AnnotationJudge::note_drawn_pages() {
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
-    if (drawn.empty() && comments_.empty() && redrawn.empty()) return;
+    if (drawn.empty() && comments_.empty()) return;
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
-        DrawnPage drawn_page{index++, {}, inherits_from(redrawn, page)};
+        DrawnPage drawn_page{index++};
         QPDFObjectHandle annotations = page.getKey("/Annots");
         for (const QPDFObjectHandle& annotation : annotations.isArray()
                                                       ? annotations.getArrayAsVector()
@@ -345,9 +345,7 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
             }
             drawn_page.looks.push_back({id_of(annotation)});
         }
-        if (!drawn_page.looks.empty() || drawn_page.is_redrawn) {
-            revision_.drawn_pages.push_back(std::move(drawn_page));
-        }
+        if (!drawn_page.looks.empty()) revision_.drawn_pages.push_back(std::move(drawn_page));
     }
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = before_.object(id);

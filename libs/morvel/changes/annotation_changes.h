@@ -49,9 +49,8 @@ class AnnotationJudge {
     // revision, with the fields.
     void finish(std::span<const orvan::pdfobj::ObjectId> annotations);
 
-    // Notes the pages that show something new, and those among `redrawn` or below them, which
-    // should look as before.
-    void note_drawn_pages(const std::set<orvan::pdfobj::ObjectId>& redrawn);
+    // Notes the pages that show something new.
+    void note_drawn_pages();
 
   private:
     using ObjectId = orvan::pdfobj::ObjectId;

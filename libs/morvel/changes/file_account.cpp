@@ -7,6 +7,7 @@
 #include "object_streams.h"
 #include "pdfobj/cursor.h"
 #include "pdfobj/stream_data.h"
+#include "plain_look.h"
 #include "plain_writing.h"
 
 namespace morvel {
@@ -62,30 +63,6 @@ bool is_packed_plainly(const RawValue& dictionary) {
         }
         return entry.key != "/F" && !(is_digit(entry.value[0]) && entry.value.ends_with('R'));
     });
-}
-
-// With more or fewer numbers than it needs, a box is where each reader thinks it is. A look for the
-// pressed button alone is drawn by some as the usual one.
-bool has_unclear_look(const Document& document, const RawValue& value) try {
-    const auto entry = [&](const char* key) {
-        const auto text = value.find(key);
-        if (!text) return QPDFObjectHandle::newNull();
-        const std::string in_array = "[" + std::string(*text) + "]";  // for a reference by itself
-        return QPDFObjectHandle::parse(&document.qpdf(), in_array).getArrayItem(0);
-    };
-    for (const auto& [key, size] :
-         {std::pair("/Rect", 4), std::pair("/BBox", 4), std::pair("/Matrix", 6)}) {
-        QPDFObjectHandle box = entry(key);
-        if (box.isNull()) continue;
-        if (!box.isArray() || box.getArrayNItems() != size) return true;
-        for (QPDFObjectHandle item : box.getArrayAsVector()) {
-            if (!item.isNumber()) return true;
-        }
-    }
-    QPDFObjectHandle looks = entry("/AP");
-    return looks.isDictionary() && !looks.getKeys().empty() && looks.getKey("/N").isNull();
-} catch (const std::exception&) {  // what QPDF cannot read by itself
-    return true;
 }
 
 }  // namespace
@@ -445,7 +422,7 @@ void FileAccount::check_revived_object(Update& update, std::uint32_t number) con
         std::set<std::string> words = unclear_words(update, text, at);
         words.erase("null");
         if (!value || value->repeats_key || !words.empty() || !is_written_plainly(text, at) ||
-            has_unclear_look(*update.after, *value)) {
+            !has_plain_look(*update.after, *value)) {
             update.note_doubt(number);
         }
     });
@@ -461,8 +438,11 @@ std::string FileAccount::check_value(Update& update, std::uint32_t number, const
     if (type && is_name(*type, "/Catalog") && (!root || read_number(*root, 0) != number)) {
         return object_name(number) + " could pass for the catalog";
     }
-    if (update.after && has_unclear_look(*update.after, value)) {
+    if (update.after && !has_plain_look(*update.after, value)) {
         return object_name(number) + " has a box or a look that readers take in different ways";
+    }
+    if (update.after && !draws_plainly(update.after->object({number, 0}))) {
+        update.note_doubt(number);
     }
     std::set<std::string> words = unclear_words(update, text, value.begin);
     std::set<std::string> former;

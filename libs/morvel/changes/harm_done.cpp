@@ -14,20 +14,33 @@ namespace {
 
 // Sizes in points.
 constexpr double smallest_letter = 3.5;
-constexpr double largest_letter = 40;
-constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
+constexpr double smallest_sign = 2;    // in text: no dot of a line to write on
+constexpr double largest_letter = 40;  // a larger piece can be a drawing
+constexpr double ground_reach = 18;    // around a pixel, to tell ink from paper
 constexpr double thickest_line = 3;
 constexpr double shortest_line = 24;  // longer than the strokes of any text
 constexpr double paint_size = 2;      // no stroke of a pen, but a part of a painted area
 
-// Words of one line are read together unless they stand this much apart, in heights of a letter.
-constexpr double column_gap = 1.4;
-// A comma hangs below its line this deep, in heights of a letter.
-constexpr double tail = 0.35;
+// What is read together with a letter stands no farther beside it than this, in its heights, or
+// hangs no deeper below its line, like a comma.
+struct Reach {
+    double beside = 0, below = 0;
+};
+constexpr Reach line_reach{1.4, 0};
+constexpr Reach unknown_reach{0.4, 0.35};  // as one word or number: of a letter that is only seen
+
+Reach reach_of(char32_t letter) {
+    constexpr Reach digit{1, 0.35}, word{0.4, 0}, sign{0, 0};
+    const auto is_within = [&](char32_t first, char32_t last) {
+        return first <= letter && letter <= last;
+    };
+    if (is_within('0', '9')) return digit;
+    return is_within('A', 'Z') || is_within('a', 'z') || letter >= 0x80 ? word : sign;
+}
 
 // Differences that people see, of 255.
 constexpr int ink_step = 16;  // from what lies around
-constexpr int tint_step = 8;  // from the paper
+constexpr int tint_step = 8;  // from the paper, and from what was there
 
 // Numbers for each pixel, with their sums for any rectangle.
 class Sums {
@@ -73,58 +86,93 @@ class Sums {
 
 // What hangs together: a letter, mostly.
 struct Piece {
-    int left, top, right, bottom;  // with the last two
+    PixelBox box;
     std::vector<std::pair<int, int>> ink = {};
-    int width() const { return right - left + 1; }
-    int height() const { return bottom - top + 1; }
 };
 
 class Assessment {
   public:
-    Assessment(const PagePicture& before, const PagePicture& marks)
-        : width_(static_cast<int>(before.image.width)),
-          height_(static_cast<int>(before.image.height)),
-          scale_(before.scale),
-          before_(before.image),
-          marks_(marks.image),
-          unforeseen_(sums_of(MarkColour::Unforeseen)),
-          foreseen_(sums_of(MarkColour::Foreseen)),
-          dark_(width_, height_, [&](int x, int y) { return darkness(x, y); }) {
-        find_ink();
+    explicit Assessment(const PartOfPage& part)
+        : part_(part),
+          width_(static_cast<int>(part.before.width)),
+          height_(static_cast<int>(part.before.height)),
+          dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }) {
+        find_news();
+        for (std::size_t colour = 0; colour < 3; ++colour) {
+            const auto has = [&](const auto& pixels) {
+                return Sums(width_, height_,
+                            [&](int x, int y) { return pixels[index(x, y)] >> colour & 1; });
+            };
+            painted_.push_back(has(paint_));
+            news_.push_back(has(seen_));
+        }
     }
 
-    Harm judge() {
-        Harm harm = enters_box() || paints_over_tint() ? Harm::Touched : Harm::Added;
+    HarmToPart judge() {
+        if (std::ranges::none_of(seen_, [](std::uint8_t colours) { return colours != 0; }))
+            return {};
+        worst_.harm = Harm::Added;
+        find_ink();
+        for (const PrintedLetter& letter : part_.letters) {
+            if (letter.box.height() < pixels(smallest_sign)) continue;
+            note(harm_to_letter(letter.box, reach_of(letter.code)), letter.box);
+            if (lies_in_place(letter.box)) note(Harm::Touched, letter.box);
+        }
         for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (rest_[index(x, y)] != Ink::None) harm = std::max(harm, harm_to(gather(x, y)));
-                if (harm == Harm::Changed) return harm;
+            for (int x = 0; x < width_ && worst_.harm != Harm::Changed; ++x) {
+                if (rest_[index(x, y)] == Ink::None) continue;
+                note(harm_to(gather(x, y)), {});
             }
         }
-        return harm;
+        if (worst_.harm == Harm::Added && paints_over_tint()) worst_.harm = Harm::Touched;
+        return worst_;
     }
 
   private:
     enum class Ink : std::uint8_t { None, Dark, Light };
 
-    int pixels(double points) const { return static_cast<int>(std::lround(points * scale_)); }
+    int pixels(double points) const { return static_cast<int>(std::lround(points * part_.scale)); }
     std::size_t index(int x, int y) const {
         return static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
                static_cast<std::size_t>(x);
     }
+    PixelBox cut(const PixelBox& box) const {
+        return {std::max(box.left, 0), std::max(box.top, 0), std::min(box.right, width_ - 1),
+                std::min(box.bottom, height_ - 1)};
+    }
 
-    bool is_marked(MarkColour colour, int x, int y) const {
+    void note(Harm harm, std::optional<PixelBox> letter) {
+        if (harm > worst_.harm) worst_ = {harm, letter};
+    }
+
+    // What viewers may paint, and what this one shows.
+    void find_news() {
         constexpr int palest = 200;
-        return marks_.pixels[index(x, y) * 3 + static_cast<std::size_t>(colour)] < palest;
-    }
-    Sums sums_of(MarkColour colour) const {
-        return {width_, height_, [&](int x, int y) { return is_marked(colour, x, y); }};
+        paint_.resize(index(0, height_));
+        for (std::size_t i = 0; i < paint_.size() * 3; ++i)
+            paint_[i / 3] |= static_cast<std::uint8_t>((part_.marks.pixels[i] < palest) << i % 3);
+        seen_ = paint_;
+        for (const auto& [place, colour] : part_.places) {
+            const auto bit = static_cast<std::uint8_t>(1 << static_cast<int>(colour));
+            const PixelBox box = cut(place);
+            for (int y = box.top; y <= box.bottom; ++y) {
+                for (int x = box.left; x <= box.right; ++x)
+                    if (differs(x, y)) seen_[index(x, y)] |= bit;
+            }
+        }
     }
 
-    // In which all colours differ from each other.
-    int darkness(int x, int y) const {
-        const std::uint8_t* pixel = &before_.pixels[index(x, y) * 3];
-        return 255 - (3 * pixel[0] + 3 * pixel[1] + 2 * pixel[2]) / 8;
+    bool differs(int x, int y) const {
+        int step = 0;
+        for (std::size_t i = index(x, y) * 3, end = i + 3; i < end; ++i)
+            step = std::max(step, std::abs(part_.before.pixels[i] - part_.after.pixels[i]));
+        return step > tint_step;
+    }
+
+    // As the eye weighs colours.
+    int darkness(const Image& image, int x, int y) const {
+        const std::uint8_t* pixel = &image.pixels[index(x, y) * 3];
+        return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
     void find_ink() {
@@ -133,7 +181,7 @@ class Assessment {
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x) {
                 const auto [total, count] = dark_.around(x, y, reach);
-                const std::int64_t step = darkness(x, y) * count - total;
+                const std::int64_t step = darkness(part_.before, x, y) * count - total;
                 if (step > ink_step * count) ink_[index(x, y)] = Ink::Dark;
                 // On dark ground letters are light.
                 if (step < -ink_step * count && total > 128 * count) ink_[index(x, y)] = Ink::Light;
@@ -144,12 +192,13 @@ class Assessment {
 
     // Leaves the rest.
     Piece gather(int x, int y) {
-        Piece piece{x, y, x, y, {{x, y}}};
+        Piece piece{{x, y, x, y}, {{x, y}}};
+        PixelBox& box = piece.box;
         const Ink kind = std::exchange(rest_[index(x, y)], Ink::None);
         for (std::size_t next = 0; next < piece.ink.size(); ++next) {
             const auto [at_x, at_y] = piece.ink[next];
-            piece.left = std::min(piece.left, at_x), piece.right = std::max(piece.right, at_x);
-            piece.top = std::min(piece.top, at_y), piece.bottom = std::max(piece.bottom, at_y);
+            box.left = std::min(box.left, at_x), box.right = std::max(box.right, at_x);
+            box.top = std::min(box.top, at_y), box.bottom = std::max(box.bottom, at_y);
             for (int i = std::max(at_y - 1, 0); i <= std::min(at_y + 1, height_ - 1); ++i) {
                 for (int j = std::max(at_x - 1, 0); j <= std::min(at_x + 1, width_ - 1); ++j) {
                     if (rest_[index(j, i)] != kind) continue;
@@ -164,52 +213,123 @@ class Assessment {
     // Not a frame, a ruled line, a bar, a picture or a speck of dust.
     bool is_letter(const Piece& piece) const {
         const double density =
-            static_cast<double>(piece.ink.size()) / piece.width() / piece.height();
-        const bool is_bar = density > 0.85 && piece.width() > pixels(largest_letter);
-        return piece.height() >= smallest_letter * scale_ &&
-               piece.height() <= largest_letter * scale_ && density >= 0.15 && !is_bar;
+            static_cast<double>(piece.ink.size()) / piece.box.width() / piece.box.height();
+        const bool is_bar = density > 0.85 && piece.box.width() > pixels(largest_letter);
+        return piece.box.height() >= smallest_letter * part_.scale && density >= 0.15 && !is_bar;
     }
 
     Harm harm_to(const Piece& piece) const {
         if (!is_letter(piece)) return harm_to_drawing(piece);
-        const int gap = static_cast<int>(std::lround(column_gap * piece.height()));
-        const int depth = static_cast<int>(std::lround(tail * piece.height()));
-        const auto is_joined = [&](const Sums& marks) {
-            return marks
-                       .within(piece.left - gap, piece.top, piece.right + gap, piece.bottom + depth)
-                       .total > 0;
-        };
-        if (is_joined(unforeseen_)) {
-            const bool is_touched =
-                unforeseen_.within(piece.left, piece.top, piece.right, piece.bottom + depth).total >
-                0;
-            return !is_touched && is_beside_line(piece) ? Harm::Touched : Harm::Changed;
+        if (piece.box.height() <= pixels(largest_letter)) {
+            return harm_to_letter(piece.box, is_known(piece.box) ? Reach{} : unknown_reach);
         }
-        if (!is_joined(foreseen_)) return Harm::None;
-        const auto count = [&](MarkColour colour) {
-            return std::ranges::count_if(
-                piece.ink, [&](const auto& at) { return is_marked(colour, at.first, at.second); });
+        const bool is_joined = comes_near(piece.box, MarkColour::Unforeseen, line_reach) ||
+                               comes_near(piece.box, MarkColour::Foreseen, line_reach);
+        return std::max(harm_to_drawing(piece), is_joined ? Harm::Touched : Harm::None);
+    }
+
+    Harm harm_to_letter(const PixelBox& letter, const Reach& reach) const {
+        if (comes_near(letter, MarkColour::Unforeseen, reach) || is_hidden(letter)) {
+            return Harm::Changed;
+        }
+        const bool is_touched = comes_near(letter, MarkColour::Unforeseen, line_reach) ||
+                                comes_near(letter, MarkColour::Foreseen, line_reach) ||
+                                comes_near(letter, MarkColour::Filling, {});
+        return is_touched ? Harm::Touched : Harm::None;
+    }
+
+    static bool overlap(const PixelBox& a, const PixelBox& b) {
+        return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+    }
+
+    bool is_known(const PixelBox& piece) const {
+        return std::ranges::any_of(
+            part_.letters, [&](const PrintedLetter& letter) { return overlap(letter.box, piece); });
+    }
+
+    // Fonts can paint what not every viewer shows.
+    bool lies_in_place(const PixelBox& letter) const {
+        return std::ranges::any_of(part_.places, [&](const auto& place) {
+            return place.second != MarkColour::Filling && overlap(place.first, letter);
+        });
+    }
+
+    bool comes_near(const PixelBox& letter, MarkColour colour, const Reach& reach) const {
+        const auto part_of_height = [&](double part) {
+            return static_cast<int>(
+                std::lround(part * std::min(letter.height(), pixels(largest_letter))));
         };
-        const auto size = static_cast<std::ptrdiff_t>(piece.ink.size());
-        const std::ptrdiff_t crossed = count(MarkColour::Foreseen);
-        if (crossed * 4 > size * 3) return Harm::Changed;
-        return crossed > 0 || count(MarkColour::Box) * 2 > size ? Harm::Touched : Harm::None;
+        const int width = part_of_height(reach.beside);
+        return news_[static_cast<std::size_t>(colour)]
+                   .within(letter.left - width, letter.top, letter.right + width,
+                           letter.bottom + part_of_height(reach.below))
+                   .total > 0;
     }
 
     // Not crossed by a few strokes: nothing can be seen between these marks.
-    bool is_painted(const Sums& marks, int x, int y) const {
-        const auto [total, count] = marks.around(x, y, pixels(paint_size / 2));
+    bool is_painted(MarkColour colour, int x, int y) const {
+        const auto [total, count] =
+            painted_[static_cast<std::size_t>(colour)].around(x, y, pixels(paint_size / 2));
         return total == count;
+    }
+    bool is_painted(int x, int y) const {
+        return is_painted(MarkColour::Unforeseen, x, y) || is_painted(MarkColour::Foreseen, x, y) ||
+               is_painted(MarkColour::Filling, x, y);
+    }
+
+    // Some of its strokes are gone, here or in another viewer, or can hardly be told from what is
+    // around them.
+    bool is_hidden(const PixelBox& letter) const {
+        const PixelBox box = cut(letter);
+        const bool has_changed = std::ranges::any_of(news_, [&](const Sums& news) {
+            return news.within(box.left, box.top, box.right, box.bottom).total > 0;
+        });
+        if (!has_changed) return false;
+        const int ground = ground_around(box);
+        std::int64_t size = 0, lost = 0, former = 0, present = 0, rest = 0, rest_size = 0;
+        for (int y = box.top; y <= box.bottom; ++y) {
+            for (int x = box.left; x <= box.right; ++x) {
+                const int before = darkness(part_.before, x, y) - ground;
+                const int after = darkness(part_.after, x, y) - ground;
+                if (std::abs(before) < ink_step) {
+                    rest += after, ++rest_size;
+                    continue;
+                }
+                const int sign = before > 0 ? 1 : -1;
+                ++size, former += before, present += after;
+                lost += 2 * sign * after < sign * before || is_painted(x, y);
+            }
+        }
+        if (size == 0) return false;
+        constexpr int faintest = 4;  // of its contrast before
+        const bool is_faint =
+            rest_size > 0 &&
+            faintest * std::abs(present / size - rest / rest_size) < std::abs(former / size);
+        return lost * 4 > size || is_faint;
+    }
+
+    int ground_around(const PixelBox& letter) const {
+        const int margin = letter.height() / 4 + 1;
+        const PixelBox box = cut({letter.left - margin, letter.top - margin, letter.right + margin,
+                                  letter.bottom + margin});
+        std::array<int, 256> counts{};
+        for (int y = box.top; y <= box.bottom; ++y) {
+            for (int x = box.left; x <= box.right; ++x)
+                ++counts[static_cast<std::size_t>(darkness(part_.before, x, y))];
+        }
+        return static_cast<int>(std::ranges::max_element(counts) - counts.begin());
     }
 
     // People put their signature on lines, and into frames.
     Harm harm_to_drawing(const Piece& piece) const {
         const int thin = pixels(thickest_line);
-        const bool is_line = std::min(piece.width(), piece.height()) <= thin;
+        const bool is_line = std::min(piece.box.width(), piece.box.height()) <= thin;
         std::ptrdiff_t covered = 0, lost = 0;
         for (const auto& [x, y] : piece.ink) {
-            const bool is_covered = is_painted(unforeseen_, x, y);
-            if (!is_covered && !is_painted(foreseen_, x, y)) continue;
+            const bool is_gone =
+                2 * darkness(part_.after, x, y) < darkness(part_.before, x, y) && is_in_place(x, y);
+            const bool is_covered = is_gone || is_painted(MarkColour::Unforeseen, x, y);
+            if (!is_covered && !is_painted(x, y)) continue;
             covered += is_covered;
             lost += !is_line && !lies_on_line(x, y);
         }
@@ -217,6 +337,7 @@ class Assessment {
         if (lost > 4 * thin * thin) return Harm::Changed;
         return covered > 0 ? Harm::Touched : Harm::None;
     }
+    bool is_in_place(int x, int y) const { return seen_[index(x, y)] != 0; }
 
     // Of the ink that goes on without a gap.
     int extent(int x, int y, int right, int down) const {
@@ -237,32 +358,12 @@ class Assessment {
         return length == pixels(shortest_line) && thickness <= pixels(thickest_line);
     }
 
-    // People sign on lines, dotted ones too, that begin or end at a word: "For the buyer: ______".
-    bool is_beside_line(const Piece& piece) const {
-        const int length = pixels(shortest_line), last = piece.bottom + piece.height() / 2;
-        for (int y = piece.bottom - piece.height() / 4; y <= std::min(last, height_ - 1); ++y) {
-            const auto count_thin = [&](int begin, int end) {
-                int count = 0;
-                for (int x = std::max(begin, 0); x < std::min(end, width_); ++x)
-                    count += ink_[index(x, y)] != Ink::None &&
-                             extent(x, y, 0, 1) <= pixels(thickest_line);
-                return count;
-            };
-            if (count_thin(piece.left, piece.right + 1) > 0) continue;  // it runs below the word
-            if (6 * count_thin(piece.left - length, piece.left) >= length ||
-                6 * count_thin(piece.right + 1, piece.right + 1 + length) >= length) {
-                return true;
-            }
-        }
-        return false;
-    }
-
     // Anything else that is no bare paper: the colour that most of it has.
     bool paints_over_tint() const {
         std::array<std::size_t, 256> counts{};
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
-                ++counts[static_cast<std::size_t>(darkness(x, y))];
+                ++counts[static_cast<std::size_t>(darkness(part_.before, x, y))];
         }
         const auto paper = std::ranges::max_element(counts) - counts.begin();
         const auto is_tinted = [&](int x, int y) {
@@ -271,37 +372,24 @@ class Assessment {
         };
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
-                if (is_painted(unforeseen_, x, y) && is_tinted(x, y)) return true;
+                if (is_painted(MarkColour::Unforeseen, x, y) && is_tinted(x, y)) return true;
         }
         return false;
     }
 
-    bool enters_box() const {
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                if (is_marked(MarkColour::Unforeseen, x, y) && is_marked(MarkColour::Box, x, y))
-                    return true;
-            }
-        }
-        return false;
-    }
-
+    const PartOfPage& part_;
     int width_, height_;
-    double scale_;
-    const Image& before_;
-    const Image& marks_;
-    Sums unforeseen_, foreseen_, dark_;
-    std::vector<Ink> ink_, rest_;  // all of it, and what was not gathered yet
+    Sums dark_;
+    std::vector<std::uint8_t> paint_, seen_;  // a bit for each colour of marks
+    std::vector<Sums> painted_, news_;        // of these
+    std::vector<Ink> ink_, rest_;             // all of it, and what was not gathered yet
+    HarmToPart worst_;
 };
 
 }  // namespace
 
-Harm harm_done(const PagePicture& before, const PagePicture& marks) {
-    if (marks.image.pixels.empty()) return Harm::None;
-    if (before.image.width != marks.image.width || before.image.height != marks.image.height) {
-        return Harm::Changed;  // another size of the page
-    }
-    return Assessment(before, marks).judge();
+HarmToPart harm_done(const PartOfPage& part) {
+    return Assessment(part).judge();
 }
 
 }  // namespace morvel

@@ -2,26 +2,16 @@
 
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <optional>
 #include <span>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "base/image.h"
 #include "pdfobj/document.h"
 
 namespace morvel {
-
-// A part of a page's picture, in pixels of which so many stand for a unit of the page.
-struct PicturePart {
-    std::int32_t left = 0, top = 0, width = 0, height = 0;
-    float scale = 0;
-};
-
-struct PagePicture {
-    orvan::Image image;  // in RGB
-    double scale = 0;    // pixels for a point
-    PicturePart part;    // of the page's whole picture
-};
 
 // An annotation that came after somebody had signed, or that was filled in.
 struct LaterLook {
@@ -29,43 +19,84 @@ struct LaterLook {
     // Stands where the signer saw a field for it, or is a comment that he allows: it may cross and
     // join words, but not hide them. All else has to keep away from them.
     bool is_foreseen = false;
+    std::size_t revision = 0;  // that brought it, an index into the analysis
 
     auto operator<=>(const LaterLook&) const = default;
 };
 
-struct PageView {
-    std::uint64_t length = 0;  // of the file in the state that is wanted
+// A page on which something may be seen that was not there before.
+struct DrawnPage {
     std::size_t page = 0;
-    std::span<const LaterLook> later;
-    // The page without the later looks, or else only what these mark: see MarkColour. That picture
-    // is no larger than it has to be to judge them.
-    bool shows_marks = false;
-    std::optional<PicturePart> part = {};  // all of the page when there is none
+    std::vector<LaterLook> looks = {};
 };
+
+enum class Harm : std::uint8_t {
+    None,
+    Added,    // something new on blank paper
+    Touched,  // comes into or beside what is printed, or lies on a line or something faint
+    Changed,  // words, numbers or drawings; or it lies where nothing new is known of
+};
+
+// What the file now shows on a page that it did not show when it was signed.
+struct PageHarm {
+    std::size_t page = 0;
+    std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
+    Harm harm = Harm::None;
+    std::string line = {};  // that it touches, as it was signed; empty where that has no text
+};
+
+struct PageComparison {
+    std::vector<PageHarm> harms;
+    std::size_t page_count = 0;
+    std::size_t compared_count = 0;  // from the first page on: time is limited
+};
+
+// Draws every page of a signed file twice, as the viewer shows the file when it ends after
+// `length` bytes and as it shows all of it. `later` accounts for what is known to be new, and for
+// nothing else. None when either cannot be shown. Several threads may ask at a time.
+using PageComparer = std::function<std::optional<PageComparison>(std::uint64_t length,
+                                                                 std::span<const DrawnPage> later)>;
+
+// Drawing pages takes a renderer, which this library has not.
+using ComparerOf = std::function<PageComparer(
+    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password)>;
 
 // What viewers may paint for a look, and what can be copied from it, is marked in full, whatever
 // its colours and effects are. Each kind takes away one of the colours of white paper.
 enum class MarkColour : std::uint8_t {
     Unforeseen,  // red
     Foreseen,    // green
-    Box,         // blue: the places of foreseen fields, and of all that stood there before
+    Filling,     // blue: values in fields, whose labels stand beside them
 };
 
-// Draws a page; null when that cannot be done. Several threads may ask at a time.
-using PagePainter = std::function<std::shared_ptr<const PagePicture>(const PageView& view)>;
-
-// Drawing pages takes a renderer, which this library has not.
-using PainterOf = std::function<PagePainter(
-    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password)>;
-
-enum class Harm : std::uint8_t {
-    None,
-    Added,    // something new on blank paper
-    Touched,  // a line, something faint or somebody's box; or it joins words where it was foreseen
-    Changed,  // words, numbers or drawings
+// In pixels, with the last ones.
+struct PixelBox {
+    int left = 0, top = 0, right = -1, bottom = -1;
+    int width() const { return right - left + 1; }
+    int height() const { return bottom - top + 1; }
 };
 
-// What these marks do to what stood on the same part of the page.
-Harm harm_done(const PagePicture& before, const PagePicture& marks);
+struct PrintedLetter {
+    PixelBox box;
+    char32_t code = 0;
+};
+
+// A part of a page in three pictures of one size, in RGB.
+struct PartOfPage {
+    orvan::Image before;  // as it was signed
+    orvan::Image after;
+    orvan::Image marks;                       // on white, see MarkColour
+    double scale = 0;                         // pixels for a point
+    std::vector<PrintedLetter> letters = {};  // that are known from the page's text
+    // Of the looks: what differs there comes from them, whatever they are made of.
+    std::vector<std::pair<PixelBox, MarkColour>> places = {};
+};
+
+struct HarmToPart {
+    Harm harm = Harm::None;
+    std::optional<PixelBox> letter;  // one of those that suffer it
+};
+
+HarmToPart harm_done(const PartOfPage& part);
 
 }  // namespace morvel

@@ -88,20 +88,6 @@ bool has_plain_bytes(std::string_view word) {
         word, [](char c) { return is_plain_space(c) || (is_sign(c) && c != '%'); });
 }
 
-// Some readers cut off digits, and larger numbers overflow.
-bool is_clear_number(std::string_view word) {
-    constexpr std::size_t longest_number = 30;
-    constexpr std::uint64_t largest_number = INT32_MAX;
-    if (word.starts_with('-')) word.remove_prefix(1);
-    const std::size_t point = std::min(word.find('.'), word.size());
-    const std::string_view whole = word.substr(0, point);
-    const std::string_view rest = word.substr(std::min(point + 1, word.size()));
-    return word.size() <= longest_number && whole.size() + rest.size() > 0 &&
-           std::ranges::all_of(whole, is_digit) && std::ranges::all_of(rest, is_digit) &&
-           (whole.empty() ||
-            orvan::parse_number<std::uint64_t>(whole).value_or(UINT64_MAX) <= largest_number);
-}
-
 bool is_clear_reference(std::string_view word, const std::function<bool(ObjectId)>& exists) {
     Cursor cursor(word);
     const auto number = cursor.take_number();
@@ -121,6 +107,19 @@ bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists
 }
 
 }  // namespace
+
+bool is_clear_number(std::string_view word) {
+    constexpr std::size_t longest_number = 30;
+    constexpr std::uint64_t largest_number = INT32_MAX;
+    if (word.starts_with('-')) word.remove_prefix(1);
+    const std::size_t point = std::min(word.find('.'), word.size());
+    const std::string_view whole = word.substr(0, point);
+    const std::string_view rest = word.substr(std::min(point + 1, word.size()));
+    return word.size() <= longest_number && whole.size() + rest.size() > 0 &&
+           std::ranges::all_of(whole, is_digit) && std::ranges::all_of(rest, is_digit) &&
+           (whole.empty() ||
+            orvan::parse_number<std::uint64_t>(whole).value_or(UINT64_MAX) <= largest_number);
+}
 
 std::optional<std::size_t> find_possible_object(std::string_view text, std::size_t begin,
                                                 std::size_t end) {

@@ -10,6 +10,7 @@
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "same_values.h"
 #include "stated_properties.h"
 #include "tag_numbers.h"
 
@@ -53,33 +54,6 @@ bool is_inherited_by_pages(const std::string& key) {
     return keys.contains(key);
 }
 
-bool is_box(const std::string& key) {
-    static const std::set<std::string> keys{"/MediaBox", "/CropBox", "/BleedBox",
-                                            "/TrimBox",  "/ArtBox",  "/Rect"};
-    return keys.contains(key);
-}
-
-// 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag or a code.
-std::string plain_text(QPDFObjectHandle value) {
-    std::string text = value.unparseResolved();
-    if (!value.isReal()) return text;
-    while (text.ends_with('0'))
-        text.pop_back();
-    const std::string digits = text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
-    if (digits == ".") return "0.";
-    return (text.starts_with('-') ? "-" : "") + digits;
-}
-
-// Programs keep the places of boxes as 32-bit numbers, and write as many digits as they like.
-bool is_same_box(QPDFObjectHandle before, QPDFObjectHandle after) {
-    const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
-        return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
-               static_cast<float>(a.getNumericValue()) == static_cast<float>(b.getNumericValue());
-    };
-    return before.isArray() && after.isArray() && !before.isIndirect() && !after.isIndirect() &&
-           std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
-}
-
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
     if (a.isIndirect() || b.isIndirect()) return id_of(a) == id_of(b);
     return a.unparse() == b.unparse();
@@ -97,11 +71,6 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
 
 bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
-}
-
-bool is_drawn(Place place) {
-    return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
-           place == Place::FieldLook || place == Place::PageContent || place == Place::Drawing;
 }
 
 class Walk {
@@ -129,7 +98,7 @@ class Walk {
         }
         annotations_.finish(annotations);
         find_revived_objects();
-        if (info_.changes_allowed) find_redrawn_pages();
+        if (info_.changes_allowed) annotations_.note_drawn_pages();
     }
 
   private:
@@ -175,8 +144,6 @@ class Walk {
     void meet(const Thing& thing) {
         const auto [known, is_new] =
             numbers_.try_emplace(thing, static_cast<std::uint32_t>(met_.size()));
-        if (!met_.empty() && is_drawn(thing.spot.place))
-            uses_.emplace_back(known->second, current_);
         if (!is_new) return;
         if (met_.size() == most_things) throw CoreError::invalid_structure("too many objects");
         met_.push_back(thing);
@@ -203,10 +170,6 @@ class Walk {
         if (!is_changed(id.number)) return follow_unchanged(thing);
         const auto before = read(before_, id), after = read(after_, id);
         if (!before || !after) return differ(spot);
-        if (is_drawn(spot.place) && spot.place != Place::PageTree &&
-            spot.place != Place::Annotations) {
-            rewritten_.push_back(current_);
-        }
         compare_values(*before, *after, spot);
     }
 
@@ -294,7 +257,6 @@ class Walk {
 
     void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (plain_text(before) != plain_text(after)) return differ(spot);
-        if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
     }
 
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
@@ -306,7 +268,6 @@ class Walk {
                 compare(*next++, item, {place_of_item(spot.place, item), spot.field});
             } else if (spot.place == Place::Annotations) {
                 if (!annotations_.may_add(item)) return differ(spot);
-                if (!annotations_.is_own(item)) rewritten_.push_back(current_);
             } else if (spot.place == Place::Tags && !is_tag_of_field(item)) {
                 return differ(spot);
             }
@@ -331,10 +292,7 @@ class Walk {
             };
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
-            if (is_box(key) && is_same_box(old_value, new_value)) {
-                if (old_value.unparse() != new_value.unparse()) rewritten_.push_back(current_);
-                continue;
-            }
+            if (is_same_box(key, old_value, new_value)) continue;
             if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
@@ -449,29 +407,6 @@ class Walk {
         }
     }
 
-    // Upwards from what was written anew, to be looked at as well.
-    void find_redrawn_pages() {
-        std::set<ObjectId> redrawn;
-        if (!rewritten_.empty()) {
-            std::ranges::sort(uses_);
-            std::set<std::uint32_t> met(rewritten_.begin(), rewritten_.end());
-            while (!rewritten_.empty()) {
-                const std::uint32_t used = rewritten_.back();
-                rewritten_.pop_back();
-                if (met_[used].spot.place == Place::PageTree) {
-                    redrawn.insert(met_[used].id);
-                    continue;
-                }
-                const auto users = std::ranges::equal_range(
-                    uses_, used, {}, &std::pair<std::uint32_t, std::uint32_t>::first);
-                for (const auto& [unused, user] : users) {
-                    if (met.insert(user).second) rewritten_.push_back(user);
-                }
-            }
-        }
-        annotations_.note_drawn_pages(redrawn);
-    }
-
     const ParsedRevision& before_;
     const ParsedRevision& after_;
     std::span<const std::uint32_t> changed_;
@@ -486,9 +421,7 @@ class Walk {
     std::uint32_t current_ = 0;
     // Still to be visited: links last, when everything that has a place of its own is known.
     std::vector<std::uint32_t> things_, fixed_, links_;
-    std::map<ObjectId, Place> places_;                           // of what has one of its own
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
-    std::vector<std::uint32_t> rewritten_;                       // what should still look the same
+    std::map<ObjectId, Place> places_;  // of what has one of its own
 };
 
 }  // namespace

@@ -34,14 +34,6 @@ struct FilledField {
     bool is_seen = false;  // people see a value where the earlier signer saw none
 };
 
-// A page that has to be looked at: something may be seen that was not there before, or it is drawn
-// from other bytes than before.
-struct DrawnPage {
-    std::size_t page = 0;
-    std::vector<LaterLook> looks;  // what is new
-    bool is_redrawn = false;       // all else must look as before
-};
-
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
 struct RevisionInfo {
     // A signature belongs to the revision when its end lies between these two: just past the

@@ -24,11 +24,12 @@ struct LaterAddition {
     enum class Kind : std::uint8_t {
         Comment,
         Signature,  // which can say anything
-        Touch,      // of a line, faint print, somebody's box or, where there was a field, of words
+        Touch,      // comes into or beside words, or lies on a line or something faint
     };
     Kind kind = Kind::Comment;
     std::size_t page = 0;
     std::string field_name = {};  // of the later signature that brought it; may be empty
+    std::string line = {};        // that is touched, as it was signed; empty where it has no text
 };
 
 struct VerifyOptions {
@@ -37,8 +38,8 @@ struct VerifyOptions {
     const TrustStore* timestamp_store = nullptr;
     UtcTime now = current_time();
 
-    // Without it nobody can tell whether later signatures cover the pages.
-    PainterOf painter;
+    // Without it nobody looks at the pages: see compare_pages().
+    ComparerOf comparer;
 
     // Ask the issuers whether the certificates were revoked. Needs a signature store.
     bool check_revocation = false;
@@ -106,6 +107,7 @@ struct SignatureVerification {
     bool modified_after_signing = false;
     Answer covers_latest_revision = Answer::NotDetermined;
     Answer suspicious_later_changes = Answer::NotDetermined;
+    bool lacks_time = false;  // to compare all pages: nothing else speaks against it
     std::vector<HiddenContent> hidden_content;
     std::vector<std::string> fields_filled_later;  // as it was allowed
     std::vector<LaterAddition> later_additions;

@@ -71,6 +71,7 @@ void note(SignatureVerification& signature, const LaterAddition& addition) {
         what += addition.kind == LaterAddition::Kind::Touch ? ", which touches what stood on"
                                                             : ", seen on";
         what += page;
+        if (!addition.line.empty()) what += ": \"" + addition.line + "\"";
     }
     signature.findings.push_back("added after signing: " + what);
     signature.later_additions.push_back(addition);
@@ -94,7 +95,7 @@ class Aftermath {
     std::optional<RevisionAnalysis> analysis_;
     std::vector<LaterChanges> changes_;
     // Of those signatures whose later changes are allowed, by their index.
-    std::map<std::size_t, std::optional<std::vector<CoveredPage>>> covered_;
+    std::map<std::size_t, std::optional<PageComparison>> compared_;
 };
 
 Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf,
@@ -119,14 +120,11 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
         candidates.push_back(changes_.size() - 1);
         revisions.push_back(*revision);
     }
-    const bool is_drawn_on = std::ranges::any_of(
-        analysis_->revisions,
-        [](const RevisionInfo& revision) { return !revision.drawn_pages.empty(); });
-    const PagePainter painter =
-        is_drawn_on && options.painter ? options.painter(pdf, password) : PagePainter();
-    auto covered = find_covered_pages(*pdf, *analysis_, revisions, painter);
+    const PageComparer comparer =
+        options.comparer ? options.comparer(pdf, password) : PageComparer();
+    auto compared = compare_pages(*pdf, *analysis_, revisions, comparer);
     for (std::size_t i = 0; i < candidates.size(); ++i)
-        covered_[candidates[i]] = std::move(covered[i]);
+        compared_[candidates[i]] = std::move(compared[i]);
 }
 
 void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
@@ -158,24 +156,32 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
 }
 
 void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
-    const auto entry = covered_.find(index);
-    if (entry == covered_.end()) return;
-    const std::optional<std::vector<CoveredPage>>& covered = entry->second;
-    if (!covered) {
+    const auto entry = compared_.find(index);
+    if (entry == compared_.end()) return;
+    const PageComparison compared = entry->second.value_or(PageComparison{{}, 1, 0});
+    if (compared.compared_count < compared.page_count) {
         signature.covers_latest_revision = signature.suspicious_later_changes =
             Answer::NotDetermined;
-        leave_open(signature,
-                   "whether later signatures cover what was signed could not be checked");
-        return;
+        leave_open(signature, compared.compared_count == 0
+                                  ? "the pages could not be compared with what was signed"
+                                  : "only the first " + std::to_string(compared.compared_count) +
+                                        " of " + std::to_string(compared.page_count) +
+                                        " pages could be compared with what was signed");
     }
-    for (const CoveredPage& page : *covered) {
-        const std::string field = field_signed_in(analysis_->revisions[page.revision]);
+    signature.lacks_time = entry->second && compared.compared_count < compared.page_count &&
+                           std::ranges::none_of(compared.harms, [](const PageHarm& page) {
+                               return page.harm == Harm::Changed;
+                           });
+    for (const PageHarm& page : compared.harms) {
+        const std::string field =
+            page.revision ? field_signed_in(analysis_->revisions[*page.revision]) : "";
         const std::string number = std::to_string(page.page + 1);
         if (page.harm != Harm::Changed) {
             using Kind = LaterAddition::Kind;
             const bool touches = page.harm == Harm::Touched;
-            if (!field.empty() || (touches && changes_[index].commented_pages.empty())) {
-                note(signature, {touches ? Kind::Touch : Kind::Signature, page.page, field});
+            if (!field.empty() || touches) {
+                note(signature,
+                     {touches ? Kind::Touch : Kind::Signature, page.page, field, page.line});
             }
             continue;
         }

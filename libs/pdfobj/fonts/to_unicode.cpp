@@ -123,52 +123,46 @@ class Mappings {
     std::map<std::size_t, std::string> texts_;
 };
 
-// Where the mapping blocks stand in the program.
-struct Blocks {
-    std::size_t first = std::string_view::npos;
-    std::size_t end = 0;
-};
-
 // Adds what all blocks hold. False for one in an unusual form.
-bool add_blocks(std::string_view program, Mappings& mappings, Blocks& blocks) {
-    for (;;) {
+bool add_blocks(std::string_view program, Mappings& mappings) {
+    for (std::size_t at = 0;;) {
         const std::size_t begin =
-            std::min(program.find(char_begin, blocks.end), program.find(range_begin, blocks.end));
+            std::min(program.find(char_begin, at), program.find(range_begin, at));
         if (begin == std::string_view::npos) return true;
         const bool range = program.substr(begin).starts_with(range_begin);
         const std::size_t end = program.find(range ? range_end : char_end, begin);
         if (end == std::string_view::npos) return false;
         const std::vector<std::string_view> tokens = tokens_of(program.substr(begin, end - begin));
         if (!(range ? mappings.add_ranges(tokens) : mappings.add_characters(tokens))) return false;
-        blocks.first = std::min(blocks.first, begin);
-        blocks.end = end + (range ? range_end : char_end).size();
+        at = end + (range ? range_end : char_end).size();
     }
 }
 
-// Steps back over the number before "beginbf...".
-std::size_t start_of_line(std::string_view program, std::size_t at) {
-    while (at > 0 && program[at - 1] != '\n' && program[at - 1] != '\r')
-        --at;
-    return at;
+// Written whole: how other programs part and space theirs doesn't matter then.
+std::string program_of(const Mappings& mappings, std::size_t code_size) {
+    return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
+           "<< /Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n"
+           "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n1 begincodespacerange\n" +
+           std::string(code_size == 1 ? "<00> <FF>" : "<0000> <FFFF>") + "\nendcodespacerange\n" +
+           mappings.text() + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
 }
 
 }  // namespace
 
 std::optional<std::string> cut_to_unicode(std::string_view program,
                                           const std::vector<bool>& codes) {
-    if (program.find("usecmap") != std::string_view::npos) return std::nullopt;
-    Mappings mappings({codes, codes.size() > 256 ? 2u : 1u});
-    Blocks blocks;
-    if (!add_blocks(program, mappings, blocks) || blocks.end == 0) return std::nullopt;
-    return std::string(program.substr(0, start_of_line(program, blocks.first))) + mappings.text() +
-           std::string(program.substr(blocks.end));
+    const auto has = [&](std::string_view word) { return program.find(word) != program.npos; };
+    if (has("usecmap") || !has("beginbf")) return std::nullopt;
+    const std::size_t code_size = codes.size() > 256 ? 2 : 1;
+    Mappings mappings({codes, code_size});
+    if (!add_blocks(program, mappings)) return std::nullopt;
+    return program_of(mappings, code_size);
 }
 
 std::map<std::size_t, std::string> read_to_unicode(std::string_view program) {
     const std::vector<bool> all(1 << 16, true);
     Mappings mappings({all, 1});
-    Blocks blocks;
-    add_blocks(program, mappings, blocks);
+    add_blocks(program, mappings);
     return mappings.take_texts();
 }
 
@@ -178,11 +172,7 @@ std::string make_to_unicode(const std::map<std::size_t, std::string>& texts,
     Mappings mappings({codes, code_size});
     for (const auto& [code, text] : texts)
         mappings.add(code, text);
-    return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
-           "<< /Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n"
-           "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n1 begincodespacerange\n" +
-           std::string(code_size == 1 ? "<00> <FF>" : "<0000> <FFFF>") + "\nendcodespacerange\n" +
-           mappings.text() + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    return program_of(mappings, code_size);
 }
 
 }  // namespace orvan::pdfobj

@@ -26,6 +26,14 @@ QPDFObjectHandle moved(QPDFObjectHandle points, Point by, int depth = 0) {
     return out;
 }
 
+std::vector<double> numbers_in(QPDFObjectHandle list) {
+    std::vector<double> numbers;
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
+        if (const auto number = number_of(list.getArrayItem(i))) numbers.push_back(*number);
+    }
+    return numbers;
+}
+
 }  // namespace
 
 std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page) {
@@ -41,10 +49,7 @@ std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page) {
 }
 
 std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
-    std::vector<double> numbers;
-    for (int i = 0; quad_points.isArray() && i < quad_points.getArrayNItems(); ++i) {
-        if (const auto number = number_of(quad_points.getArrayItem(i))) numbers.push_back(*number);
-    }
+    const std::vector<double> numbers = numbers_in(quad_points);
     std::vector<Rect> quads;
     for (std::size_t i = 0; i + 8 <= numbers.size(); i += 8) {
         const double* n = &numbers[i];
@@ -53,6 +58,19 @@ std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
         quads.push_back({left, bottom, right, top});
     }
     return quads;
+}
+
+std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation) {
+    std::vector<std::vector<double>> strokes;
+    if (annotation.getKey("/Subtype").isNameAndEquals("/Line")) {
+        strokes.push_back(numbers_in(annotation.getKey("/L")));
+    } else if (annotation.getKey("/Subtype").isNameAndEquals("/Ink")) {
+        QPDFObjectHandle list = annotation.getKey("/InkList");
+        for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
+            strokes.push_back(numbers_in(list.getArrayItem(i)));
+    }
+    std::erase_if(strokes, [](const auto& points) { return points.size() < 4; });
+    return strokes;
 }
 
 void set_areas(QPDFObjectHandle annotation, const std::vector<Rect>& areas, bool with_quads) {

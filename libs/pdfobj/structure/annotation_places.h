@@ -21,6 +21,10 @@ std::vector<PlacedAnnotation> placed_annotations(QPDFObjectHandle page);
 // words.
 std::vector<Rect> read_quads(QPDFObjectHandle quad_points);
 
+// The ends of a line, or the points of each stroke of a pen, as x y x y ...; empty for what is
+// drawn otherwise.
+std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation);
+
 // The annotation's rectangle around these areas, and a quadrilateral for each of them where it is
 // to have some.
 void set_areas(QPDFObjectHandle annotation, const std::vector<Rect>& areas, bool with_quads);

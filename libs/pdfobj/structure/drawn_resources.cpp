@@ -1,12 +1,14 @@
 #include "drawn_resources.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "../content_stream.h"
 #include "../operand.h"
 #include "../reachable_objects.h"
 #include "../resources.h"
 #include "../stream_data.h"
+#include "base/parallel.h"
 #include "base/short_reading.h"
 #include "dictionary_parts.h"
 
@@ -24,6 +26,20 @@ AskedNames asked_by(std::string_view content) {
     return asked;
 }
 
+AskedNames asked_by_page(QPDFObjectHandle page, std::size_t most_read) {
+    const PageContent content = page_content(page, most_read);
+    AskedNames asked = asked_by(content.text);
+    asked.is_whole &= content.whole;
+    return asked;
+}
+
+std::vector<ObjectId> content_ids(QPDFObjectHandle page) {
+    std::vector<ObjectId> ids;
+    for (const QPDFObjectHandle& stream : values_under(page, "/Contents"))
+        ids.push_back(id_of(stream));
+    return ids;
+}
+
 // Somebody whose content is drawn with resources of its own: a page, a form, a pattern or a font.
 struct Owner {
     QPDFObjectHandle entries;
@@ -38,15 +54,14 @@ QPDFObjectHandle entries_of(QPDFObjectHandle object) {
 // Goes through all that a page draws, as viewers do.
 class Drawing {
   public:
-    explicit Drawing(std::map<ObjectId, AskedNames>& known) : known_(known) {}
+    explicit Drawing(ReadContents& known) : known_(known) {}
 
     // The page comes first. It may draw all when its content is longer than `most_read`.
     std::vector<Owner> read(QPDFObjectHandle page, std::size_t most_read = 1 << 28) {
         owners_.push_back({page, {}});
-        const PageContent content = page_content(page, most_read);
-        AskedNames asked = asked_by(content.text);
-        asked.is_whole &= content.whole;
-        follow(asked, 0);
+        const auto [entry, is_new] = known_.pages.try_emplace(content_ids(page));
+        if (is_new) entry->second = asked_by_page(page, most_read);
+        follow(entry->second, 0);
         if (QPDFObjectHandle annotations = page.getKey("/Annots"); annotations.isArray()) {
             for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector())
                 draw_annotation(annotation);
@@ -70,7 +85,7 @@ class Drawing {
     }
 
     const AskedNames& asked_by_stream(QPDFObjectHandle stream) {
-        const auto [entry, is_new] = known_.try_emplace(id_of(stream));
+        const auto [entry, is_new] = known_.forms.try_emplace(id_of(stream));
         if (!is_new) return entry->second;
         Bytes data;
         const bool is_whole = append_decoded_data(data, stream);
@@ -179,7 +194,7 @@ class Drawing {
         if (drawn_.emplace(id_of(stream), owner).second) open_.emplace_back(stream, owner);
     }
 
-    std::map<ObjectId, AskedNames>& known_;
+    ReadContents& known_;
     std::vector<Owner> owners_;
     std::map<ObjectId, std::size_t> places_;  // of the owners that are objects
     std::set<std::pair<std::string, std::string>> missing_;
@@ -193,6 +208,35 @@ bool is_always_used(const std::string& group, const std::string& name) {
 }
 
 }  // namespace
+
+void DrawnResources::read_ahead(const Document& document,
+                                const std::vector<QPDFObjectHandle>& pages) {
+    using Content = std::pair<const std::vector<ObjectId>, AskedNames>;
+    std::vector<std::pair<ObjectId, Content*>> unread;  // with a page that has it
+    for (const QPDFObjectHandle& page : pages) {
+        if (!document.lists(id_of(page)) || done_.contains(id_of(page))) continue;
+        const auto [entry, is_new] = known_.pages.try_emplace(content_ids(page));
+        if (is_new) unread.emplace_back(id_of(page), &*entry);
+    }
+    constexpr std::size_t few_pages = 16;
+    if (unread.size() < few_pages) {
+        for (const auto& [page, content] : unread)
+            content->second = asked_by_page(document.object(page), most_looked_through);
+        return;
+    }
+    // QPDF reads on one thread only, so each has the file opened for itself.
+    std::vector<std::optional<Document>> documents(worker_count());
+    ShortReading* const reading = ShortReading::current();
+    run_parallel(unread.size(), [&](std::size_t i, std::size_t worker) {
+        const ShortReading::Help help(reading);
+        if (!documents[worker]) {
+            documents[worker] =
+                Document::open(document.shared_bytes(), {.leave_attachments_locked = true});
+        }
+        const auto& [page, content] = unread[i];
+        content->second = asked_by_page(documents[worker]->object(page), most_looked_through);
+    });
+}
 
 void DrawnResources::keep_only_drawn(const Document& document, QPDFObjectHandle page) {
     if (!done_.insert(id_of(page)).second) return;
@@ -290,7 +334,7 @@ ObjectSet drawn_objects(const std::vector<Owner>& owners) {
 
 void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
                        const std::vector<QPDFObjectHandle>& kept) {
-    std::map<ObjectId, AskedNames> known;
+    ReadContents known;
     ObjectSet drawn_by_removed;
     for (const QPDFObjectHandle& page : removed)
         drawn_by_removed.merge(drawn_objects(Drawing(known).read(page)));

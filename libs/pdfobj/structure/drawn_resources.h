@@ -19,14 +19,25 @@ struct AskedNames {
     bool is_whole = true;  // false when the content breaks off, and may ask for more
 };
 
+// What has been read already, so that nothing is read twice: forms that several pages draw, and the
+// contents of pages by their streams.
+struct ReadContents {
+    std::map<ObjectId, AskedNames> forms;
+    std::map<std::vector<ObjectId>, AskedNames> pages;
+};
+
 // For pages that go elsewhere: they get lists of their own, and so do the forms and patterns that
 // they draw.
 class DrawnResources {
   public:
     void keep_only_drawn(const Document& document, QPDFObjectHandle page);
 
+    // Reads the contents of many pages side by side, before they are asked for one by one. They
+    // have to be as they are in the file.
+    void read_ahead(const Document& document, const std::vector<QPDFObjectHandle>& pages);
+
   private:
-    std::map<ObjectId, AskedNames> known_;  // of forms, which several pages may draw
+    ReadContents known_;
     ObjectSet done_;
     std::map<std::string, QPDFObjectHandle> lists_;  // by what they say
 };

@@ -8,6 +8,9 @@ namespace orvan::pdfobj {
 // "/OrvanHeaderFooter <</Id(...)>> BDC". Whatever changes a page's text keeps it.
 constexpr const char* header_footer_mark = "/OrvanHeaderFooter";
 
+// By the standard's own name, around what is no part of what a page says, such as watermarks.
+constexpr const char* artifact_mark = "/Artifact";
+
 // The link between a page's content and the document's structure, which screen readers follow: a
 // sequence of content has a number, and the structure's elements list the numbers that they hold.
 class MarkedContent {

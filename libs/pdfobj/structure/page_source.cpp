@@ -146,6 +146,10 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
         }
         return (page_parts_.contains(id) && !chosen.contains(id)) || tags_->has(id);
     });
+    std::vector<QPDFObjectHandle> pages;
+    for (const std::size_t index : indices)
+        pages.push_back(pages_[index]);
+    drawn_resources_.read_ahead(document_, pages);
     // All pages have their copies before the first is filled, so that links find theirs.
     std::vector<QPDFObjectHandle> copies;
     std::vector<bool> is_again;

@@ -162,6 +162,12 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     return {std::move(readable.structure.pages), facts.info, {facts.loss, facts.has_signatures}};
 }
 
+ShownFile shown_file(Engine& engine, const SharedBytes& file) {
+    Readable readable = read_to_open(engine, file, std::nullopt).readable;
+    return {std::move(readable.bytes), std::move(readable.password),
+            readable.structure.pages.size()};
+}
+
 TakenLosses losses_of(Engine& engine, const SharedBytes& file) {
     try {
         const FileFacts facts = read_to_open(engine, file, std::nullopt).facts;

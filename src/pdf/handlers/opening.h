@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "pdf/engine.h"
+#include "pdf/signed_page.h"
 
 namespace orvan::pdf {
 
@@ -25,6 +26,9 @@ struct LoadedDocument {
 // closed. Throws PasswordRequired, InvalidPassword or InvalidPdf.
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
                                     SharedBytes file, const std::optional<std::string>& password);
+
+// What PDFium would read if this file, which needs no password, were opened. Throws like that.
+ShownFile shown_file(Engine& engine, const SharedBytes& file);
 
 // The same without opening it, outside of the engine thread. Never fails.
 TakenLosses losses_of(Engine& engine, const SharedBytes& file);

@@ -1,204 +1,160 @@
 #include "signed_pages.h"
 
 #include <algorithm>
-#include <climits>
-#include <cmath>
+#include <future>
+#include <numeric>
 #include <utility>
 
 #include "base/packed_values.h"
+#include "base/parallel.h"
 #include "base/process.h"
-#include "pdf/past_page.h"
-#include "rendering.h"
+#include "opening.h"
+#include "pdf/signed_page.h"
+#include "pdfobj/full_writer.h"
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
     std::tuple(&orvan::pdfobj::ObjectId::number, &orvan::pdfobj::ObjectId::generation);
 
 template <>
-inline constexpr auto orvan::packed_members<morvel::LaterLook> =
-    std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_foreseen);
+inline constexpr auto orvan::packed_members<morvel::LaterLook> = std::tuple(
+    &morvel::LaterLook::annotation, &morvel::LaterLook::is_foreseen, &morvel::LaterLook::revision);
 
 template <>
-inline constexpr auto orvan::packed_members<morvel::PicturePart> =
-    std::tuple(&morvel::PicturePart::left, &morvel::PicturePart::top, &morvel::PicturePart::width,
-               &morvel::PicturePart::height, &morvel::PicturePart::scale);
+inline constexpr auto orvan::packed_members<morvel::DrawnPage> =
+    std::tuple(&morvel::DrawnPage::page, &morvel::DrawnPage::looks);
+
+template <>
+inline constexpr auto orvan::packed_members<morvel::PageHarm> =
+    std::tuple(&morvel::PageHarm::page, &morvel::PageHarm::revision, &morvel::PageHarm::harm,
+               &morvel::PageHarm::line);
 
 namespace orvan::pdf {
 
 namespace {
 
-using morvel::PicturePart;
+using Clock = std::chrono::steady_clock;
 
-// In pixels for a point: small print can be told apart at this size.
-constexpr double finest_scale = 3;
-constexpr double coarsest_scale = 1;
-constexpr double most_pixels = 24e6;
+// People wait for the verdict. What was not looked at by then is told.
+constexpr std::chrono::seconds longest_comparison(8);
+constexpr std::chrono::seconds longest_drawing(20);  // of a few pages
+constexpr std::size_t pages_at_once = 4;
 
-constexpr std::chrono::seconds longest_drawing(10);
-
-// A picture as it travels between processes: its pixels take fifty times as much.
-struct DrawnPart {
-    double scale = 0;
-    PicturePart part;
-    std::vector<std::uint8_t> png;  // empty when nothing is marked
-};
-
-}  // namespace
-
-}  // namespace orvan::pdf
-
-template <>
-inline constexpr auto orvan::packed_members<orvan::pdf::DrawnPart> = std::tuple(
-    &orvan::pdf::DrawnPart::scale, &orvan::pdf::DrawnPart::part, &orvan::pdf::DrawnPart::png);
-
-namespace orvan::pdf {
-
-namespace {
-
-// Of the whole page, with no more pixels than this; `finest` is in pixels for a unit.
-PicturePart whole_page(PdfiumDocument& document, double finest, double pixels = most_pixels) {
-    const auto size = document.page_size(0);
-    if (!size) throw AppError(AppError::InvalidPdf);
-    const double area = std::max(1.0, double{size->width} * size->height);
-    const auto scale = static_cast<float>(std::clamp(std::sqrt(pixels / area), 0.1, finest));
-    const auto side = [&](float units) {
-        return std::max(1, static_cast<int>(std::lround(units * scale)));
-    };
-    return {0, 0, side(size->width), side(size->height), scale};
-}
-
-PngCanvas draw(PdfiumDocument& document, const PicturePart& part) {
-    return render_page_part(document, 0, part.scale,
-                            {part.left, part.top, part.width, part.height});
-}
-
-// With all words that could be read together with the marks. Found in a small picture, as a new
-// one of the whole page costs more than anything else.
-std::optional<PicturePart> find_marks(PdfiumDocument& document, double finest, double unit) {
-    constexpr double most_small_pixels = 2e6, surroundings = 60;  // in points
-    const PicturePart small = whole_page(document, finest / 4, most_small_pixels);
-    const PngCanvas picture = draw(document, small);
-    const ImageView view = picture.view();
-    int left = INT_MAX, top = INT_MAX, right = -1, bottom = -1;
-    for (int y = 0; y < small.height; ++y) {
-        const std::uint8_t* pixel = view.pixels + static_cast<std::size_t>(y) * view.stride;
-        for (int x = 0; x < small.width; ++x, pixel += 3) {
-            if (pixel[0] == 255 && pixel[1] == 255) continue;  // or only a box
-            left = std::min(left, x), right = std::max(right, x);
-            top = std::min(top, y), bottom = y;
-        }
+// As the viewer opens it.
+ShownFile show(Engine& engine, const SharedBytes& pdf,
+               const std::optional<pdfobj::Password>& password, std::uint64_t length) {
+    const ByteView state = ByteView(*pdf).first(std::min<std::uint64_t>(length, pdf->size()));
+    if (password) {
+        const auto document = pdfobj::Document::open(
+            pdf, {.password = password, .leave_attachments_locked = true, .length = length});
+        return shown_file(engine, share(pdfobj::write_document(document)));
     }
-    if (right < 0) return std::nullopt;
-    const double margin = surroundings / unit * small.scale + 1;
-    const double x = std::max(0.0, left - margin), y = std::max(0.0, top - margin);
-    const double width = std::min<double>(small.width, right + margin) - x;
-    const double height = std::min<double>(small.height, bottom + margin) - y;
-    const double scale =
-        std::min(finest, small.scale * std::sqrt(most_pixels / std::max(1.0, width * height)));
-    const auto pixels = [&](double length) {
-        return static_cast<int>(std::lround(length * scale / small.scale));
-    };
-    return PicturePart{pixels(x), pixels(y), std::max(1, pixels(width)),
-                       std::max(1, pixels(height)), static_cast<float>(scale)};
+    return shown_file(engine,
+                      state.size() == pdf->size() ? pdf : share(Bytes(state.begin(), state.end())));
 }
 
-Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
-            ByteView request) {
-    Unpacker values(request);
-    const auto length = values.take<std::uint64_t>();
-    const auto page = values.take<std::size_t>();
-    const auto later = values.take<std::vector<morvel::LaterLook>>();
-    const auto shows_marks = values.take<bool>();
-    auto part = values.take<std::optional<PicturePart>>();
-
-    const PastPage past = extract_past_page(pdf, password, length, page, later, shows_marks);
-    PdfiumDocument document = PdfiumDocument::load(past.file);
-    constexpr double most_pixels_a_unit = 32;
-    const double finest = std::min(finest_scale * past.unit, most_pixels_a_unit);
-    if (shows_marks) {
-        part = find_marks(document, finest, past.unit);
-    } else if (!part) {
-        part = whole_page(document, finest);
-    }
-    DrawnPart drawn;
-    if (part) {
-        drawn.part = *part;
-        drawn.scale = part->scale / past.unit;
-        if (drawn.scale < coarsest_scale)
-            throw std::runtime_error("the page is too large to be compared");
-        drawn.png = encode_png(draw(document, *part));
-    }
-    Bytes answer;
-    pack(answer, drawn);
-    return answer;
-}
-
-// The copies of the process that draw the pages of one file.
-class Painter {
+// All pages of a signed state and of the whole file, by copies of the process side by side.
+class Comparison {
   public:
-    Painter(Engine& engine, SharedBytes pdf, std::optional<pdfobj::Password> password)
-        : engine_(engine), pdf_(std::move(pdf)), password_(std::move(password)) {}
+    Comparison(Engine& engine, const SignedStates& states, std::span<const morvel::DrawnPage> later)
+        : engine_(engine), states_(states), later_(later) {}
 
-    std::shared_ptr<const morvel::PagePicture> paint(const morvel::PageView& view) {
-        try {
-            const DrawnPart drawn = ask(view);
-            auto picture = std::make_shared<morvel::PagePicture>();
-            if (!drawn.png.empty()) picture->image = decode_image(drawn.png);
-            picture->scale = drawn.scale;
-            picture->part = drawn.part;
-            return picture;
-        } catch (const std::runtime_error&) {
-            return nullptr;  // a page that cannot be drawn
+    morvel::PageComparison run() {
+        morvel::PageComparison result;
+        result.page_count = std::max(states_.before.page_count, states_.after.page_count);
+        const std::size_t parts = (result.page_count + pages_at_once - 1) / pages_at_once;
+        std::vector<std::optional<std::vector<morvel::PageHarm>>> harms(parts);
+        const Clock::time_point end = Clock::now() + longest_comparison;
+        std::vector<std::unique_ptr<ForkedServer>> copies(worker_count());
+        // Pages with something new come first: nobody signs over words for lack of time.
+        std::vector<std::size_t> order(parts);
+        std::iota(order.begin(), order.end(), std::size_t{0});
+        std::ranges::stable_partition(order, [&](std::size_t part) {
+            return std::ranges::any_of(later_, [&](const morvel::DrawnPage& page) {
+                return page.page / pages_at_once == part;
+            });
+        });
+        run_parallel(parts, [&](std::size_t index, std::size_t worker) {
+            if (Clock::now() > end) return;
+            const std::size_t part = order[index];
+            const std::size_t first = part * pages_at_once;
+            harms[part] =
+                ask(copies[worker], first, std::min(first + pages_at_once, result.page_count));
+        });
+        bool is_complete = true;
+        for (std::size_t part = 0; part < parts; ++part) {
+            is_complete &= harms[part].has_value();
+            if (!harms[part]) continue;
+            std::ranges::move(*harms[part], std::back_inserter(result.harms));
+            if (!is_complete) continue;
+            result.compared_count = std::min((part + 1) * pages_at_once, result.page_count);
         }
+        return result;
     }
 
   private:
-    DrawnPart ask(const morvel::PageView& view) {
+    // None when they cannot be compared.
+    std::optional<std::vector<morvel::PageHarm>> ask(std::unique_ptr<ForkedServer>& copy,
+                                                     std::size_t first, std::size_t end) {
+        std::vector<morvel::DrawnPage> pages;
+        for (std::size_t page = first; page < end; ++page) {
+            const auto drawn = std::ranges::find(later_, page, &morvel::DrawnPage::page);
+            pages.push_back(drawn == later_.end() ? morvel::DrawnPage{page, {}} : *drawn);
+        }
         Bytes request;
-        pack(request, view.length);
-        pack(request, view.page);
-        pack(request, std::vector(view.later.begin(), view.later.end()));
-        pack(request, view.shows_marks);
-        pack(request, view.part);
-        for (;;) {
-            std::unique_ptr<ForkedServer> copy = lend();
-            const std::optional<Bytes> answer = copy->ask(request, longest_drawing);
-            if (!answer) continue;  // it had just ended, having been idle
-            const std::lock_guard lock(mutex_);
-            free_.push_back(std::move(copy));
-            return Unpacker(*answer).take<DrawnPart>();
+        pack(request, pages);
+        try {
+            std::optional<Bytes> answer;
+            while (!answer) {
+                if (!copy) copy = new_copy();
+                answer = copy->ask(request, longest_drawing);
+                if (!answer) copy.reset();  // it had just ended
+            }
+            return Unpacker(*answer).take<std::vector<morvel::PageHarm>>();
+        } catch (const std::runtime_error&) {
+            copy.reset();
+            return std::nullopt;
         }
     }
 
-    std::unique_ptr<ForkedServer> lend() {
-        {
-            const std::lock_guard lock(mutex_);
-            if (!free_.empty()) {
-                std::unique_ptr<ForkedServer> copy = std::move(free_.back());
-                free_.pop_back();
-                return copy;
-            }
-        }
+    std::unique_ptr<ForkedServer> new_copy() {
         return engine_.request_table(RequestKind::RenderPage, [this](DocumentTable&) {
             return std::make_unique<ForkedServer>(
-                [this](ByteView request) { return serve(pdf_, password_, request); },
-                DocumentCopies::memory_limit(pdf_->size()));
+                [this, pages = std::shared_ptr<SignedPages>()](ByteView request) mutable {
+                    if (!pages) pages = std::make_shared<SignedPages>(states_);
+                    std::vector<morvel::PageHarm> harms;
+                    for (const auto& page :
+                         Unpacker(request).take<std::vector<morvel::DrawnPage>>())
+                        std::ranges::move(pages->compare(page), std::back_inserter(harms));
+                    Bytes answer;
+                    pack(answer, harms);
+                    return answer;
+                },
+                DocumentCopies::memory_limit(states_.file->size()));
         });
     }
 
     Engine& engine_;
-    SharedBytes pdf_;
-    std::optional<pdfobj::Password> password_;
-    std::mutex mutex_;
-    std::vector<std::unique_ptr<ForkedServer>> free_;
+    const SignedStates& states_;
+    std::span<const morvel::DrawnPage> later_;
 };
 
 }  // namespace
 
-morvel::PainterOf signed_page_painter(Engine& engine) {
+morvel::ComparerOf signed_pages_comparer(Engine& engine) {
     return [&engine](const SharedBytes& pdf, const std::optional<pdfobj::Password>& password) {
-        const auto painter = std::make_shared<Painter>(engine, pdf, password);
-        return [painter](const morvel::PageView& view) { return painter->paint(view); };
+        return [&engine, pdf, password](std::uint64_t length,
+                                        std::span<const morvel::DrawnPage> later)
+                   -> std::optional<morvel::PageComparison> {
+            try {
+                auto before = std::async([&] { return show(engine, pdf, password, length); });
+                ShownFile after = show(engine, pdf, password, pdf->size());
+                const SignedStates states{pdf, password, length, before.get(), std::move(after)};
+                return Comparison(engine, states, later).run();
+            } catch (const std::runtime_error&) {
+                return std::nullopt;
+            }
+        };
     };
 }
 

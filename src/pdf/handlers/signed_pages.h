@@ -5,8 +5,8 @@
 
 namespace orvan::pdf {
 
-// Draws the pages of signed files as they were when somebody signed, for the signature library. The
-// engine must outlive what comes out.
-morvel::PainterOf signed_page_painter(Engine& engine);
+// Compares the pages of signed files with what was signed, for the signature library. The engine
+// must outlive what comes out.
+morvel::ComparerOf signed_pages_comparer(Engine& engine);
 
 }  // namespace orvan::pdf

@@ -29,10 +29,14 @@ inline constexpr auto packed_members<LinePlace> =
                &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right,
                &LinePlace::flows_on, &LinePlace::may_break);
 template <>
+inline constexpr auto packed_members<TableSpan> = std::tuple(&TableSpan::first, &TableSpan::last);
+template <>
+inline constexpr auto packed_members<TableCell> = std::tuple(&TableCell::rows, &TableCell::columns);
+template <>
 inline constexpr auto packed_members<TextPlace> = std::tuple(
     &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,
     &TextPlace::lines, &TextPlace::column_left, &TextPlace::column_right, &TextPlace::text_left,
-    &TextPlace::foot, &TextPlace::cell, &TextPlace::row);
+    &TextPlace::foot, &TextPlace::cell, &TextPlace::in_table, &TextPlace::figure);
 template <>
 inline constexpr auto packed_members<TextBlock> = std::tuple(&TextBlock::id, &TextBlock::object_ids,
                                                              &TextBlock::cell, &TextBlock::runs,

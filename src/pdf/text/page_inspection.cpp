@@ -7,14 +7,15 @@
 
 #include "base/app_error.h"
 #include "base/unicode.h"
-#include "folding.h"
-#include "paragraphs.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/grid/table_cells.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/letters/text_objects.h"
+#include "pdf/text/letters/text_style.h"
+#include "pdf/text/paragraphs/paragraphs.h"
+#include "pdf/text/setting/text_places.h"
 #include "pdfobj/structure/page_frame.h"
-#include "reading_direction.h"
-#include "text_objects.h"
-#include "text_places.h"
-#include "text_style.h"
 
 namespace orvan::pdf {
 
@@ -49,6 +50,7 @@ class PageInspection {
         PageTextLayout layout;
         for (auto& [direction, texts] : by_direction_)
             read_texts(direction, std::move(texts), shapes, layout);
+        find_table_cells(layout);
         return layout;
     }
 

@@ -3,10 +3,10 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "font_programs.h"
 #include "page_text_layout.h"
 #include "pdf/pdfium_document.h"
-#include "text_objects.h"
+#include "pdf/text/letters/font_programs.h"
+#include "pdf/text/letters/text_objects.h"
 
 namespace orvan::pdf {
 

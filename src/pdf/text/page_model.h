@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -68,6 +70,23 @@ struct LinePlace {
     bool may_break = false;
 };
 
+// Rows or columns of tables, counted over the whole page.
+struct TableSpan {
+    std::uint32_t first = 0;
+    std::uint32_t last = 0;
+
+    bool meets(const TableSpan& other) const { return first <= other.last && other.first <= last; }
+    bool operator==(const TableSpan&) const = default;
+};
+
+// Where a text is among what stands side by side and below each other: in tables with or without
+// drawn lines, in forms, and beside each other in letterheads. A cell may reach over several rows
+// and columns, which are counted as the table is read, and hold several texts.
+struct TableCell {
+    TableSpan rows;
+    TableSpan columns;
+};
+
 // What is told of one block of a page: a paragraph, a cell, a label.
 struct TextPlace {
     TextKind kind = TextKind::Label;
@@ -82,14 +101,40 @@ struct TextPlace {
     // How far down a baseline may come here: above the footer with what is drawn there, or above
     // the margin of the page.
     float foot = 0;
-    // The cell that drawn lines make around it.
+    // The cell that drawn lines and shading make around it.
     std::optional<Rect> cell{};
-    // Things of one table row have the same number here. None outside of tables.
-    std::optional<std::uint32_t> row{};
+    std::optional<TableCell> in_table{};
+    // The chart or other figure that it is a part of.
+    std::optional<Rect> figure{};
 };
 
 // Turns the page for texts that run this way.
 Matrix turned_for_reading(int direction, bool right_to_left);
+
+// What counts as one, for all who ask. Programs round places and sizes, and the next ones that
+// people choose are twice as far away at least.
+
+// Lines begin, end or have their middles together: in points.
+inline constexpr double same_place = 0.6;
+
+// Baselines of one line, in type sizes: fonts side by side may be set off by a fifth, and exponents
+// stand higher.
+inline constexpr double same_line = 0.25;
+inline bool are_on_one_line(double baseline, double other, double size) {
+    return std::abs(baseline - other) < same_line * size;
+}
+
+// Half a point more is another size, in type of any size that pages are written in.
+inline constexpr double same_size = 0.03;
+inline bool are_of_one_size(double size, double other) {
+    return std::abs(size - other) < same_size * std::max(size, other);
+}
+
+// The smallest rectangle around both.
+inline Rect united(const Rect& a, const Rect& b) {
+    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
+            std::max(a.top, b.top)};
+}
 
 // Where something begins and ends on a line.
 struct Edges {

@@ -9,9 +9,9 @@
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "base/unicode.h"
-#include "pdf/text/line_rects.h"
-#include "pdf/text/matching.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/search/line_rects.h"
+#include "pdf/text/search/matching.h"
 #include "redact/page_letters.h"
 #include "wording.h"
 

@@ -22,6 +22,8 @@ export interface CommentItem {
   drawing?: number;
   /** It fills its place, as pictures and text boxes do. Only the window's own list tells. */
   isSolid?: boolean;
+  /** Of a line or a pen, each as x y x y ..., in the same fractions; known where `isSolid` is. */
+  strokes?: readonly (readonly number[])[];
   color: [red: number, green: number, blue: number] | null;
 }
 

@@ -42,6 +42,9 @@ export interface PrintSettings {
 
 export const listPrinters = command<[], Printer[]>('list_printers');
 
+/** What the printer calls the paper that it takes when nobody says which; "" where it does not tell. */
+export const printerPaper = command<[printerName: string], string>('printer_paper', 'printerName');
+
 export const openPrinterSettings = command<[printerName: string], null>(
   'open_printer_properties',
   'printerName',

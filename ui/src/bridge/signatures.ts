@@ -41,8 +41,8 @@ export interface SignatureReport {
   fieldsFilledLater: string[];
   /** Where somebody added comments later, as it was allowed. */
   pagesCommentedLater: number[];
-  /** What was allowed, but lies on lines, faint print or the place of somebody else. */
-  touchedLater: { page: number; fieldName: string }[];
+  /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
+  touchedLater: { page: number; fieldName: string; line: string }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }

@@ -11,7 +11,7 @@ const sound = {
   message: '',
   fieldsFilledLater: [] as string[],
   pagesCommentedLater: [] as number[],
-  touchedLater: [] as { page: number; fieldName: string }[],
+  touchedLater: [] as SignatureReport['touchedLater'],
 } as SignatureReport;
 const changed = { ...sound, documentIntact: false, coversWholeDocument: false };
 const broken = { ...sound, validity: 'invalidDigest', documentIntact: false } as SignatureReport;

@@ -1,4 +1,5 @@
 import type { SignatureReport } from '../bridge/signatures';
+import { quoted } from './names';
 import { personName, seenText } from './names';
 
 /**
@@ -96,17 +97,18 @@ export function pageNumbers(places: readonly { page: number }[]) {
   return pages.sort((a, b) => a - b).map((page) => `${page + 1}`);
 }
 
-/**
- * What else came later, as it was allowed: the pages on which people should look, from 1. What the
- * signatures of these later signers touch is told with their names.
- */
-export function laterPagesOf(reports: readonly SignatureReport[], later: readonly SignatureReport[]) {
-  const isNamed = ({ fieldName }: { fieldName: string }) =>
-    later.some((one) => one.fieldName === fieldName);
+/** What else came later, as it was allowed: the pages on which people should look, from 1. */
+export function laterPagesOf(reports: readonly SignatureReport[]) {
   const commented = reports.flatMap((report) => report.pagesCommentedLater);
+  const touched = reports.flatMap((report) => report.touchedLater);
   return {
     commented: pageNumbers(commented.map((page) => ({ page }))),
-    touched: pageNumbers(reports.flatMap((report) => report.touchedLater).filter((one) => !isNamed(one))),
+    touched: pageNumbers(touched).map((page) => ({
+      page,
+      lines: [...new Set(touched.filter((one) => `${one.page + 1}` === page).map(({ line }) => line))]
+        .filter(Boolean)
+        .map(quoted),
+    })),
   };
 }
 

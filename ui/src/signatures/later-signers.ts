@@ -17,15 +17,10 @@ export function laterSigners(report: SignatureReport | undefined, reports: reado
   return later.filter((one) => !isDocumentTimestamp(one));
 }
 
-/** Who they are, on which pages their signatures stand, and whose lie on what was there. */
-export function describeLater(
-  later: readonly SignatureReport[],
-  boxes: readonly SignatureBox[],
-  touched: SignatureReport['touchedLater'],
-) {
+/** Who they are, and on which pages their signatures stand. */
+export function describeLater(later: readonly SignatureReport[], boxes: readonly SignatureBox[]) {
   if (later.length === 0) return '';
   const fields = new Set(later.map(({ fieldName }) => fieldName));
-  const places = [...boxes, ...touched].filter(({ fieldName }) => fields.has(fieldName));
-  const touching = later.filter((one) => touched.some(({ fieldName }) => fieldName === one.fieldName));
-  return text().alsoSigned(later.map(nameOf), pageNumbers(places), touching.map(nameOf));
+  const places = boxes.filter(({ fieldName }) => fields.has(fieldName));
+  return text().alsoSigned(later.map(nameOf), pageNumbers(places));
 }

@@ -84,10 +84,14 @@ function lookOf(
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
-  const isLess = finding !== 'unchanged' && isSound(finding);
+  const isLess = isSound(finding) && (finding !== 'unchanged' || isTouched(reports!));
   if (doubt === 'unverified' || (!doubt && isLess)) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }
+
+/** Something new can be read together with what was signed. */
+const isTouched = (reports: readonly SignatureReport[]) =>
+  reports.some((report) => report.touchedLater.length > 0);
 
 /** Long names are cut short, so that the finding itself is always seen. */
 function Summary({ finding, reports, boxes }: {
@@ -107,8 +111,7 @@ function Summary({ finding, reports, boxes }: {
   const doubtful = [...found, ...later].filter((report) => doubtOf(report) === doubt).map(nameOf);
   const covering = finding === 'changed' && coveringOf(reports, reports);
   const fields = finding === 'filled' && reports.flatMap((report) => report.fieldsFilledLater);
-  const pages = isSound(finding) && laterPagesOf(reports, later);
-  const touched = reports.flatMap((report) => report.touchedLater);
+  const pages = isSound(finding) && laterPagesOf(reports);
   const isOnlySigned = finding === 'unchanged' && later.length > 0;
   const summary = isOnlySigned ? text().signedBy : text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
@@ -123,11 +126,11 @@ function Summary({ finding, reports, boxes }: {
         {signers + stop}
       </span>
       {after.slice(stop.length)}
-      {later.length > 0 && ` ${describeLater(later, boxes, touched)}`}
+      {later.length > 0 && ` ${describeLater(later, boxes)}`}
       {fields && ` ${text().theseFields([...new Set(fields)].map(quoted))}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
-      {isOnlySigned && ` ${text().otherwiseUnchanged}`}
+      {isOnlySigned && !isTouched(reports) && ` ${text().otherwiseUnchanged}`}
       {doubt && ` ${text().doubts[doubt](doubtful, doubtful.length === found.length + later.length)}`}
     </>
   );

@@ -18,7 +18,7 @@ import {
   signerOf,
 } from './judgement';
 import { describeLater, laterSigners } from './later-signers';
-import { quoted } from './names';
+import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -69,8 +69,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const boxes = check.boxes.value;
   const hasBox = boxes.some(({ fieldName }) => fieldName === report.fieldName);
   const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
-  const signedLater = describeLater(later, boxes, report.touchedLater);
-  const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report], later))}`.trim();
+  const signedLater = describeLater(later, boxes);
+  const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report]))}`.trim();
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -98,8 +98,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
           [text().alsoLater, alsoLater],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
-          [text().reason, report.reason],
-          [text().place, report.location],
+          [text().reason, seenText(report.reason ?? '')],
+          [text().place, seenText(report.location ?? '')],
           [text().covers, coverageOf(report, isLast)],
           [text().qualified, !isTimestamp && text().qualification(qualificationOf(report))],
         ]}
@@ -108,11 +108,11 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
         <summary>{text().details}</summary>
         <Facts
           facts={[
-            [text().certificate, report.signerSubject],
-            [text().issuer, report.signerIssuer],
+            [text().certificate, seenText(report.signerSubject)],
+            [text().issuer, seenText(report.signerIssuer)],
             [text().approvedAs, report.serviceStatus === 'granted' && report.serviceIdentity],
             [text().kind, isTimestamp ? text().documentTimestamp : report.padesLevel],
-            [text().field, report.fieldName],
+            [text().field, seenText(report.fieldName)],
             [text().limits, limitsOf(report)],
             // They only know that no list of trusted issuers was given to the check itself.
             [text().findingsOfCheck, report.qualifiedStatus !== 'qualified' && report.message],

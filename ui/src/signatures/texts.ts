@@ -8,7 +8,8 @@ const qualification = (texts: Record<string, string>) => (key: string) =>
 
 interface LaterPages {
   commented: string[];
-  touched: string[];
+  /** With the words that something new stands in or beside, if any. */
+  touched: { page: string; lines: string[] }[];
 }
 
 /** Tells whom it concerns where it is not all signers. */
@@ -34,22 +35,19 @@ export const text = texts(
     lookAt: ({ commented, touched }: LaterPages) =>
       [
         commented.length && `Comments were added on page ${listOf('and')(commented)}.`,
-        touched.length &&
-          `On page ${listOf('and')(touched)}, something new touches what was there: a line, faint print or words.`,
+        ...touched.map(({ page, lines }) =>
+          lines.length > 0
+            ? `On page ${page}, something new stands in or beside ${listOf('and')(lines)}.`
+            : `On page ${page}, something new touches a line or a drawing that was there.`,
+        ),
       ]
         .filter(Boolean)
         .join(' '),
     signedBy: (names: string) => `Signed by ${names}.`,
-    alsoSigned: (
-      names: readonly string[],
-      pages: readonly string[],
-      touching: readonly string[],
-    ) => {
+    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
       const stand = names.length > 1 ? 'signatures stand' : 'signature stands';
       const place = pages.length > 0 ? `, whose ${stand} on page ${listOf('and')(pages)}` : '';
-      const whose = touching.length < names.length ? `that of ${listOf('and')(touching)} ` : '';
-      const over = touching.length > 0 ? ` (${whose}over a line, faint print or words)` : '';
-      return `Later also signed by ${listOf('and')(names)}${place}${over}.`;
+      return `Later also signed by ${listOf('and')(names)}${place}.`;
     },
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
@@ -169,22 +167,19 @@ export const text = texts(
     lookAt: ({ commented, touched }: LaterPages) =>
       [
         commented.length && `Dodati su komentari na strani ${listOf('i')(commented)}.`,
-        touched.length &&
-          `Na strani ${listOf('i')(touched)} nešto novo dodiruje ono što je tu bilo: liniju, bled otisak ili reči.`,
+        ...touched.map(({ page, lines }) =>
+          lines.length > 0
+            ? `Na strani ${page} nešto novo stoji na tekstu ili pored teksta ${listOf('i')(lines)}.`
+            : `Na strani ${page} nešto novo dodiruje liniju ili crtež koji je tu bio.`,
+        ),
       ]
         .filter(Boolean)
         .join(' '),
     signedBy: (names: string) => `Potpis: ${names}.`,
-    alsoSigned: (
-      names: readonly string[],
-      pages: readonly string[],
-      touching: readonly string[],
-    ) => {
+    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
       const label = names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis';
       const place = pages.length > 0 ? `, na strani ${listOf('i')(pages)}` : '';
-      const whose = touching.length < names.length ? `${listOf('i')(touching)}: ` : '';
-      const over = touching.length > 0 ? ` (${whose}preko linije, bledog otiska ili reči)` : '';
-      return `${label}: ${listOf('i')(names)}${place}${over}.`;
+      return `${label}: ${listOf('i')(names)}${place}.`;
     },
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>

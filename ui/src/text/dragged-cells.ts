@@ -1,5 +1,7 @@
 import type { Rect } from '../bridge/boxes';
+import type { Span } from '../bridge/text';
 import type { Paragraph } from './page-text';
+import { spansMeet } from './table-cells';
 
 /**
  * What people read as one: a cell that lines are drawn around, a sentence over several lines, or one line
@@ -102,12 +104,35 @@ function columnAround(part: Extent, pieces: readonly Piece[]): Piece[] | undefin
   }
 }
 
+const spanBetween = (one: Span, other: Span): Span => {
+  const length = ([from, to]: Span) => to - from;
+  if (spansMeet(one, other)) return length(one) < length(other) ? one : other;
+  return [Math.min(one[0], other[0]), Math.max(one[1], other[1])];
+};
+
+/** From one cell of a table to another: along a row, down a column, or all between them. */
+function cellsBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
+  const cellOf = ({ paragraph: { block } }: Piece) => (block.kind === 'cell' ? block.inTable : null);
+  const [from, to] = [cellOf(one), cellOf(other)];
+  if (!from || !to) return undefined;
+  const rows = spanBetween(from.rows, to.rows);
+  const columns = spanBetween(from.columns, to.columns);
+  const found = all.flatMap((piece) => {
+    const cell = cellOf(piece);
+    const isBetween = cell && spansMeet(cell.rows, rows) && spansMeet(cell.columns, columns);
+    return isBetween ? [{ piece, row: Math.max(cell.rows[0], rows[0]), column: cell.columns[0] }] : [];
+  });
+  return found.sort((a, b) => a.row - b.row || a.column - b.column).map(({ piece }) => piece);
+}
+
 /**
  * Who points from one piece of a page to another means what stands between them in a row, or in their
  * column. None where all that lies between them is one text, to be read from the first to the last.
  */
 export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
   if (one === other) return undefined;
+  const cells = cellsBetween(one, other, all);
+  if (cells) return cells;
   const isText = holdsSentences(one) || holdsSentences(other);
   if (share(one.across, other.across)) return isText ? undefined : rowBetween(one, other, all);
   const between = united(one.across, other.across);

@@ -168,6 +168,15 @@ describe('the text of a page', () => {
       cell(2, 0, { text: 'Together', x: 0.1, y: 0.3 }),
       cell(2, 2, { text: '270', x: 0.8, y: 0.3 }),
     ],
+    [
+      'keeps all texts of a cell in their row',
+      '2\tAddress\t178.63.90.222 (in May)\t0.84',
+      cell(0, 0, { text: '2', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: 'Address', x: 0.2, y: 0.1 }),
+      cell(0, 2, { text: '178.63.90.222', x: 0.4, y: 0.1 }),
+      cell(0, 2, { text: '(in May)', x: 0.4, y: 0.13 }),
+      cell(0, 3, { text: '0.84', x: 0.8, y: 0.1 }),
+    ],
   ])('%s when copied', (_what, copied, ...blocks) => {
     const text = pageOf(...blocks);
     expect(text.copy({ start: 0, end: Infinity })).toBe(copied);

@@ -2,7 +2,7 @@ import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
-import { areBeside, nextCell, stepsBetween } from './table-cells';
+import { areBeside, areInOneCell, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -248,14 +248,17 @@ export class PageText {
       stretches.length > 1 || block.kind === 'cell' || lines.length === 1;
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
-      return one && next && areBeside(one, next) && isOneLine(one) && isOneLine(next);
+      if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
+      const isOfRow = areInOneCell(one, next) && parts.some(({ paragraph }) => areBeside(paragraph, one));
+      return isOfRow || areBeside(one, next);
     };
     return parts
       .map(({ text }, index) => {
         if (!isRow(index) && !isRow(index + 1)) return (index > 0 ? '\n' : '') + text;
         // A row stays one line, whatever its cells hold, and empty ones count as well.
-        const steps = isRow(index) ? stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph) : 0;
-        const before = steps > 0 ? '\t'.repeat(steps) : index > 0 ? '\n' : '';
+        const before = isRow(index)
+          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph)) || ' '
+          : index > 0 ? '\n' : '';
         return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })
       .join('');

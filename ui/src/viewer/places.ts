@@ -61,6 +61,16 @@ export function seenRect(place: PagePlace, frame: Frame, rect: Rect): Rect {
   return fromPoints(place, 'visible', toPoints(place, frame, rect));
 }
 
+/** The same for x y x y ... */
+export function seenPoints(place: PagePlace, frame: Frame, points: readonly number[]): number[] {
+  const seen: number[] = [];
+  for (let i = 0; i + 1 < points.length; i += 2) {
+    const { x, y } = seenRect(place, frame, { x: points[i]!, y: points[i + 1]!, width: 0, height: 0 });
+    seen.push(x, y);
+  }
+  return seen;
+}
+
 /** What to hand to a command that measures in this frame for a place on the displayed page. */
 export function framedRect(place: PagePlace, frame: Frame, seen: Rect): Rect {
   return fromPoints(place, frame, toPoints(place, 'visible', seen));

@@ -1,7 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import { isMereDrawing } from '../../bridge/comments';
 import { dragText } from '../../text/text-dragging';
-import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
+import { type PageLayer, type PageView, putAt, svgElement } from '../../viewer/layers';
 import type { Rect } from '../../viewer/places';
 import { notifyFailure } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
@@ -24,9 +24,19 @@ function linesWithin(whole: Rect, lines: readonly Rect[]) {
   });
 }
 
+/** In whatever size and place the whole is, with a line that can be taken hold of beside it too. */
+function strokesWithin(whole: Rect, strokes: CommentMark['strokes']) {
+  const svg = svgElement('svg', { viewBox: '0 0 1 1', preserveAspectRatio: 'none' });
+  const within = (value: number, i: number) =>
+    i % 2 === 0 ? (value - whole.x) / (whole.width || 1) : (value - whole.y) / (whole.height || 1);
+  const d = strokes.map((points) => `M${points.map(within).join(' ')}`).join('');
+  svg.append(svgElement('path', { d }));
+  return svg;
+}
+
 /** One thing, however many lines of text it covers. */
 function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: CommentMark) {
-  const { key, rect, lines } = mark;
+  const { key, rect, lines, strokes } = mark;
   const { id, kind, contents, quads, isSolid } = mark.thread.root;
   const selection = marks.selection.peek();
   const element = window.document.createElement('div');
@@ -35,7 +45,7 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   element.dataset.kind = isSolid ? 'solid' : kind;
   element.dataset.comment = id;
   element.title = contents;
-  element.append(...linesWithin(rect, lines));
+  element.append(...(strokes.length > 0 ? [strokesWithin(rect, strokes)] : linesWithin(rect, lines)));
   // What is marked can still be selected as text; the mark itself moves once it is selected.
   const pressText = (event: PointerEvent) => {
     if (event.button !== 0 || event.shiftKey || selection.keys.peek().has(key)) return;

@@ -4,7 +4,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
 import { knownPlaces } from '../../viewer/known-places';
 import { select } from '../../viewer/page-tool';
-import { type Rect, framedRect, seenRect } from '../../viewer/places';
+import { type Rect, framedRect, seenPoints, seenRect } from '../../viewer/places';
 import { type Thing, ThingSelection, type Things } from '../../viewer/thing-selection';
 import { attempt } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
@@ -16,6 +16,8 @@ export interface CommentMark extends Thing<string> {
   thread: CommentThread;
   /** Each line of text that it marks, or its whole area. */
   lines: readonly Rect[];
+  /** What is drawn with a pen or as a line answers along its strokes: x y x y ... of the page. */
+  strokes: readonly (readonly number[])[];
   /** It has been moved: until the page is drawn with this look, its picture shows the old place. */
   movedLook?: number;
 }
@@ -105,8 +107,9 @@ export class CommentMarks {
       const key = keyOf(this.document, root);
       const rect = seenRect(place, 'media', root.rect);
       const lines = root.quads.map((quad) => seenRect(place, 'media', quad));
+      const strokes = (root.strokes ?? []).map((points) => seenPoints(place, 'media', points));
       const movedLook = this.#sent.has(key) ? page.look : this.#find(key)?.movedLook;
-      marks.push({ key, page, rect, lines: lines.length > 0 ? lines : [rect], thread, movedLook });
+      marks.push({ key, page, rect, lines: lines.length > 0 ? lines : [rect], strokes, thread, movedLook });
     }
     this.#marks.value = marks;
     this.#placed = threads;

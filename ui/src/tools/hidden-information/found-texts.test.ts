@@ -12,6 +12,10 @@ it.each([
     '2 metadata values (Title: Plan (old), Company: X). Covers the /Info dictionary and every XMP packet.',
     'Ukupno 2 (Naslov: Plan (old), Company: X).',
   ],
+  [
+    '1 metadata value (Link destinations: Kos). Covers the /Info dictionary and every XMP packet.',
+    'Ukupno 1 (Odredišta veza: Kos).',
+  ],
   ['1 comment.', 'Ukupno 1.'],
   ['3 comments and markups by Ana — “Fix”, “Fix”.', 'Ukupno 3, autor: Ana — “Fix”, “Fix”.'],
   [

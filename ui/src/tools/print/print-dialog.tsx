@@ -7,6 +7,7 @@ import {
   listPrinters,
   openPrinterSettings,
   preparePrinting,
+  printerPaper,
   printDocument,
 } from '../../bridge/printing';
 import { isFailure } from '../../bridge/failure-text';
@@ -44,6 +45,8 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   const pages = useSignal(typedSelection(document));
   const copies = useSignal(1);
   const settings = useSignal(lastPrinted.peek());
+  const chosenPaper = useSignal<string | undefined>(undefined);
+  const ownPaper = useSignal(papers[0]!.name);
 
   async function refreshPrinters() {
     try {
@@ -80,6 +83,16 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   const known = printers.value ?? [];
   const printer = known.find(({ name }) => name === choices.printerName) ?? known[0];
   const allPages = document.pages.value;
+  const printerName = printer?.name;
+  useEffect(() => {
+    if (!printerName) return;
+    const take = (paper: string) => {
+      const known = papers.find(({ name }) => name.toLowerCase() === paper.toLowerCase());
+      if (known) ownPaper.value = known.name;
+    };
+    // It is a suggestion: whoever prints sees the paper, and can choose another.
+    printerPaper(printerName).then(take, () => undefined);
+  }, [printerName]);
   const indices = pagesTyped(pages.value, allPages.length);
   // A cover or a plan may have another size than what is printed.
   const first = upright(allPages[Math.min(...(indices ?? [0]))]!);
@@ -87,22 +100,27 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     width: choices.customPaperWidth * millimetre,
     height: choices.customPaperHeight * millimetre,
   };
+  // Nobody has paper of the size of slides: these begin with what lies in the printer.
+  const hasUsualPaper = paperLike(first) !== undefined;
+  const paperName =
+    chosenPaper.value ??
+    (choices.paper === 'document' && !hasUsualPaper ? ownPaper.value : choices.paper);
   const paper =
-    choices.paper === 'custom'
+    paperName === 'custom'
       ? upright(own)
-      : (papers.find(({ name }) => name === choices.paper)?.size ?? first);
+      : (papers.find(({ name }) => name === paperName)?.size ?? first);
   const inOrder = indices?.toSorted((a, b) => (choices.isReversed ? b - a : a - b));
   const sheets = printSheets(inOrder ?? [], allPages, paper);
 
   async function print() {
     if (!printer || !copyId.value) return false;
     // Printers know paper by its name better than by its size.
-    const preset = choices.paper === 'custom' ? undefined : paperLike(paper);
+    const preset = paperName === 'custom' ? undefined : paperLike(paper);
     const job: PrintSettings = {
       ...choices,
       copies: copies.value,
       printerName: printer.name,
-      paperMode: preset ? 'preset' : choices.paper === 'custom' ? 'custom' : 'pdf',
+      paperMode: preset ? 'preset' : paperName === 'custom' ? 'custom' : 'pdf',
       paperPreset: preset?.name ?? '',
       customPaperWidth: Math.min(choices.customPaperWidth, choices.customPaperHeight),
       customPaperHeight: Math.max(choices.customPaperWidth, choices.customPaperHeight),
@@ -116,7 +134,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       if (listFailure.value !== undefined) return false;
       throw reason;
     }
-    keepPrinted(choices);
+    keepPrinted({ ...choices, paper: chosenPaper.value ?? choices.paper });
     notify((printer.isOnline ? text().sent : text().waits)(name, printer.name));
     return true;
   }
@@ -224,15 +242,15 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
           <ChoiceField
             label={text().paper}
             testId="print-paper"
-            value={choices.paper}
+            value={paperName}
             choices={[
               { value: 'document', label: text().likeDocument(documentPaper) },
               ...papers.map(({ name, label }) => ({ value: name, label })),
               { value: 'custom', label: text().ownSize },
             ]}
-            onChange={(value) => change({ paper: value })}
+            onChange={(value) => (chosenPaper.value = value)}
           />
-          {choices.paper === 'custom' && (
+          {paperName === 'custom' && (
             <div class="fields-in-row">
               <NumberField
                 label={text().width}

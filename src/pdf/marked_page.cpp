@@ -1,0 +1,68 @@
+#include "marked_page.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "later_marks.h"
+#include "morvel/changes/field_value.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_order.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Fields and tags lead to all other pages, which would be written with this one each time.
+void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
+                   std::size_t page) {
+    QPDFObjectHandle catalog = document.catalog();
+    for (const std::string& key : catalog.getKeys())
+        if (key != "/Type" && key != "/Pages") catalog.removeKey(key);
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (i == page) continue;
+        document.qpdf().replaceObject(pages[i].getObjGen(), QPDFObjectHandle::newNull());
+    }
+}
+
+morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
+    if (!look.is_foreseen) return morvel::MarkColour::Unforeseen;
+    const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
+                            !morvel::is_signature_field(annotation);
+    return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
+}
+
+}  // namespace
+
+MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
+                            std::uint64_t signed_length, std::size_t page,
+                            std::span<const morvel::LaterLook> looks) {
+    const auto document = pdfobj::Document::open(pdf, {.password = password, .recover = false});
+    const auto signed_state = pdfobj::Document::open(
+        pdf, {.password = password, .recover = false, .length = signed_length});
+    const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
+    if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
+    QPDFObjectHandle sheet = pages[page];
+    MarkedPage marked;
+    std::vector<LaterMark> marks;
+    for (const morvel::LaterLook& look : looks) {
+        QPDFObjectHandle annotation = document.object(look.annotation);
+        const auto rect = pdfobj::read_rect(annotation.getKeyIfDict("/Rect"));
+        if (!rect) continue;
+        marks.push_back({annotation, colour_of(look, annotation)});
+        QPDFObjectHandle former = signed_state.object(look.annotation);
+        const bool was_free =
+            former.isDictionary() && (morvel::has_value(former) || !former.hasKey("/AP"));
+        marked.places.push_back({rect->normalised(), marks.back().colour, was_free});
+    }
+    show_only_marks(document, sheet, marks);
+    sheet.removeKey("/CropBox");  // some viewers show all of it
+    pdfobj::set_pages(document, {sheet});
+    drop_the_rest(document, pages, page);
+    marked.file = share(pdfobj::write_document(document));
+    const double unit = pdfobj::number_of(sheet.getKey("/UserUnit")).value_or(1);
+    if (unit > 0) marked.unit = unit;
+    return marked;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/geometry.h"
+#include "morvel/changes/page_pictures.h"
+
+namespace orvan::pdf {
+
+struct LaterPlace {
+    Rect rect;
+    morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
+    // What stood there is nothing to lose: a value for which another one came, or what viewers put
+    // into an empty field themselves, such as the arrow of a list.
+    bool was_free = false;
+};
+
+struct MarkedPage {
+    std::vector<LaterPlace> places;
+    SharedBytes file;  // of one page that shows nothing but the marks
+    double unit = 1;   // in points, which PDFium does not heed
+};
+
+// What these looks may paint on a page of a signed file, in any viewer. `signed_length` is that of
+// the file when it was signed. Throws PdfError and AppError.
+MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
+                            std::uint64_t signed_length, std::size_t page,
+                            std::span<const morvel::LaterLook> looks);
+
+}  // namespace orvan::pdf

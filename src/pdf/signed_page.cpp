@@ -1,0 +1,287 @@
+#include "signed_page.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <map>
+
+#include "base/unicode.h"
+#include "handlers/rendering.h"
+#include "page_objects.h"
+#include "pdfobj/structure/page_frame.h"
+#include "text/search/line_rects.h"
+#include "text/page_inspection.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+using morvel::Harm;
+using morvel::PixelBox;
+using morvel::PrintedLetter;
+
+// In pixels for a point: small print can be told apart at the finest, any change of a word at the
+// quick one.
+constexpr double finest_scale = 3;
+constexpr double quick_scale = 1;
+constexpr double coarsest_scale = 1;
+constexpr double most_pixels = 24e6;
+
+// Some programs round the size of a page when they sign it.
+constexpr float rounded_away = 0.01F;
+
+// What nobody sees, of 255.
+constexpr int invisible_step = 8;
+
+int side(double units, double scale) {
+    return std::max(1, static_cast<int>(std::lround(units * scale)));
+}
+
+double scale_within(const PageSize& size, double wanted, double pixels) {
+    const double area = std::max(1.0, double{size.width} * size.height);
+    return std::min(wanted, std::sqrt(pixels / area));
+}
+
+Image draw(PdfiumDocument& document, std::size_t page, double scale, const PixelArea& area) {
+    const PngCanvas canvas = render_page_part(document, page, static_cast<float>(scale), area);
+    const ImageView view = canvas.view();
+    Image image{view.width, view.height, 3, {}};
+    image.pixels.reserve(std::size_t{3} * view.width * view.height);
+    for (std::size_t y = 0; y < view.height; ++y)
+        append(image.pixels, ByteView(view.pixels + y * view.stride, std::size_t{3} * view.width));
+    return image;
+}
+
+// In pixels of the whole page's picture.
+PixelBox pixels_of(const NormRect& place, double width, double height) {
+    const auto at = [](double share, double length) {
+        return static_cast<int>(std::clamp(share * length, -1e8, 1e8));
+    };
+    return {at(place.x, width), at(place.y, height), at(double{place.x} + place.width, width),
+            at(double{place.y} + place.height, height)};
+}
+
+PixelBox place_of(const LaterPlace& place, const pdfobj::PageFrame& frame, double scale) {
+    PixelBox box = pixels_of(pdf_rect_to_norm(frame, place.rect), frame.width() * scale,
+                             frame.height() * scale);
+    --box.left, --box.top, ++box.right, ++box.bottom;  // edges are smoothed
+    return box;
+}
+
+PixelBox moved(const PixelBox& box, const PixelArea& area) {
+    return {box.left - area.left, box.top - area.top, box.right - area.left, box.bottom - area.top};
+}
+
+void blank(Image& image, const PixelBox& box) {
+    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
+    const int left = std::clamp(box.left, 0, width), right = std::clamp(box.right + 1, left, width);
+    for (int y = std::max(box.top, 0); y <= std::min(box.bottom, height - 1); ++y) {
+        std::fill(image.pixels.begin() + 3 * (std::ptrdiff_t{width} * y + left),
+                  image.pixels.begin() + 3 * (std::ptrdiff_t{width} * y + right), 255);
+    }
+}
+
+void uncrop(PdfiumDocument& document, std::size_t page) {
+    constexpr float far = 1e5F;  // it is cut to the media box
+    if (const Page loaded = document.load_page(page))
+        FPDFPage_SetCropBox(loaded.get(), -far, -far, far, far);
+}
+
+// Letters are placed on whole pixels: the same ones on both pages, though one was rounded.
+void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t page) {
+    const Page former = before.load_page(page), present = after.load_page(page);
+    if (!former || !present) return;
+    const Rect box = displayed_frame(former).box;
+    for (const Page* one : {&former, &present}) {
+        FPDFPage_SetCropBox(one->get(), static_cast<float>(box.left) + rounded_away,
+                            static_cast<float>(box.bottom) + rounded_away,
+                            static_cast<float>(box.right) - rounded_away,
+                            static_cast<float>(box.top) - rounded_away);
+    }
+}
+
+// What stands on level lines: watermarks mostly don't.
+bool is_level(std::span<const PrintedLetter> letters) {
+    if (letters.empty()) return true;
+    const PixelBox &first = letters.front().box, &last = letters.back().box;
+    const int height = std::ranges::max(letters, {}, [](const PrintedLetter& letter) {
+                           return letter.box.height();
+                       }).box.height();
+    return std::abs(first.bottom - last.bottom) <= height;
+}
+
+std::vector<PrintedLetter> read_letters(const PdfiumDocument& document, std::size_t page,
+                                        double width, double height) {
+    std::vector<PrintedLetter> letters;
+    for (const TextBlock& block :
+         inspect_page_text(document, page, TextReading::AsDrawn, CharBoxes::Ink)) {
+        std::vector<std::vector<PrintedLetter>> runs(block.runs.size());
+        for (const TextCharacter& character : build_character_table(block.runs)) {
+            const NormRect* box = visible_box(character);
+            if (!box) continue;
+            runs[character.run].push_back({pixels_of(*box, width, height), character.code});
+        }
+        for (const std::vector<PrintedLetter>& run : runs)
+            if (is_level(run)) letters.insert(letters.end(), run.begin(), run.end());
+    }
+    return letters;
+}
+
+// The words around a letter as people read them, not those of another column.
+std::string line_at(const PixelBox& place, const std::vector<PrintedLetter>& letters) {
+    std::vector<PrintedLetter> row;
+    for (const PrintedLetter& letter : letters) {
+        const bool is_level = letter.box.top <= place.bottom && place.top <= letter.box.bottom;
+        if (is_level && letter.code > ' ' && letter.code != '_') row.push_back(letter);
+    }
+    std::ranges::stable_sort(row, {}, [](const PrintedLetter& letter) { return letter.box.left; });
+    int height = 1;
+    for (const PrintedLetter& letter : row)
+        height = std::max(height, letter.box.height());
+    std::string line;
+    int end = INT_MIN;
+    for (const PrintedLetter& letter : row) {
+        const bool is_apart = !line.empty() && letter.box.left - end > 2 * height;
+        if (is_apart && end >= place.left) break;
+        if (is_apart) line.clear();
+        if (!line.empty() && 5 * (letter.box.left - end) > height) line += ' ';
+        append_utf8(line, letter.code);
+        end = letter.box.right;
+    }
+    return line;
+}
+
+}  // namespace
+
+SignedPages::SignedPages(const SignedStates& states)
+    : states_(states),
+      before_(PdfiumDocument::load(states.before.bytes, states.before.password)),
+      after_(PdfiumDocument::load(states.after.bytes, states.after.password)) {}
+
+std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page) {
+    std::map<std::size_t, std::vector<morvel::LaterLook>> looks;
+    for (const morvel::LaterLook& look : page.looks)
+        looks[look.revision].push_back(look);
+    std::map<std::size_t, MarkedPage> marked;
+    std::vector<LaterPlace> places;
+    for (const auto& [revision, brought] : looks) {
+        const MarkedPage& marks = marked[revision] = mark_later_looks(
+            states_.file, states_.password, states_.signed_length, page.page, brought);
+        places.insert(places.end(), marks.places.begin(), marks.places.end());
+    }
+    if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
+    std::vector<morvel::PageHarm> harms;
+    if (!marked.empty()) {
+        uncrop(before_, page.page);  // some viewers show all of it
+        uncrop(after_, page.page);
+    }
+    for (const auto& [revision, marks] : marked) {
+        harms.push_back(judge(page.page, revision, marks));
+        if (harms.back().harm == Harm::None) harms.pop_back();
+    }
+    return harms;
+}
+
+bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
+                                     std::span<const LaterPlace> places) {
+    const auto before = before_.page_size(page.page), after = after_.page_size(page.page);
+    if (!before || !after) return before.has_value() != after.has_value();
+    if (std::abs(before->width - after->width) > rounded_away ||
+        std::abs(before->height - after->height) > rounded_away) {
+        return true;
+    }
+    if (before->width != after->width || before->height != after->height)
+        give_same_size(before_, after_, page.page);
+    const double scale = scale_within(*before, quick_scale, most_pixels);
+    const PixelArea whole{0, 0, side(before->width, scale), side(before->height, scale)};
+    const Image old_look = draw(before_, page.page, scale, whole);
+    const Image new_look = draw(after_, page.page, scale, whole);
+    if (old_look.pixels == new_look.pixels) return false;
+    std::vector<PixelBox> known;
+    if (!places.empty()) {
+        const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
+        for (const LaterPlace& place : places)
+            known.push_back(place_of(place, frame, scale));
+    }
+    const auto is_known = [&](int x, int y) {
+        return std::ranges::any_of(known, [&](const PixelBox& box) {
+            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+        });
+    };
+    const std::size_t row = std::size_t{3} * old_look.width;
+    for (std::size_t i = 0; i < old_look.pixels.size(); ++i) {
+        if (std::abs(old_look.pixels[i] - new_look.pixels[i]) > invisible_step &&
+            !is_known(static_cast<int>(i % row / 3), static_cast<int>(i / row))) {
+            return true;
+        }
+    }
+    return false;
+}
+
+morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
+                                    const MarkedPage& marked) {
+    constexpr double surroundings = 60;  // in points: with all words that could be read together
+    constexpr double most_pixels_a_unit = 32, most_small_pixels = 2e6;
+    PdfiumDocument marks = PdfiumDocument::load(marked.file);
+    const auto size = before_.page_size(page);
+    if (!size) throw AppError(AppError::InvalidPdf);
+    const pdfobj::PageFrame frame = displayed_frame(before_.load_page(page));
+
+    // A picture of the whole page in full size costs more than anything else.
+    const double finest = std::min(finest_scale * marked.unit, most_pixels_a_unit);
+    const double small_scale = scale_within(*size, finest / 4, most_small_pixels);
+    const PixelArea whole{0, 0, side(size->width, small_scale), side(size->height, small_scale)};
+    const Image overview = draw(marks, 0, small_scale, whole);
+    PixelBox found{INT_MAX, INT_MAX, -1, -1};
+    const auto include = [&](const PixelBox& box) {
+        found = {std::min(found.left, box.left), std::min(found.top, box.top),
+                 std::max(found.right, box.right), std::max(found.bottom, box.bottom)};
+    };
+    for (std::size_t i = 0; i < overview.pixels.size(); ++i) {
+        if (overview.pixels[i] == 255) continue;
+        const int x = static_cast<int>(i / 3 % overview.width);
+        const int y = static_cast<int>(i / 3 / overview.width);
+        include({x, y, x, y});
+    }
+    for (const LaterPlace& place : marked.places)
+        include(place_of(place, frame, small_scale));
+    const int margin = static_cast<int>(surroundings / marked.unit * small_scale) + 1;
+    found = {std::max(found.left - margin, 0), std::max(found.top - margin, 0),
+             std::min(found.right + margin, whole.width - 1),
+             std::min(found.bottom + margin, whole.height - 1)};
+    if (found.width() <= 0 || found.height() <= 0) return {page, revision, Harm::None};  // off it
+
+    const double scale =
+        std::min(finest, small_scale * std::sqrt(most_pixels / found.width() / found.height()));
+    if (scale / marked.unit < coarsest_scale)
+        throw std::runtime_error("the page is too large to be compared");
+    const auto fine = [&](int length) {
+        return static_cast<int>(std::lround(length * scale / small_scale));
+    };
+    const PixelArea area{fine(found.left), fine(found.top), std::max(1, fine(found.width())),
+                         std::max(1, fine(found.height()))};
+
+    morvel::PartOfPage part{.before = draw(before_, page, scale, area),
+                            .after = draw(after_, page, scale, area),
+                            .marks = draw(marks, 0, scale, area),
+                            .scale = scale / marked.unit};
+    std::vector<PrintedLetter> letters =
+        read_letters(before_, page, size->width * scale, size->height * scale);
+    for (PrintedLetter& letter : letters)
+        letter.box = moved(letter.box, area);
+    for (const LaterPlace& place : marked.places) {
+        const PixelBox box = moved(place_of(place, frame, scale), area);
+        part.places.emplace_back(box, place.colour);
+        if (!place.was_free) continue;
+        blank(part.before, box);
+        std::erase_if(letters, [&](const PrintedLetter& letter) {
+            return box.left <= letter.box.left && letter.box.right <= box.right &&
+                   box.top <= letter.box.top && letter.box.bottom <= box.bottom;
+        });
+    }
+    part.letters = std::move(letters);
+    const morvel::HarmToPart harm = harm_done(part);
+    return {page, revision, harm.harm, harm.letter ? line_at(*harm.letter, part.letters) : ""};
+}
+
+}  // namespace orvan::pdf

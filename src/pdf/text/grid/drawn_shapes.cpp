@@ -1,0 +1,196 @@
+#include "drawn_shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "joined_areas.h"
+#include "pdf/page_objects.h"
+#include "pdf/text/letters/text_style.h"
+#include "pdf/text/page_model.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Beyond this a path is a drawing, and no table.
+constexpr int most_segments = 2000;
+
+bool is_rule(const Rect& place) {
+    return std::max(place.width(), place.height()) >= shortest_rule &&
+           std::min(place.width(), place.height()) <= thickest_rule;
+}
+
+class ShapeReader {
+  public:
+    void read(FPDF_PAGEOBJECT object, const Matrix& to_page) {
+        const int type = FPDFPageObj_GetType(object);
+        if (type == FPDF_PAGEOBJ_PATH) return read_path(object, to_page);
+        if (type != FPDF_PAGEOBJ_IMAGE) return;
+        if (const auto place = page_object_quad_bounds(object))
+            add(is_rule(*place) ? shapes_.rules : shapes_.pictures, to_page.bounds(*place));
+    }
+
+    DrawnShapes take() { return std::move(shapes_); }
+
+  private:
+    static void add(std::vector<Rect>& places, const Rect& place) {
+        if (std::isfinite(place.left + place.bottom + place.right + place.top))
+            places.push_back(place);
+    }
+
+    // A whole table may be drawn as one path, of lines one by one or of frames.
+    void read_path(FPDF_PAGEOBJECT path, const Matrix& to_page) {
+        const std::optional<Rect> bounds = page_object_quad_bounds(path);
+        if (!bounds) return;
+        if (is_rule(*bounds)) return add(shapes_.rules, to_page.bounds(*bounds));
+        const int count = FPDFPath_CountSegments(path);
+        int fill = 0;
+        FPDF_BOOL is_stroked = 0;
+        const std::optional<Matrix> matrix = page_object_matrix(path);
+        if (count < 2 || count > most_segments || !matrix ||
+            !FPDFPath_GetDrawMode(path, &fill, &is_stroked))
+            return;
+        const Matrix to_there = matrix->then(to_page);
+        DrawnShapes parts;
+        std::vector<Rect> areas;
+        Figure figure;
+        for (int i = 0; i <= count; ++i) {
+            constexpr int curve = 1, begin = 2;
+            FPDF_PATHSEGMENT segment = i < count ? FPDFPath_GetPathSegment(path, i) : nullptr;
+            const int type = segment ? FPDFPathSegment_GetType(segment) : begin;
+            if (type == begin) {
+                if (!add_figure(figure, is_stroked ? parts.frames : areas, is_stroked, parts))
+                    return add(shapes_.drawings, to_page.bounds(*bounds));
+                figure = {};
+            }
+            float x = 0, y = 0;
+            if (!segment) break;
+            if (!FPDFPathSegment_GetPoint(segment, &x, &y)) return;
+            figure.points.push_back(to_there.apply({x, y}));
+            figure.has_curves |= type == curve;
+        }
+        if (!areas.empty() && fill != 0) add_shades(path, areas);
+        // A border may be what lies between two areas.
+        for (std::size_t i = 1; i < areas.size(); ++i) {
+            if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
+        }
+        for (const Rect& rule : parts.rules)
+            add(shapes_.rules, rule);
+        for (const Rect& frame : parts.frames)
+            add(shapes_.frames, frame);
+    }
+
+    void add_shades(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas) {
+        constexpr int paper = 250;  // from here on nobody sees it
+        const std::optional<RgbaColor> color = read_fill_color(path);
+        if (!color || color->a == 0 || std::min({color->r, color->g, color->b}) >= paper) return;
+        for (const Rect& area : areas)
+            shapes_.shades.push_back({area, *color});
+    }
+
+    struct Figure {
+        std::vector<Point> points;
+        bool has_curves = false;
+    };
+
+    static bool is_near(const Rect& a, const Rect& b) {
+        return std::abs(a.left - b.left) < thickest_rule &&
+               std::abs(a.right - b.right) < thickest_rule &&
+               std::abs(a.bottom - b.bottom) < thickest_rule &&
+               std::abs(a.top - b.top) < thickest_rule;
+    }
+
+    // `boxes` takes the rectangles, also those with round corners. False for what is neither
+    // upright nor level: then the path draws something else.
+    static bool add_figure(const Figure& figure, std::vector<Rect>& boxes, bool is_stroked,
+                           DrawnShapes& parts) {
+        constexpr double straight = 0.1;  // points
+        const std::vector<Point>& line = figure.points;
+        if (line.size() < 2) return true;
+        Rect around{line[0].x, line[0].y, line[0].x, line[0].y};
+        for (const Point& point : line)
+            around = united(around, {point.x, point.y, point.x, point.y});
+        // What leads round a corner lies on the sides as well.
+        const auto is_on_side = [&](const Point& point) {
+            return std::min({point.x - around.left, around.right - point.x, point.y - around.bottom,
+                             around.top - point.y}) < straight;
+        };
+        if (figure.has_curves && !std::ranges::all_of(line, is_on_side)) return false;
+        for (std::size_t i = 1; i < line.size() && !figure.has_curves; ++i) {
+            if (std::abs(line[i].x - line[i - 1].x) > straight &&
+                std::abs(line[i].y - line[i - 1].y) > straight)
+                return false;
+        }
+        const bool is_box = figure.has_curves || line.size() == 4 || line.size() == 5;
+        if (is_box && is_rule(around)) {
+            parts.rules.push_back(around);
+        } else if (is_box) {
+            if (std::min(around.width(), around.height()) >= shortest_rule) boxes.push_back(around);
+        } else if (is_stroked) {
+            for (std::size_t i = 1; i < line.size(); ++i) {
+                const Rect rule =
+                    Rect{line[i - 1].x, line[i - 1].y, line[i].x, line[i].y}.normalised();
+                if (is_rule(rule)) parts.rules.push_back(rule);
+            }
+        }
+        return true;
+    }
+
+    DrawnShapes shapes_;
+};
+
+}  // namespace
+
+DrawnShapes DrawnShapes::turned(const Matrix& turn) const {
+    DrawnShapes shapes = *this;
+    for (std::vector<Rect>* places :
+         {&shapes.rules, &shapes.frames, &shapes.pictures, &shapes.drawings}) {
+        for (Rect& place : *places)
+            place = turn.bounds(place);
+    }
+    for (Shade& shade : shapes.shades)
+        shade.place = turn.bounds(shade.place);
+    return shapes;
+}
+
+DrawnShapes read_drawn_shapes(const Page& page) {
+    ShapeReader reader;
+    const PageObjects all = read_page_objects(page);
+    for (const DrawnObject& object : all.objects)
+        reader.read(object.handle, all.to_page(object));
+    return reader.take();
+}
+
+std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
+    constexpr double least_side = 50;   // smaller ones are signs, logos and the like
+    constexpr std::size_t most = 3000;  // beyond this the whole page is one drawing
+    if (shapes.drawings.size() > most || shapes.shades.size() > most) return {};
+    std::vector<Rect> parts = shapes.drawings;
+    std::vector<Rect> bars;
+    for (const DrawnShapes::Shade& shade : shapes.shades) {
+        const auto is_on = [&](const Rect& text) { return !text.intersected(shade.place).empty(); };
+        if (std::ranges::none_of(texts, is_on)) bars.push_back(shade.place);
+    }
+    // Bars grow from one axis, each as far as its amount.
+    for (const Rect& bar : bars) {
+        const auto stands_beside_others = [&](auto axis, auto end) {
+            constexpr int fewest = 2;
+            return std::ranges::count_if(bars, [&](const Rect& other) {
+                       return std::abs(other.*axis - bar.*axis) < thickest_rule &&
+                              std::abs(other.*end - bar.*end) > thickest_rule;
+                   }) >= fewest;
+        };
+        if (stands_beside_others(&Rect::bottom, &Rect::top) ||
+            stands_beside_others(&Rect::left, &Rect::right))
+            parts.push_back(bar);
+    }
+    constexpr double gap = 20;
+    std::vector<Rect> figures = joined_areas(parts, gap);
+    std::erase_if(figures, [](const Rect& figure) {
+        return std::min(figure.width(), figure.height()) < least_side;
+    });
+    return figures;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,197 @@
+#include "page_cuts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "drawn_shapes.h"
+#include "joined_areas.h"
+#include "pdf/text/page_model.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+using Along = PageCut::Along;
+
+// Columns stand apart; the lines of one column need not.
+constexpr double narrowest_gutter = 3;
+
+// Between the lines of one cell, in type sizes.
+constexpr double widest_leading = 1.2;
+
+// What parts the pieces: tables that stand side by side, the cells of one table, or the texts
+// themselves.
+enum class Parts { Tables, Cells, Texts };
+
+Parts parts_of(const PagePieces& pieces) {
+    const auto differ = [&](auto member) {
+        return std::ranges::any_of(pieces, [&](const PagePiece& piece) {
+            return piece.*member != pieces.front().*member;
+        });
+    };
+    if (differ(&PagePiece::table)) return Parts::Tables;
+    return differ(&PagePiece::cell) ? Parts::Cells : Parts::Texts;
+}
+
+class PageCutter {
+  public:
+    PageCutter(const PagePieces& pieces, bool right_to_left)
+        : pieces_(pieces), right_to_left_(right_to_left), parts_(parts_of(pieces)) {}
+
+    PageCut run() const {
+        std::vector<PagePieces> columns = cut(pieces_, Along::Columns, parts_);
+        std::vector<PagePieces> rows = cut(pieces_, Along::Rows, parts_);
+        if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows))};
+        const bool is_table = has_short_texts() || has_cells_only();
+        // Where no lines part the rows of a table, its texts do.
+        if (is_table && parts_ == Parts::Cells && rows.size() == 1)
+            rows = cut(pieces_, Along::Rows, Parts::Texts);
+        if (is_table && parts_ != Parts::Tables) rows = join_rests(std::move(rows));
+        if (is_table && rows.size() > 1) return {Along::Rows, std::move(rows)};
+        if (right_to_left_) std::ranges::reverse(columns);
+        return {Along::Columns, std::move(columns)};
+    }
+
+  private:
+    bool has_cells_only() const {
+        return parts_ != Parts::Texts && std::ranges::all_of(pieces_, [](const PagePiece& piece) {
+                   return piece.cell.has_value();
+               });
+    }
+
+    // Side by side, columns of running text have long pieces, cells of a table short ones.
+    bool has_short_texts() const {
+        std::size_t lines = 0;
+        for (const PagePiece& piece : pieces_)
+            lines += piece.lines;
+        return lines <= 2 * pieces_.size();
+    }
+
+    // That the piece takes up among the others. Lines between two cells belong to neither.
+    static Rect room_of(const PagePiece& piece, Parts parts) {
+        const std::optional<Rect>& drawn =
+            parts == Parts::Tables && piece.table ? piece.table : piece.cell;
+        if (parts == Parts::Texts || !drawn) return piece.bounds;
+        return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
+                drawn->right - thickest_rule, drawn->top - thickest_rule};
+    }
+
+    static Rect room_of(const PagePieces& pieces) {
+        Rect room = pieces.front().bounds;
+        for (const PagePiece& piece : pieces)
+            room = united(room, piece.bounds);
+        return room;
+    }
+
+    // Cuts wherever a straight line passes between the pieces.
+    static std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
+        struct Extent {
+            double begin = 0;  // both grow in the direction in which the parts are read
+            double end = 0;
+            const PagePiece* piece = nullptr;
+        };
+        std::vector<Extent> extents;
+        for (const PagePiece& piece : pieces) {
+            const Rect room = room_of(piece, by);
+            extents.push_back(along == Along::Columns ? Extent{room.left, room.right, &piece}
+                                                      : Extent{-room.top, -room.bottom, &piece});
+        }
+        std::ranges::stable_sort(extents, {}, &Extent::begin);
+        const double narrowest = along == Along::Columns ? narrowest_gutter : 0;
+        std::vector<PagePieces> parts;
+        double reach = 0;
+        for (const auto& [begin, end, piece] : extents) {
+            if (parts.empty() || begin - reach >= narrowest) {
+                parts.emplace_back();
+                reach = end;
+            }
+            reach = std::max(reach, end);
+            parts.back().push_back(*piece);
+        }
+        return parts;
+    }
+
+    // Rows above each other that one gutter goes through belong together: columns whose pieces
+    // happen to end at the same height.
+    std::vector<PagePieces> join_columns(std::vector<PagePieces> rows) const {
+        std::vector<PagePieces> joined;
+        for (PagePieces& row : rows) {
+            if (!joined.empty()) {
+                PagePieces both = joined.back();
+                both.insert(both.end(), row.begin(), row.end());
+                if (cut(both, Along::Columns, parts_).size() > 1) {
+                    joined.back() = std::move(both);
+                    continue;
+                }
+            }
+            joined.push_back(std::move(row));
+        }
+        return joined;
+    }
+
+    // A row of a table begins with its first cell. What has nothing but further lines of another
+    // one is the rest of the row above it.
+    std::vector<PagePieces> join_rests(std::vector<PagePieces> rows) const {
+        std::vector<PagePieces> joined;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
+            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
+                std::ranges::move(rows[i], std::back_inserter(joined.back()));
+            } else {
+                joined.push_back(std::move(rows[i]));
+            }
+        }
+        return joined;
+    }
+
+    bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
+        if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
+        const Rect own = room_of(below);
+        PagePieces above;  // in its column
+        bool is_first = true;
+        for (const PagePiece& piece : row) {
+            const Rect& other = piece.bounds;
+            if (other.left < own.right && other.right > own.left) above.push_back(piece);
+            is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
+        }
+        if (is_first || above.empty()) return false;
+        if (below.front().cell != above.back().cell) return false;
+        const double size = below.front().size;
+        const double gap = room_of(above).bottom - own.top;
+        const double next_gap = next ? own.bottom - room_of(*next).top : INFINITY;
+        return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
+    }
+
+    const PagePieces& pieces_;
+    const bool right_to_left_;
+    const Parts parts_;
+};
+
+}  // namespace
+
+PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
+    return PageCutter(pieces, right_to_left).run();
+}
+
+void find_tables(PagePieces& pieces) {
+    std::vector<Rect> cells;
+    for (const PagePiece& piece : pieces) {
+        if (piece.cell) cells.push_back(*piece.cell);
+    }
+    const std::vector<Rect> tables = joined_areas(cells, thickest_rule);
+    const auto stands_beside_other = [&](const Rect& table) {
+        return std::ranges::any_of(tables, [&](const Rect& other) {
+            const Rect shared = table.intersected(other);
+            return shared.width() < 0 && shared.height() > 0;
+        });
+    };
+    for (const Rect& table : tables) {
+        if (!stands_beside_other(table)) continue;
+        for (PagePiece& piece : pieces) {
+            if (piece.cell && piece.cell->intersected(table) == *piece.cell) piece.table = table;
+        }
+    }
+}
+
+}  // namespace orvan::pdf

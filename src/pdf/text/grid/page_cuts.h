@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <vector>
+
+#include "base/geometry.h"
+
+namespace orvan::pdf {
+
+// Texts that belong together, on their way into an order.
+struct PagePiece {
+    // From the last baseline to the middle of the first line: closely set lines reach into each
+    // other.
+    Rect bounds;
+    double size = 0;  // of the type
+    std::size_t lines = 0;
+    std::size_t index = 0;       // for whoever asks
+    std::optional<Rect> cell{};  // that lines or shading make around it
+    // Around the cells of its table, where another one stands beside that: see find_tables().
+    std::optional<Rect> table{};
+};
+using PagePieces = std::vector<PagePiece>;
+
+// Pages are made of rows and columns, which are made of rows and columns again. This is one step
+// down: parts below each other, or side by side, as people read them. Drawn cells come first: what
+// stands in one takes up all of it, and is in one row with what stands beside it, however many
+// lines either has.
+struct PageCut {
+    enum class Along { Rows, Columns };
+    Along along = Along::Rows;
+    std::vector<PagePieces> parts;  // one: its pieces reach into each other
+};
+// Those that the cells of the pieces make. To be called before a page is cut for the first time.
+void find_tables(PagePieces& pieces);
+PageCut cut_page(const PagePieces& pieces, bool right_to_left);
+
+}  // namespace orvan::pdf

@@ -1,0 +1,220 @@
+#include "table_cells.h"
+
+#include <algorithm>
+#include <numeric>
+#include <set>
+#include <utility>
+
+#include "base/unicode.h"
+#include "drawn_shapes.h"
+#include "page_cuts.h"
+#include "pdf/text/letters/reading_direction.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+struct Extent {
+    double begin = 0;
+    double end = 0;
+};
+
+// Rows and columns run through the middles of their shortest texts. Longer ones stand in as many as
+// they reach over: not in those whose edge they only touch.
+std::vector<TableSpan> span_lines(const std::vector<Extent>& extents) {
+    std::vector<std::size_t> order(extents.size());
+    std::iota(order.begin(), order.end(), std::size_t{0});
+    std::ranges::stable_sort(order, {},
+                             [&](std::size_t i) { return extents[i].end - extents[i].begin; });
+    std::set<double> found;
+    for (const std::size_t i : order) {
+        const auto& [begin, end] = extents[i];
+        const auto line = found.lower_bound(begin);
+        if (line == found.end() || *line > end) found.insert((begin + end) / 2);
+    }
+    const std::vector<double> lines(found.begin(), found.end());
+    std::vector<TableSpan> spans;
+    for (const Extent& extent : extents) {
+        const auto first = std::ranges::lower_bound(lines, extent.begin);
+        const auto behind = std::ranges::upper_bound(lines, extent.end);
+        spans.push_back({static_cast<std::uint32_t>(first - lines.begin()),
+                         static_cast<std::uint32_t>(behind - lines.begin() - 1)});
+    }
+    return spans;
+}
+
+std::uint32_t count_of(const std::vector<TableSpan>& spans) {
+    return std::ranges::max(spans, {}, &TableSpan::last).last + 1;
+}
+
+// Short words and figures may stand at different sides of one column. Only what stands side by side
+// in some row is in two.
+void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& columns) {
+    std::vector<std::vector<std::uint32_t>> ends(count_of(rows));
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row)
+            ends[row].push_back(columns[i].last + 1);
+    }
+    for (std::vector<std::uint32_t>& row : ends)
+        std::ranges::sort(row);
+    // For each column that something begins in: where the nearest text before it ends.
+    std::vector<std::uint32_t> nearest(count_of(columns), 0);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        std::uint32_t& end = nearest[columns[i].first];
+        for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row) {
+            const auto next = std::ranges::upper_bound(ends[row], columns[i].first);
+            if (next != ends[row].begin()) end = std::max(end, *std::prev(next));
+        }
+    }
+    std::vector<std::uint32_t> joined;
+    std::uint32_t begin = 0, end = 0, number = 0;
+    for (std::uint32_t column = 0; column < nearest.size(); ++column) {
+        end = std::max(end, nearest[column]);
+        if (end > begin) {
+            begin = column;
+            ++number;
+        }
+        joined.push_back(number);
+    }
+    for (TableSpan& span : columns)
+        span = {joined[span.first], joined[span.last]};
+}
+
+// Of texts that follow each other with no running text between them.
+class Arrangement {
+  public:
+    // Drawn tables end where their lines do: what stands above, below or in another one has columns
+    // of its own.
+    bool goes_on(const TextPlace& place) const {
+        if (blocks_.empty() || place.cell.has_value() != table_.has_value())
+            return blocks_.empty() || !is_apart(place);
+        return !table_ || !place.cell || touch(*table_, *place.cell);
+    }
+
+    void add(TextBlock& block) {
+        const TextPlace& place = block.place;
+        if (place.cell) table_ = table_ ? united(*table_, *place.cell) : *place.cell;
+        const auto [left, right] = edges_of(place.lines).turned(block.right_to_left);
+        const LinePlace& first = place.lines.front();
+        const double top = first.baseline + 0.5 * first.size;
+        const double bottom = std::min<double>(top, place.lines.back().baseline);
+        down_.push_back({-top, -bottom});
+        pieces_.push_back({{left, bottom, right, top},
+                           first.size,
+                           place.lines.size(),
+                           pieces_.size(),
+                           place.cell});
+        blocks_.push_back(&block);
+        for (const TextRun& run : block.runs)
+            words_ += code_points(run.text);
+    }
+
+    // Counts on from the rows and columns that there are already.
+    void tell(TableSpan& counted) {
+        if (blocks_.size() < 2) return;
+        const bool right_to_left = reads_right_to_left(words_);
+        find_rows(pieces_, right_to_left);
+        const std::vector<TableSpan> rows = span_lines(down_);
+        std::vector<Extent> across;
+        for (const PagePiece& piece : pieces_)
+            across.push_back(width_of(piece));
+        std::vector<TableSpan> columns = span_lines(across);
+        join_columns(rows, columns);
+        const std::uint32_t last = count_of(columns) - 1;
+        auto& [row, column] = counted;
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+            const TableSpan& own = columns[i];
+            const TableSpan read =
+                right_to_left ? TableSpan{last - own.last, last - own.first} : own;
+            blocks_[i]->place.in_table = TableCell{{row + rows[i].first, row + rows[i].last},
+                                                   {column + read.first, column + read.last}};
+        }
+        row += count_of(rows);
+        column += last + 1;
+    }
+
+  private:
+    static bool touch(const Rect& a, const Rect& b) {
+        const Rect shared = a.intersected(b);
+        return shared.width() > -2 * thickest_rule && shared.height() > -2 * thickest_rule;
+    }
+
+    // Whether a text without a cell stands above or below a drawn table, or the other way round.
+    bool is_apart(const TextPlace& place) const {
+        const auto is_outside = [](const Rect& drawn, double top, double bottom) {
+            return bottom >= drawn.top || top <= drawn.bottom;
+        };
+        if (table_) {
+            return is_outside(*table_, place.lines.front().baseline, place.lines.back().baseline);
+        }
+        return std::ranges::all_of(pieces_, [&](const PagePiece& piece) {
+            return is_outside(*place.cell, piece.bounds.top, piece.bounds.bottom);
+        });
+    }
+
+    // As wide as its cell, unless others stand beside it there.
+    Extent width_of(const PagePiece& piece) const {
+        const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
+            return piece.index != other.index && other.cell == piece.cell &&
+                   other.bounds.bottom < piece.bounds.top && other.bounds.top > piece.bounds.bottom;
+        });
+        if (!piece.cell || shares_cell) return {piece.bounds.left, piece.bounds.right};
+        return {piece.cell->left + thickest_rule, piece.cell->right - thickest_rule};
+    }
+
+    // A cell may hold several texts, and be as high as its row for that. In all else that stands
+    // side by side, each text has a row of its own.
+    void find_rows(const PagePieces& pieces, bool right_to_left) {
+        const PageCut cut = cut_page(pieces, right_to_left);
+        if (cut.parts.size() == 1) return;
+        const bool is_row =
+            cut.along == PageCut::Along::Columns &&
+            std::ranges::any_of(cut.parts, [](const auto& part) { return part.size() == 1; }) &&
+            std::ranges::all_of(pieces, [&](const PagePiece& piece) {
+                return blocks_[piece.index]->place.kind == TextKind::Cell;
+            });
+        if (!is_row) {
+            for (const PagePieces& part : cut.parts)
+                find_rows(part, right_to_left);
+            return;
+        }
+        Extent row = down_[pieces.front().index];
+        for (const PagePiece& piece : pieces) {
+            row.begin = std::min(row.begin, down_[piece.index].begin);
+            row.end = std::max(row.end, down_[piece.index].end);
+        }
+        for (const PagePiece& piece : pieces)
+            down_[piece.index] = row;
+    }
+
+    std::vector<Extent> down_;
+    PagePieces pieces_;
+    std::optional<Rect> table_{};  // around its drawn cells
+    std::vector<TextBlock*> blocks_;
+    std::u32string words_;
+};
+
+bool may_be_cell(const TextPlace& place) {
+    return place.kind == TextKind::Cell || place.kind == TextKind::Label ||
+           place.kind == TextKind::Entry;
+}
+
+}  // namespace
+
+void find_table_cells(PageTextLayout& layout) {
+    TableSpan counted;
+    Arrangement arrangement;
+    std::uint16_t direction = 0;
+    const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
+    for (TextBlock& block : layout) {
+        const TextPlace& place = block.place;
+        if (holds_sentences(place.kind) || place.direction != direction) end();
+        direction = place.direction;
+        if (!may_be_cell(place)) continue;
+        if (!arrangement.goes_on(place)) end();
+        arrangement.add(block);
+    }
+    end();
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,186 @@
+#include "table_grid.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <utility>
+
+#include "pdf/text/page_model.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+using Rules = std::vector<TableGrid::Rule>;
+
+// Pieces of one rule often leave room for what crosses it.
+constexpr double widest_crossing = 2 * thickest_rule;
+
+// Rules that are drawn in pieces, or twice, count once.
+Rules joined(Rules pieces) {
+    std::ranges::sort(pieces, {}, &TableGrid::Rule::place);
+    double border = 0;
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        if (i == 0 || pieces[i].place - border > thickest_rule) border = pieces[i].place;
+        pieces[i].place = border;
+    }
+    std::ranges::sort(pieces);
+    Rules rules;
+    for (const TableGrid::Rule& piece : pieces) {
+        const bool goes_on = !rules.empty() && rules.back().place == piece.place &&
+                             piece.begin <= rules.back().end + widest_crossing;
+        if (goes_on) {
+            rules.back().end = std::max(rules.back().end, piece.end);
+        } else {
+            rules.push_back(piece);
+        }
+    }
+    return rules;
+}
+
+std::vector<double> places_of(const Rules& rules) {
+    std::vector<double> places;
+    for (const TableGrid::Rule& rule : rules) {
+        if (places.empty() || places.back() != rule.place) places.push_back(rule.place);
+    }
+    return places;
+}
+
+struct Span {
+    double begin = 0;
+    double end = 0;
+};
+
+// The next rules on both sides of a place that are at least as long as `length`.
+std::optional<Span> rules_around(const Rules& rules, double place, Span length) {
+    std::optional<double> before, after;
+    for (const TableGrid::Rule& rule : rules) {
+        if (rule.begin > length.begin + widest_crossing || rule.end < length.end - widest_crossing)
+            continue;
+        if (rule.place > place) {
+            after = rule.place;
+            break;
+        }
+        before = rule.place;
+    }
+    if (!before || !after) return std::nullopt;
+    return Span{*before, *after};
+}
+
+// Some programs draw a table as a frame around each cell. A frame that none like it touches from
+// above or below is no cell: it may stand around a word.
+void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
+    const auto key = [](const Rect& frame) {
+        return std::tuple(std::lround(frame.left), std::lround(frame.right), frame.bottom);
+    };
+    std::ranges::sort(frames, {}, key);
+    const auto touch = [&](const Rect& lower, const Rect& upper) {
+        return std::lround(lower.left) == std::lround(upper.left) &&
+               std::lround(lower.right) == std::lround(upper.right) &&
+               std::abs(upper.bottom - lower.top) <= thickest_rule;
+    };
+    for (std::size_t i = 0; i < frames.size(); ++i) {
+        const Rect& frame = frames[i];
+        const bool is_cell = (i > 0 && touch(frames[i - 1], frame)) ||
+                             (i + 1 < frames.size() && touch(frame, frames[i + 1]));
+        if (!is_cell) continue;
+        for (const double x : {frame.left, frame.right})
+            columns.push_back({x, frame.bottom, frame.top});
+        for (const double y : {frame.bottom, frame.top})
+            rows.push_back({y, frame.left, frame.right});
+    }
+}
+
+// Of each colour, without the borders that nobody sees: those between areas that touch.
+std::vector<Rect> visible_areas(std::vector<DrawnShapes::Shade> shades) {
+    const auto rank = [](const DrawnShapes::Shade& shade) {
+        return std::tuple(shade.color.r, shade.color.g, shade.color.b);
+    };
+    const auto are_near = [](double a, double b) { return std::abs(a - b) <= thickest_rule; };
+    const auto join = [&](auto begin, auto touch) {
+        std::ranges::sort(shades, {}, [&](const DrawnShapes::Shade& shade) {
+            return std::pair(rank(shade), begin(shade.place));
+        });
+        std::vector<DrawnShapes::Shade> joined;
+        for (const DrawnShapes::Shade& shade : shades) {
+            const bool goes_on = !joined.empty() && rank(joined.back()) == rank(shade) &&
+                                 touch(joined.back().place, shade.place);
+            if (!goes_on) {
+                joined.push_back(shade);
+                continue;
+            }
+            Rect& place = joined.back().place;
+            place = united(place, shade.place);
+        }
+        shades = std::move(joined);
+    };
+    join(
+        [](const Rect& r) { return std::tuple(std::lround(r.bottom), std::lround(r.top), r.left); },
+        [&](const Rect& a, const Rect& b) {
+            return are_near(a.bottom, b.bottom) && are_near(a.top, b.top) &&
+                   b.left <= a.right + thickest_rule;
+        });
+    join(
+        [](const Rect& r) {
+            return std::tuple(std::lround(r.left), std::lround(r.right), r.bottom);
+        },
+        [&](const Rect& a, const Rect& b) {
+            return are_near(a.left, b.left) && are_near(a.right, b.right) &&
+                   b.bottom <= a.top + thickest_rule;
+        });
+    std::vector<Rect> areas;
+    for (const DrawnShapes::Shade& shade : shades)
+        areas.push_back(shade.place);
+    return areas;
+}
+
+}  // namespace
+
+bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
+    const auto first = std::ranges::lower_bound(rules, from, {}, &Rule::place);
+    const auto end = std::ranges::upper_bound(first, rules.end(), to, {}, &Rule::place);
+    return std::any_of(
+        first, end, [&](const Rule& rule) { return rule.begin <= across && across <= rule.end; });
+}
+
+std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
+    std::optional<Span> across = rules_around(column_rules, point.x, {point.y, point.y});
+    if (!across) return std::nullopt;
+    std::optional<Span> upward = rules_around(row_rules, point.y, *across);
+    if (!upward) return std::nullopt;
+    // The side of a box to tick, or a line to write on, is no border of the cell that it stands in.
+    across = rules_around(column_rules, point.x, *upward);
+    if (!across) return std::nullopt;
+    upward = rules_around(row_rules, point.y, *across);
+    if (!upward) return std::nullopt;
+    return Cell{across->begin, across->end, upward->begin, upward->end};
+}
+
+std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
+    Rules columns, rows;
+    for (const Rect& rule : shapes.rules) {
+        if (rule.width() >= shortest_rule) {
+            rows.push_back({(rule.bottom + rule.top) / 2, rule.left, rule.right});
+        } else {
+            columns.push_back({(rule.left + rule.right) / 2, rule.bottom, rule.top});
+        }
+    }
+    add_cells(shapes.frames, columns, rows);
+    TableGrid grid;
+    grid.column_rules = joined(std::move(columns));
+    grid.row_rules = joined(rows);
+    grid.columns = places_of(grid.column_rules);
+    grid.rows = places_of(grid.row_rules);
+    if (grid.columns.size() < 2 || grid.rows.size() < 2) return std::nullopt;
+    if (grid.columns.size() == 2 && grid.rows.size() == 2) return std::nullopt;
+    // Rows of a table also end where their shading does.
+    for (const Rect& area : visible_areas(shapes.shades)) {
+        for (const double y : {area.bottom, area.top})
+            rows.push_back({y, area.left, area.right});
+    }
+    grid.row_rules = joined(std::move(rows));
+    grid.rows = places_of(grid.row_rules);
+    return grid;
+}
+
+}  // namespace orvan::pdf

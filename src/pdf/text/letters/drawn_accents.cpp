@@ -1,0 +1,124 @@
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <utility>
+
+#include "base/text_order.h"
+#include "drawn_texts.h"
+#include "folding.h"
+#include "pdf/text/paragraphs/paragraphs.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// The sign that goes with a letter, for one that stands alone. 0 for any other character.
+char32_t accent_of(char32_t c) {
+    constexpr std::array<std::pair<char32_t, char32_t>, 15> accents{{{U'`', 0x300},
+                                                                     {U'´', 0x301},
+                                                                     {U'^', 0x302},
+                                                                     {U'ˆ', 0x302},
+                                                                     {U'~', 0x303},
+                                                                     {U'˜', 0x303},
+                                                                     {U'¯', 0x304},
+                                                                     {U'˘', 0x306},
+                                                                     {U'˙', 0x307},
+                                                                     {U'¨', 0x308},
+                                                                     {U'°', 0x30A},
+                                                                     {U'˚', 0x30A},
+                                                                     {U'˝', 0x30B},
+                                                                     {U'ˇ', 0x30C},
+                                                                     {U'¸', 0x327}}};
+    const auto found = std::ranges::find(accents, c, &std::pair<char32_t, char32_t>::first);
+    return found == accents.end() ? 0 : found->second;
+}
+
+// The letter without a dot is only there to carry another sign.
+char32_t letter_below(char32_t c) {
+    return c == U'ı' ? U'i' : c == U'ȷ' ? U'j' : c;
+}
+
+struct Place {
+    DrawnText* text = nullptr;
+    std::size_t index = 0;
+
+    DrawnCharacter& character() const { return text->characters[index]; }
+};
+
+// Whether one of them is an accent that stands over or under the other.
+bool are_one_letter(const Place& accent, const Place& letter) {
+    const char32_t sign = accent_of(accent.character().code);
+    if (sign == 0) return false;
+    const Matrix turn = turned_for_reading(accent.text->object.direction, false);
+    const Rect over = turn.bounds(accent.character().box);
+    const Rect under = turn.bounds(letter.character().box);
+    const double middle = (over.left + over.right) / 2;
+    return middle > under.left && middle < under.right &&
+           composed(std::u32string{letter_below(letter.character().code), sign}).size() == 1;
+}
+
+// PDFium takes the way to an accent and back for blanks.
+void drop_blanks_between(const Place& last, Place& next) {
+    const Matrix turn = turned_for_reading(next.text->object.direction, false);
+    const double gap =
+        turn.bounds(next.character().advance).left - turn.bounds(last.character().advance).right;
+    if (gap > 0.15 * std::abs(next.text->object.size)) return;
+    if (last.text != next.text) last.text->object.is_before_blank = false;
+    std::vector<DrawnCharacter>& characters = next.text->characters;
+    while (next.index > 0 && draws_nothing(characters[next.index - 1]))
+        characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(--next.index));
+}
+
+// Each glyph still has a character, in the order in which they are drawn: the first one reads as
+// the letter, and the other one as what stands over it.
+void join(DrawnCharacter& one, DrawnCharacter& other) {
+    const bool is_accent_first = accent_of(one.code) != 0;
+    DrawnCharacter letter = is_accent_first ? other : one;
+    const char32_t sign = accent_of(is_accent_first ? one.code : other.code);
+    letter.box = united(one.box, other.box);
+    one = other = letter;
+    one.code = letter_below(letter.code);
+    other.code = sign;
+}
+
+// Fonts that have no low quotation mark lend the high one, which is drawn lower: it stands on the
+// line of the word behind it.
+void name_low_mark(const Place& place, const DrawnCharacter& next) {
+    DrawnCharacter& mark = place.character();
+    const double size = std::abs(place.text->object.size);
+    const double drop = next.origin.y - mark.origin.y;
+    const bool is_low = (mark.code == U'”' || mark.code == U'’') && drop > 0.3 * size &&
+                        drop < 0.8 * size &&
+                        std::abs(next.advance.left - mark.advance.right) < 0.2 * size;
+    if (!is_low || place.text->object.direction != 0) return;
+    mark.code = mark.code == U'”' ? U'„' : U'‚';
+    mark.origin.y = next.origin.y;
+    mark.advance.bottom += drop;
+    mark.advance.top += drop;
+}
+
+}  // namespace
+
+void join_accents(std::vector<DrawnText>& texts) {
+    std::optional<Place> before, last;
+    for (DrawnText& text : texts) {
+        for (std::size_t i = 0; i < text.characters.size(); ++i) {
+            if (draws_nothing(text.characters[i])) continue;
+            Place place{&text, i};
+            if (last) name_low_mark(*last, place.character());
+            if (last && (are_one_letter(*last, place) || are_one_letter(place, *last))) {
+                join(last->character(), place.character());
+                drop_blanks_between(*last, place);
+                const std::size_t index = last->index;
+                if (before) drop_blanks_between(*before, *last);
+                if (last->text == &text) place.index -= index - last->index;
+                i = place.index;
+            }
+            before = std::exchange(last, place);
+        }
+    }
+}
+
+}  // namespace orvan::pdf

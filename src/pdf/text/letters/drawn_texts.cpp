@@ -1,0 +1,275 @@
+#include "drawn_texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "base/app_error.h"
+#include "base/text_order.h"
+#include "folding.h"
+#include "pdf/page_objects.h"
+#include "pdf/text/paragraphs/paragraphs.h"
+#include "text_style.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Fonts that do not say which characters their glyphs are leave bare codes, or worse.
+char32_t readable(unsigned code) {
+    const bool is_character = code <= 0x10FFFF && (code >= 0x20 || code == '\t');
+    return is_character || code == 0 ? static_cast<char32_t>(code) : U'\uFFFD';
+}
+
+DrawnCharacter read_character(const TextPage& text, int index) {
+    // How PDFium marks a hyphen at the end of a line, where the word goes on in the next.
+    constexpr unsigned hyphen_mark = 2;
+    const unsigned code = FPDFText_GetUnicode(text.get(), index);
+    const bool is_hyphen = code == hyphen_mark && FPDFText_IsHyphen(text.get(), index) == 1;
+    DrawnCharacter character;
+    character.code = is_hyphen ? U'-' : readable(code);
+    Rect& box = character.box;
+    FPDFText_GetCharBox(text.get(), index, &box.left, &box.right, &box.bottom, &box.top);
+    box = box.normalised();
+    FS_RECTF advance{};
+    FPDFText_GetLooseCharBox(text.get(), index, &advance);
+    character.advance = Rect{advance.left, advance.bottom, advance.right, advance.top}.normalised();
+    FPDFText_GetCharOrigin(text.get(), index, &character.origin.x, &character.origin.y);
+    return character;
+}
+
+// How far a text is turned, in degrees. Scans are never quite straight.
+int direction_of(const Matrix& matrix) {
+    const double angle = std::atan2(matrix.b, matrix.a) * 180 / std::numbers::pi;
+    const int quarter = static_cast<int>(std::lround(angle / 90)) * 90;
+    const int degrees =
+        std::abs(angle - quarter) <= 10 ? quarter : static_cast<int>(std::lround(angle / 10)) * 10;
+    return (degrees + 360) % 360;
+}
+
+// Justified Arabic has longer strokes between its letters, which some programs call slashes.
+void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
+    constexpr char32_t stroke = 0x640;
+    for (DrawnCharacter& character : characters) {
+        const Rect& ink = character.box;
+        if (character.code == U'/' && ink.width() > 0 && ink.height() > 0 &&
+            std::min(ink.width(), ink.height()) < 0.15 * size)
+            character.code = stroke;
+    }
+}
+
+// Chinese and Japanese may run from top to bottom, with upright letters.
+bool stands_below(const DrawnText& text, const DrawnCharacter& above, const DrawnCharacter& next) {
+    const Matrix& m = text.matrix;
+    const double em = std::hypot(m.a, m.b) * std::abs(text.object.size);
+    const Point way{next.origin.x - above.origin.x, next.origin.y - above.origin.y};
+    const double along = (way.x * m.a + way.y * m.b) / em;
+    const double down = (way.x * m.b - way.y * m.a) / em;
+    return (is_without_blanks(above.code) || is_without_blanks(next.code)) &&
+           std::abs(along) < 0.5 && down > 0.5 && down < 1.25;
+}
+
+// Such a column is read like a line of a page that is turned, and its letters have their room along
+// it.
+void turn_column(DrawnText& text) {
+    const Matrix& m = text.matrix;
+    const double em = std::abs(text.object.size) / std::hypot(m.a, m.b);
+    for (DrawnCharacter& character : text.characters) {
+        if (character.advance.empty()) continue;  // a blank that PDFium adds
+        const Matrix letter{m.a * em, m.b * em,           -m.b * em,
+                            m.a * em, character.origin.x, character.origin.y};
+        character.advance = letter.bounds(letter_body);
+        character.origin = letter.apply({depth_of_type, letter_body.top});
+    }
+    text.object.direction = (text.object.direction + 270) % 360;
+}
+
+void turn_columns(std::vector<DrawnText>& texts) {
+    std::vector<DrawnText*> columns;
+    DrawnText* above = nullptr;  // some programs draw each letter alone
+    for (DrawnText& text : texts) {
+        const std::vector<DrawnCharacter>& letters = text.characters;
+        if (letters.empty()) continue;
+        const bool is_alone = letters.size() == 1;
+        if (!is_alone && stands_below(text, letters[0], letters[1])) columns.push_back(&text);
+        if (is_alone && above && stands_below(text, above->characters[0], letters[0])) {
+            if (columns.empty() || columns.back() != above) columns.push_back(above);
+            columns.push_back(&text);
+        }
+        above = is_alone ? &text : nullptr;
+    }
+    for (DrawnText* column : columns)
+        turn_column(*column);
+}
+
+// On its line, which `turn` lays from left to right: as high for any letter.
+Rect room_on_line(const DrawnCharacter& character, const Matrix& turn, int direction, double size) {
+    const Point origin = turn.apply(character.origin);
+    // The upright box around a slanting character says nothing about its width.
+    const Rect advance = direction % 90 == 0 ? turn.bounds(character.advance)
+                                             : Rect{origin.x, 0, origin.x + size / 2, 0};
+    return {advance.left, origin.y - depth_of_type * size, advance.right,
+            origin.y + height_of_type * size};
+}
+
+Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, double size) {
+    const Matrix turn = turned_for_reading(direction, false);
+    Rect room{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const DrawnCharacter& character : characters) {
+        if (!draws_nothing(character))
+            room = united(room, room_on_line(character, turn, direction, size));
+    }
+    return room;
+}
+
+// On the page.
+Rect room_of(const DrawnCharacter& character, int direction, double size) {
+    if (direction % 90 != 0) return character.box;
+    const Rect own = room_on_line(character, turned_for_reading(direction, false), direction, size);
+    const Rect room = turned_for_reading(-direction, false).bounds(own);
+    // Accents on capitals reach out of the line.
+    return is_mark(character.code) ? united(room, character.box) : room;
+}
+
+// Between two characters that follow each other, whichever way they run.
+double gap_between(const DrawnCharacter& before, const DrawnCharacter& next, bool is_upright) {
+    const Rect &a = before.advance, &b = next.advance;
+    return is_upright ? std::max(b.left - a.right, a.left - b.right)
+                      : std::max(b.bottom - a.top, a.bottom - b.top);
+}
+
+// PDFium reads a blank, without any width, wherever there is room for one.
+void drop_spacing(DrawnText& text) {
+    const bool is_upright = text.object.direction % 180 == 0;
+    const double widest = widest_spacing * std::abs(text.object.size);
+    std::vector<DrawnCharacter>& characters = text.characters;
+    for (std::size_t i = characters.size(); i-- > 2;) {
+        const DrawnCharacter &before = characters[i - 2], &own = characters[i - 1];
+        if (own.code != U' ' || (is_upright ? own.advance.width() : own.advance.height()) > 0)
+            continue;
+        const DrawnCharacter& next = characters[i];
+        const bool is_spacing = (is_without_blanks(before.code) || is_without_blanks(next.code)) &&
+                                gap_between(before, next, is_upright) < widest;
+        if (is_spacing) characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(i - 1));
+    }
+}
+
+// Of those that the text draws itself. Where lines are stretched to a common edge, they are set
+// wider than the font has them. 0 when there are none.
+double blank_of(const DrawnText& text) {
+    const std::vector<DrawnCharacter>& characters = text.characters;
+    const bool is_upright = text.object.direction % 180 == 0;
+    double narrowest = 0;
+    for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
+        const Rect& own = characters[i].advance;
+        const double drawn = is_upright ? own.width() : own.height();
+        if (characters[i].code != U' ' || drawn <= 0) continue;
+        const double width =
+            std::max(drawn, gap_between(characters[i - 1], characters[i + 1], is_upright));
+        if (narrowest == 0 || width < narrowest) narrowest = width;
+    }
+    return narrowest;
+}
+
+// How far the words of a text stand apart.
+std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int direction) {
+    std::vector<float> gaps;
+    for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
+        const DrawnCharacter &before = characters[i - 1], &next = characters[i + 1];
+        if (characters[i].code != U' ' || draws_nothing(before) || draws_nothing(next)) continue;
+        gaps.push_back(static_cast<float>(gap_between(before, next, direction % 180 == 0)));
+    }
+    return gaps;
+}
+
+}  // namespace
+
+TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>& characters) {
+    const double size = std::abs(object.size);
+    object.gaps = gaps_in(characters, object.direction);
+    object.room = room_of(characters, object.direction, size);
+    for (const DrawnCharacter& character : characters) {
+        object.text += character.code;
+        object.char_boxes.push_back(character.box);
+        object.char_rooms.push_back(room_of(character, object.direction, size));
+    }
+    return object;
+}
+
+DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
+    const PageObjects all = read_page_objects(page);
+    std::vector<std::optional<std::size_t>> said_of_forms;
+    const auto said_around = [&](int form) {
+        return form < 0 ? std::nullopt : said_of_forms[static_cast<std::size_t>(form)];
+    };
+    for (const DrawnForm& form : all.forms)
+        said_of_forms.push_back(said_.said_of(form.handle, said_around(form.parent)));
+    for (const DrawnObject& object : all.objects) {
+        if (FPDFPageObj_GetType(object.handle) != FPDF_PAGEOBJ_TEXT) continue;
+        const Matrix to_page = all.to_page(object);
+        const std::optional<Matrix> matrix = type_matrix(object.handle, to_page);
+        if (!matrix) continue;
+        const auto said = said_.said_of(object.handle, said_around(object.form));
+        if (said) by_saying_[*said].push_back(texts_.size());
+        places_.emplace(object.handle, texts_.size());
+        DrawnText& text = texts_.emplace_back();
+        text.matrix = *matrix;
+        text.is_said = said.has_value();
+        text.object.handle = object.handle;
+        text.object.id = object.id;
+        text.object.to_page = to_page;
+        text.object.is_in_watermark = all.is_in_watermark(object);
+        text.object.direction = direction_of(*matrix);
+        text.object.size = type_size(object.handle, to_page);
+    }
+}
+
+std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
+    // Before PDFium reads the page: it would take what is said for what is drawn.
+    for (const DrawnText& text : texts_) {
+        if (text.is_said) said_.silence(text.object.handle);
+    }
+    const TextPage page(FPDFText_LoadPage(page_.get()));
+    if (!page) throw AppError("Could not inspect page text.");
+    add_characters(page);
+    for (DrawnText& text : texts_) {
+        if (std::ranges::all_of(text.characters, draws_nothing)) continue;
+        name_long_strokes(text.characters, std::abs(text.object.size));
+        put_in_order(text.characters, text.matrix);
+    }
+    join_accents(texts_);
+    if (reading == TextReading::AsSaid) lay_said_texts();
+    turn_columns(texts_);
+    for (DrawnText& text : texts_) {
+        drop_spacing(text);
+        text.object.blank = blank_of(text);
+    }
+    return std::move(texts_);
+}
+
+void DrawnTexts::add_characters(const TextPage& page) {
+    DrawnText* before = nullptr;  // that of the last character
+    const int count = FPDFText_CountChars(page.get());
+    for (int i = 0; i < count; ++i) {
+        const auto place = places_.find(FPDFText_GetTextObject(page.get(), i));
+        DrawnText* text = place == places_.end() ? nullptr : &texts_[place->second];
+        if (text) {
+            const DrawnCharacter character = read_character(page, i);
+            if (character.code != 0 || text->is_said) text->characters.push_back(character);
+        } else if (before && FPDFText_GetUnicode(page.get(), i) == U' ') {
+            before->object.is_before_blank = true;
+        }
+        before = text;
+    }
+}
+
+void DrawnTexts::lay_said_texts() {
+    for (const auto& [said, places] : by_saying_) {
+        std::vector<std::vector<DrawnCharacter>*> drawn;
+        for (const std::size_t place : places)
+            drawn.push_back(&texts_[place].characters);
+        said_.say(said, drawn);
+    }
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,153 @@
+#include "said_texts.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "base/unicode.h"
+#include "folding.h"
+#include "pdf/text/page_model.h"
+#include "pdf/text/search/word_matching.h"
+#include "pdfobj/text_string.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+std::u32string text_of(FPDF_PAGEOBJECTMARK mark) {
+    constexpr const char* key = "ActualText";
+    unsigned long size = 0;
+    if (!FPDFPageObjMark_GetParamBlobValue(mark, key, nullptr, 0, &size) || size == 0) return {};
+    std::string text(size, '\0');
+    FPDFPageObjMark_GetParamBlobValue(mark, key, reinterpret_cast<unsigned char*>(text.data()),
+                                      size, &size);
+    std::u32string letters = code_points(pdfobj::decode_text(text));
+    for (char32_t& letter : letters)
+        if (is_white_space(letter)) letter = U' ';
+    std::erase_if(letters, [](char32_t letter) {
+        return u_charType(static_cast<UChar32>(letter)) == U_CONTROL_CHAR;
+    });
+    // Leaders of dots read as a tab: people see the dots.
+    return letters.find_first_not_of(U' ') == letters.npos ? std::u32string() : letters;
+}
+
+// A drawn character and which of the texts it stands in.
+struct Place {
+    const DrawnCharacter* drawn;
+    std::size_t text;
+};
+
+class Laying {
+  public:
+    Laying(const std::u32string& said, const std::vector<std::vector<DrawnCharacter>*>& texts)
+        : said_(said), result_(texts.size()) {
+        for (std::size_t text = 0; text < texts.size(); ++text)
+            for (const DrawnCharacter& character : *texts[text])
+                places_.push_back({&character, text});
+    }
+
+    std::vector<std::vector<DrawnCharacter>> run() {
+        std::u32string drawn;
+        for (const Place& place : places_)
+            drawn += place.drawn->code;
+        const std::vector<std::size_t> same = match_words(drawn, said_);
+        std::size_t next = 0;  // of what is drawn
+        for (std::size_t begin = 0, end = 0; begin < said_.size(); begin = end) {
+            end = begin + 1;
+            if (same[begin] != is_new) {
+                next = same[begin] + 1;
+                add(begin, same[begin], next);
+                continue;
+            }
+            while (end < said_.size() && same[end] == is_new)
+                ++end;
+            const std::size_t until = end < said_.size() ? same[end] : places_.size();
+            add_others(begin, end, next, until);
+        }
+        return std::move(result_);
+    }
+
+  private:
+    // Letters that are drawn as something else share the room of that.
+    void add_others(std::size_t begin, std::size_t end, std::size_t first, std::size_t last) {
+        const std::size_t count = end - begin, drawn = last - first;
+        for (std::size_t i = 0; i < count; ++i) {
+            if (drawn == 0) {
+                add_undrawn(begin + i, first);
+            } else {
+                add(begin + i, first + i * drawn / count,
+                    first + ((i + 1) * drawn + count - 1) / count);
+            }
+        }
+    }
+
+    void add(std::size_t letter, std::size_t first, std::size_t last) {
+        const std::size_t text = places_[first].text;
+        DrawnCharacter character = *places_[first].drawn;
+        character.code = said_[letter];
+        for (std::size_t i = first + 1; i < last && places_[i].text == text; ++i) {
+            character.box = united(character.box, places_[i].drawn->box);
+            character.advance = united(character.advance, places_[i].drawn->advance);
+        }
+        result_[text].push_back(character);
+    }
+
+    // Goes with its neighbour, whatever becomes of that.
+    void add_undrawn(std::size_t letter, std::size_t next) {
+        const Place& neighbour = places_[next > 0 ? next - 1 : next];
+        DrawnCharacter character = *neighbour.drawn;
+        character.code = said_[letter];
+        const Point origin = character.origin;
+        if (draws_nothing(character)) character.advance = {origin.x, origin.y, origin.x, origin.y};
+        result_[neighbour.text].push_back(character);
+    }
+
+    const std::u32string& said_;
+    std::vector<Place> places_;
+    std::vector<std::vector<DrawnCharacter>> result_;
+};
+
+}  // namespace
+
+std::optional<std::size_t> SaidTexts::said_by(FPDF_PAGEOBJECTMARK mark) {
+    const auto [known, is_new_mark] = known_.try_emplace(mark);
+    if (is_new_mark) {
+        std::u32string text = text_of(mark);
+        if (!text.empty()) {
+            known->second = said_.size();
+            said_.push_back(std::move(text));
+        }
+    }
+    return known->second;
+}
+
+std::optional<std::size_t> SaidTexts::said_of(FPDF_PAGEOBJECT object,
+                                              std::optional<std::size_t> outer) {
+    const int count = FPDFPageObj_CountMarks(object);
+    for (int i = 0; i < count; ++i) {
+        // All are looked at: they have to be silenced.
+        const auto said = said_by(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)));
+        if (!outer) outer = said;
+    }
+    return outer;
+}
+
+void SaidTexts::silence(FPDF_PAGEOBJECT text) const {
+    for (int i = FPDFPageObj_CountMarks(text); i-- > 0;) {
+        FPDF_PAGEOBJECTMARK mark = FPDFPageObj_GetMark(text, static_cast<unsigned long>(i));
+        const auto known = known_.find(mark);
+        if (known != known_.end() && known->second) FPDFPageObj_RemoveMark(text, mark);
+    }
+}
+
+void SaidTexts::say(std::size_t said,
+                    const std::vector<std::vector<DrawnCharacter>*>& texts) const {
+    const bool draws_any =
+        std::ranges::any_of(texts, [](const auto* text) { return !text->empty(); });
+    if (!draws_any) return;
+    std::vector<std::vector<DrawnCharacter>> result = Laying(said_[said], texts).run();
+    for (std::size_t text = 0; text < texts.size(); ++text)
+        *texts[text] = std::move(result[text]);
+}
+
+}  // namespace orvan::pdf

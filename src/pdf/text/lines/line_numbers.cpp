@@ -1,0 +1,147 @@
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <optional>
+#include <utility>
+
+#include "base/unicode.h"
+#include "pdf/text/paragraphs/paragraphs.h"
+#include "text_rows.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+struct Number {
+    const PlacedText* text = nullptr;
+    std::size_t row = 0;
+    int value = 0;
+};
+
+// Lines may be counted by fives. A single number tells only of a page that begins with line 1.
+int step_of(const std::vector<Number>& numbers) {
+    return numbers.size() == 1 ? numbers[0].value : numbers[1].value - numbers[0].value;
+}
+
+// The longest run of numbers that grow evenly.
+std::vector<Number> longest_count(const std::vector<Number>& numbers) {
+    std::vector<Number> longest, count;
+    for (const Number& number : numbers) {
+        const int step = count.empty() ? 0 : number.value - count.back().value;
+        if (step <= 0 || (count.size() > 1 && step != step_of(count))) {
+            const bool goes_on = step > 0;
+            count.erase(count.begin(), count.end() - (goes_on ? 1 : 0));
+        }
+        count.push_back(number);
+        const bool is_line = count.size() > 1 || std::cmp_equal(number.value, number.row + 1);
+        if (is_line && count.size() > longest.size()) longest = count;
+    }
+    return longest;
+}
+
+// Rows of a table may be numbered as well: but their numbers have a heading, each row has something
+// to it, and most an amount. Lines are counted also where nothing is written, and many of them
+// begin in the middle of a sentence.
+bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows) {
+    constexpr std::size_t fewest = 8;   // that need not tell of the page's first line
+    constexpr double margin_gap = 0.5;  // type sizes
+    const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
+                          std::cmp_equal(numbers[0].value, numbers[0].row + 1);
+    if (!is_known) return false;
+    Rect margin = numbers[0].text->bounds;
+    for (const Number& number : numbers)
+        margin = united(margin, number.text->bounds);
+    // Unlike the raised ones of notes and formulas, they stand apart.
+    margin.left -= margin_gap * std::abs(numbers[0].text->run.size);
+    margin.right += margin_gap * std::abs(numbers[0].text->run.size);
+    std::size_t going_on = 0, empty = 0, amounts = 0;
+    auto number = numbers.begin();
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const bool is_counted = number != numbers.end() && number->row == row;
+        const PlacedText* own = is_counted ? (number++)->text : nullptr;
+        const PlacedText* begin = nullptr;
+        const PlacedText* end = nullptr;
+        for (const PlacedText* text : rows[row].texts) {
+            if (text == own) continue;
+            if (text->bounds.left < margin.right && text->bounds.right > margin.left) return false;
+            if (!begin) begin = text;
+            end = text;
+        }
+        if (!own) continue;
+        const PlacedText* farthest = own == rows[row].texts.front() ? end : begin;
+        amounts += farthest && farthest->content == LineContent::Figure;
+        // In a high row the number may stand a little above or below the other texts.
+        empty += begin == nullptr &&
+                 (row == 0 || rows[row - 1].band.bottom >= rows[row].band.top) &&
+                 (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
+        const std::u32string words = begin ? code_points(trimmed(begin->run.text)) : U"";
+        going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
+                    !u_isupper(static_cast<UChar32>(words[0]));
+    }
+    return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
+}
+
+}  // namespace
+
+std::optional<int> line_number_in(const TextRun& run) {
+    const std::string_view digits = trimmed(run.text);
+    if (digits.empty() || digits.size() > 4) return std::nullopt;
+    int number = 0;
+    for (const char c : digits) {
+        if (c < '0' || c > '9') return std::nullopt;
+        number = number * 10 + (c - '0');
+    }
+    return number;
+}
+
+std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
+    if (texts.empty()) return {};
+    std::vector<PlacedText*> all;
+    for (PlacedText& text : texts)
+        all.push_back(&text);
+    const std::vector<TextRow> rows = find_rows(all);
+    std::vector<Number> best;
+    for (const bool is_left : {true, false}) {
+        std::vector<Number> outer;
+        for (std::size_t row = 0; row < rows.size(); ++row) {
+            const PlacedText* text = is_left ? rows[row].texts.front() : rows[row].texts.back();
+            if (const auto value = line_number_in(text->run)) outer.push_back({text, row, *value});
+        }
+        // Only those in the margin.
+        const auto place = [](const Number& number) { return number.text->bounds; };
+        const auto outermost = std::ranges::min_element(outer, {}, [&](const Number& number) {
+            return is_left ? place(number).left : -place(number).right;
+        });
+        if (outermost == outer.end()) continue;
+        std::erase_if(outer, [&, margin = place(*outermost)](const Number& number) {
+            return place(number).left >= margin.right || place(number).right <= margin.left;
+        });
+        const std::vector<Number> count = longest_count(outer);
+        if (count.size() > best.size() && are_of_lines(count, rows)) best = count;
+    }
+    std::vector<PlacedText> taken, rest;
+    for (PlacedText& text : texts) {
+        const bool is_taken = std::ranges::find(best, &text, &Number::text) != best.end();
+        (is_taken ? taken : rest).push_back(std::move(text));
+    }
+    std::ranges::sort(taken, std::greater(), [](const PlacedText& t) { return t.bounds.bottom; });
+    texts = std::move(rest);
+    return taken;
+}
+
+Paragraph numbering(std::vector<PlacedText> numbers) {
+    Paragraph paragraph{.counts_lines = true};
+    for (PlacedText& number : numbers) {
+        TextLine& line = paragraph.lines.emplace_back();
+        line.band = number.bounds;
+        if (paragraph.lines.size() > 1) number.run.text.insert(0, 1, '\n');
+        line.texts.push_back(std::move(number));
+        line.shape = read_line_shape(line.texts, line.band, false);
+        line.shape.content = LineContent::Mark;
+    }
+    return paragraph;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,325 @@
+#include "line_shape.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "base/unicode.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/letters/text_style.h"
+#include "pdf/text/paragraphs/paragraphs.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Whichever of them is read first.
+double gap_between(const Rect& a, const Rect& b) {
+    return std::max(b.left - a.right, a.left - b.right);
+}
+
+// It may be drawn in several pieces.
+double first_word_width(const std::vector<PlacedText>& texts) {
+    double width = 0;
+    for (const PlacedText& text : texts) {
+        const std::string& own = text.run.text;
+        const std::string_view words = trimmed(own);
+        const std::u32string codes = code_points(words);
+        const double letter =
+            text.bounds.width() / std::max(static_cast<double>(codes.size()), 1.0);
+        for (const char32_t c : codes) {
+            if (is_without_blanks(c)) return std::max(width, letter);
+            if (is_white_space(c)) return width;
+            width += letter;
+        }
+        const bool ends_with_blank = words.data() + words.size() < own.data() + own.size();
+        if (text.is_before_blank || (width > 0 && ends_with_blank)) return width;
+    }
+    return width;
+}
+
+bool has_letter(const std::string& text) {
+    return std::ranges::any_of(code_points(text),
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+}
+
+// "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
+// stand apart from its word, and three dots for words left out. Those of "To be continued..." belong
+// to the word.
+bool leads_on(const std::u32string& text) {
+    std::size_t dots = 0;
+    std::size_t of_word = 0;  // of them
+    char32_t last = ' ';
+    for (const char32_t c : text) {
+        if (c == '.' || c == U'\u2026') {
+            if (dots == of_word && !is_white_space(last)) ++of_word;
+            if (++dots == 5) return true;
+        } else if (!is_white_space(c)) {
+            dots = of_word = 0;
+        }
+        last = c;
+    }
+    return dots == of_word + 2 || dots == of_word + 4;
+}
+
+bool is_bullet(char32_t character) {
+    constexpr std::u32string_view bullets = U"\u2022\u2023\u00B7\u25AA\uF0B7\u25CF";
+    return bullets.find(character) != bullets.npos;
+}
+
+// Some fonts have nothing but signs, and word processors take the "o" of a typewriter for a circle.
+bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
+    const std::u32string text = code_points(trimmed(run.text));
+    return !text.empty() &&
+           (is_bullet(text.front()) || (text.size() < 3 && is_symbol_font_name(run.font_name)) ||
+            (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
+}
+
+// "me@example.org", "www.example.org", "https://example.org"
+bool is_address(std::u32string_view word) {
+    return word.find(U'@') != word.npos || word.find(U"://") != word.npos ||
+           word.starts_with(U"www.");
+}
+
+std::optional<int> leading_number(std::u32string_view text) {
+    constexpr std::size_t most_digits = 3;
+    int number = 0;
+    for (std::size_t i = 0; i < text.size() && i <= most_digits; ++i) {
+        if (is_white_space(text[i])) return i > 0 ? std::optional(number) : std::nullopt;
+        if (text[i] < '0' || text[i] > '9') return std::nullopt;
+        number = 10 * number + static_cast<int>(text[i] - '0');
+    }
+    return std::nullopt;
+}
+
+// Programs round the places of words: many gaps together tell more exactly than one. Those beside
+// signs, and double ones, do not count.
+double usual_gap(const std::vector<PlacedText>& texts, double size) {
+    std::vector<double> gaps;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
+        if (i > 0 && are_apart(texts[i - 1], texts[i]))
+            gaps.push_back(gap_between(texts[i - 1].bounds, texts[i].bounds));
+    }
+    std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
+    if (gaps.empty()) return 0;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    std::erase_if(gaps,
+                  [&, usual = *middle](double gap) { return std::abs(gap - usual) > 0.05 * size; });
+    return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
+}
+
+// How its letters look. Signs often come from fonts of their own.
+void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, LineShape& shape) {
+    shape.first_look = shape.last_look = main;
+    bool has_look = false;
+    for (const PlacedText& part : texts) {
+        if (!has_letter(part.run.text)) continue;
+        if (!std::exchange(has_look, true)) shape.first_look = part.run.font_flags;
+        shape.last_look = part.run.font_flags;
+    }
+    shape.is_bold =
+        std::ranges::all_of(texts, [](const PlacedText& t) { return t.run.font_flags.bold; });
+    shape.is_typewritten = std::ranges::all_of(
+        texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
+}
+
+// "in the booklet. Multiply that", "in 2014). Include". Behind short forms, such as "Mr. Smith",
+// none begins.
+bool begins_another_sentence(std::u32string_view text) {
+    const auto is_small = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
+    for (std::size_t end = text.find(U". "); end != text.npos; end = text.find(U". ", end + 1)) {
+        const std::size_t next = text.find_first_not_of(U' ', end + 1);
+        const std::size_t word = text.find_last_of(U' ', end) + 1;
+        const bool is_word =
+            end > word + 1 && (text[end - 1] == ')' ||
+                               std::all_of(text.begin() + word, text.begin() + end, is_small));
+        if (next != text.npos && u_isupper(static_cast<UChar32>(text[next])) && is_word)
+            return true;
+    }
+    return false;
+}
+
+// How its text begins and ends; there are no blanks at its ends.
+void read_sentence(std::u32string_view text, LineShape& shape) {
+    const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+    const auto is_capital = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
+    const char32_t first = text.front();
+    const bool is_small = u_islower(static_cast<UChar32>(first)) != 0;
+    // An address that has a line for itself was put there.
+    shape.begins_small = is_small && !(shape.is_one_word && is_address(text));
+    shape.begins_caseless = is_letter(first) && !is_small && !is_capital(first);
+    const auto letter = std::ranges::find_if(text, is_letter);
+    shape.first_letter_small = letter != text.end() && !is_capital(*letter);
+    shape.ends_with_comma = text.back() == ',';
+    shape.ends_with_hyphen = text.back() == '-';
+    const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
+    constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";
+    shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
+    shape.begins_another = begins_another_sentence(text);
+}
+
+}  // namespace
+
+bool is_item_mark(std::string_view text) {
+    const std::string_view mark = trimmed(text);
+    const std::u32string letters = code_points(mark);
+    if (letters.size() <= 1) return true;
+    const bool is_closed = mark.back() == '.' || mark.back() == ')';
+    return mark.size() <= 6 && (is_closed || content_of(letters) == LineContent::Figure);
+}
+
+std::size_t find_item_text(std::u32string_view text) {
+    const std::size_t begin = text.find_first_not_of(U" (");
+    if (begin == text.npos) return 0;
+    const auto text_behind = [&](std::size_t mark_end) {
+        while (mark_end < text.size() && is_white_space(text[mark_end]))
+            ++mark_end;
+        return mark_end < text.size() ? mark_end : 0;
+    };
+    if (is_bullet(text[begin])) return text_behind(begin + 1);
+    const std::size_t end = text.find_first_of(U".)", begin);
+    if (end == text.npos || end == begin || end + 2 >= text.size() ||
+        !is_white_space(text[end + 1]))
+        return 0;
+    const std::u32string_view mark = text.substr(begin, end - begin);
+    const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
+    const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
+    const bool is_letter = mark.size() == 1 && u_isalpha(static_cast<UChar32>(mark[0]));
+    const bool is_mark =
+        (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
+        (is_letter && text[end] == ')') ||
+        (mark.size() > 1 && mark.size() <= 4 && std::ranges::all_of(mark, is_roman));
+    return is_mark ? text_behind(end + 1) : 0;
+}
+
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text) {
+    if (content != LineContent::Figure) return std::nullopt;
+    const std::size_t sign = text.find_last_of(U".,");
+    const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
+                            u_isdigit(static_cast<UChar32>(text[sign - 1])) &&
+                            u_isdigit(static_cast<UChar32>(text[sign + 1]));
+    return has_digits ? std::optional(sign) : std::nullopt;
+}
+
+bool are_apart(const PlacedText& before, const PlacedText& text) {
+    const double gap = gap_between(before.bounds, text.bounds);
+    const double height = std::max(text.bounds.height(), before.bounds.height());
+    if (before.ends_without_blank || text.begins_without_blank)
+        return gap > widest_spacing * height;
+    // Texts that lie on each other do not go on with one another either.
+    return before.is_before_blank || gap > 0.2 * height || gap < -height;
+}
+
+LineContent content_of(std::u32string_view text) {
+    std::size_t digits = 0, letters = 0, signs = 0, amounts = 0;
+    for (const char32_t c : text) {
+        const auto code = static_cast<UChar32>(c);
+        if (u_isdigit(code)) {
+            ++digits;
+        } else if (u_isalpha(code)) {
+            // "of 12 May 2025" is the end of a sentence.
+            if (digits + letters == 0 && u_islower(code)) return LineContent::Words;
+            ++letters;
+        } else if (!is_white_space(c)) {
+            ++signs;
+            // A dash for none, or a currency whose amounts stand beside it.
+            const auto type = u_charType(code);
+            amounts += type == U_DASH_PUNCTUATION || type == U_CURRENCY_SYMBOL;
+        }
+    }
+    if (digits > 0) return letters <= digits ? LineContent::Figure : LineContent::Words;
+    if (letters > 0 || signs == 0) return LineContent::Words;
+    return amounts == signs ? LineContent::Figure : LineContent::Mark;
+}
+
+LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band,
+                          bool right_to_left) {
+    LineShape shape;
+    const Edges edges = Edges{band.left, band.right}.turned(right_to_left);
+    shape.left = edges.left;
+    shape.right = edges.right;
+    const auto main =
+        std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
+    shape.size = std::abs(main->run.size);
+    shape.baseline = main->bounds.bottom + depth_of_type * shape.size;
+
+    std::u32string text;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
+        text += code_points(texts[i].run.text);
+    }
+    if (right_to_left) shape.hidden_blank = texts.back().blank;
+    while (!text.empty() && is_white_space(text.back()))
+        text.pop_back();
+    read_looks(texts, main->run.font_flags, shape);
+    if (text.empty()) return shape;
+    shape.first_word = first_word_width(texts);
+    shape.is_one_word = std::ranges::none_of(text, is_white_space);
+    shape.content = content_of(text);
+    if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
+    shape.has_leader = leads_on(text);
+    if (!shape.has_leader) shape.word_gap = usual_gap(texts, shape.size);
+    const auto first = std::ranges::find_if_not(text, is_white_space);
+    shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
+    shape.number = leading_number({first, text.end()});
+    shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
+    shape.text_left = shape.value_left = shape.left;
+    for (std::size_t i = texts.size(); i-- > 1 && shape.value_left == shape.left;) {
+        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
+            shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
+    }
+    // "2.1" may be an amount as well, unless it stands apart.
+    const bool has_number = texts.size() > 1 && is_item_mark(texts[0].run.text) &&
+                            gap_between(texts[0].bounds, texts[1].bounds) > 2 * texts[1].blank;
+    if (texts.front().item_text) {
+        shape.text_left = *texts.front().item_text;
+    } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet || has_number)) {
+        shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
+    }
+    read_sentence({first, text.end()}, shape);
+    return shape;
+}
+
+bool end_together(const std::vector<LineShape>& lines) {
+    const double edge = std::ranges::max(lines, {}, &LineShape::right).right;
+    return std::ranges::all_of(lines, [&](const LineShape& line) {
+        const double gap = edge - line.right;
+        return gap < same_place || std::abs(gap - line.hidden_blank) < same_place;
+    });
+}
+
+double spread_of_begins(std::span<const LineShape> lines) {
+    const auto [first, last] = std::ranges::minmax(lines, {}, &LineShape::left);
+    return last.left - first.left;
+}
+
+double spread_of_middles(std::span<const LineShape> lines) {
+    const auto middle = [](const LineShape& line) { return (line.left + line.right) / 2; };
+    const auto [first, last] = std::ranges::minmax(lines, {}, middle);
+    return middle(last) - middle(first);
+}
+
+std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
+    if (lines.size() < 2) return lines;
+    const bool is_moved = spread_of_begins(lines) > lines[0].size / 2 &&
+                          (spread_of_middles(lines) < same_place || end_together(lines));
+    if (!is_moved) return lines;
+    const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
+    for (LineShape& line : lines) {
+        const double by = begin - line.left;
+        for (double* place : {&line.left, &line.right, &line.text_left})
+            *place += by;
+    }
+    return lines;
+}
+
+bool LineShape::flows_into(const LineShape& next, double edge) const {
+    return edge - right < next.first_word + 0.25 * size;
+}
+
+}  // namespace orvan::pdf

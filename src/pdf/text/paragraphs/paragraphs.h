@@ -1,0 +1,104 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/text/grid/table_grid.h"
+#include "pdf/text/lines/line_shape.h"
+#include "pdf/text/page_text_layout.h"
+
+namespace orvan::pdf {
+
+// A text object on its way into a paragraph.
+struct PlacedText {
+    TextRun run;
+    std::uint64_t id = 0;
+    bool right_to_left = false;
+    bool is_before_blank = false;
+    bool is_cell = false;  // of a row that is drawn as one text
+    // Its end or beginning is of a script that has no blanks between words.
+    bool ends_without_blank = false;
+    bool begins_without_blank = false;
+    LineContent content = LineContent::Words;
+    double blank = 0;           // the width of one
+    std::vector<float> gaps{};  // between its words
+    Rect bounds;                // the room that it takes, as in TextObject
+    Rect page_bounds;           // around what is drawn
+    // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along
+    // the way that the text is read.
+    std::optional<double> point{};
+    std::optional<double> item_text{};
+    // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
+    // bold.
+    std::vector<std::uint64_t> repeats;
+};
+
+// Makes texts that are drawn several times in one place into one, with `repeats`.
+std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
+
+// Takes the numbers out that count the lines of a page in its margin, as courts ask for them: they
+// are no part of what the lines say. From the top down; empty when there are none.
+std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
+// None for a text that is no such number.
+std::optional<int> line_number_in(const TextRun& run);
+
+// Texts side by side that no gap of a column parts.
+struct TextLine {
+    Rect band;
+    std::optional<Rect> cell{};  // of a table, as it is drawn around the line
+    std::size_t row = 0;         // lines of one row stand side by side
+    bool right_to_left = false;
+    bool is_cell = false;             // of a table, with or without drawn lines
+    bool begins_row = false;          // of that table: it has nothing to do with the line above it
+    bool flows_on = false;            // its sentence goes on in the next line of the paragraph
+    std::vector<PlacedText> texts{};  // in reading order
+    LineShape shape{};
+};
+
+// From the top down, and from left to right: those of each cell that rules enclose, and of the page
+// outside of them. The texts are moved into the lines.
+std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
+                                                  const std::optional<TableGrid>& table,
+                                                  const std::vector<Rect>& rules);
+
+// Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
+// all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
+// lines that stand below each other, from the top down. False when there are no tables.
+bool mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
+
+// Lines below each other that belong to one column and one size of type: one paragraph or several.
+struct Passage {
+    std::vector<TextLine> lines;
+    Rect bounds;
+};
+
+// From the top down. `cells` holds the lines of each. What rules are drawn between does not belong
+// together.
+std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
+                                    const std::vector<Rect>& rules);
+
+// Puts passages into the order in which people read them: columns one after the other, tables row
+// by row.
+void sort_by_reading_order(std::vector<Passage>& passages);
+
+// Whether most of what the texts say is read from right to left.
+bool read_right_to_left(const std::vector<PlacedText>& texts);
+
+// Lines in reading order. Their texts have line feeds and blanks between them.
+struct Paragraph {
+    std::vector<TextLine> lines{};
+    bool is_running = false;    // of several lines that go on with each other
+    bool counts_lines = false;  // of the page
+
+    Rect band() const;  // around all its lines
+};
+
+// A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the
+// lines, by indents, and by lines that end early. The passages are those of one page.
+std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages);
+
+// The numbers that were taken out.
+Paragraph numbering(std::vector<PlacedText> numbers);
+
+}  // namespace orvan::pdf

@@ -1,0 +1,252 @@
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "paragraphs.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+double shared_width(const Rect& a, const Rect& b) {
+    return std::max(0.0, std::min(a.right, b.right) - std::max(a.left, b.left));
+}
+
+// Lines drawn between texts.
+class RulesBetween {
+  public:
+    explicit RulesBetween(const std::vector<Rect>& rules) {
+        std::ranges::copy_if(rules, std::back_inserter(rules_),
+                             [](const Rect& rule) { return rule.width() > rule.height(); });
+        std::ranges::sort(rules_, {}, &Rect::bottom);
+    }
+
+    bool part(const TextLine& above, const TextLine& below) const {
+        const double size = above.shape.size;
+        const double begin = below.shape.baseline + 0.5 * below.shape.size;
+        const double end = above.shape.baseline - 0.1 * size;
+        for (auto rule = std::ranges::lower_bound(rules_, begin, {}, &Rect::bottom);
+             rule != rules_.end() && rule->top < end; ++rule) {
+            const bool is_underline = rule->top > above.shape.baseline - 0.3 * size &&
+                                      rule->left > above.band.left - 1 &&
+                                      rule->right < above.band.right + 1;
+            const double narrower = std::min(above.band.width(), below.band.width());
+            if (!is_underline && shared_width(*rule, above.band) > 0.5 * narrower &&
+                shared_width(*rule, below.band) > 0.5 * narrower)
+                return true;
+        }
+        return false;
+    }
+
+  private:
+    std::vector<Rect> rules_;
+};
+
+// Puts lines below each other, by their numbers.
+class Stacking {
+  public:
+    struct Stack {
+        std::vector<std::size_t> lines;
+        Rect bounds;
+        bool is_covered = false;  // something else stands right below it
+    };
+
+    Stacking(const std::vector<TextLine>& lines, const RulesBetween& rules)
+        : lines_(lines), rules_(rules) {
+        for (const TextLine& line : lines) {
+            highest_ = std::max({highest_, line.band.height(), line.shape.size});
+        }
+    }
+
+    std::vector<Stack> run() {
+        // Text in wide lines is told from rows of single lines by going on from line to line, again
+        // and again at the same distance.
+        takes_all_distances_ = true;
+        for (const Stack& stack : stack_lines()) {
+            for (std::size_t i = 1; i < stack.lines.size(); ++i) {
+                const std::size_t above = stack.lines[i - 1];
+                const std::size_t below = stack.lines[i];
+                if (is_far_below(above, below) && goes_on(stack, above, below))
+                    wide_distances_.push_back(distance(above, below));
+            }
+        }
+        std::ranges::sort(wide_distances_);
+        takes_all_distances_ = false;
+        return stack_lines();
+    }
+
+  private:
+    static constexpr double widest_distance = 3.3;  // from baseline to baseline, in type sizes
+
+    double distance(std::size_t above, std::size_t below) const {
+        return lines_[above].shape.baseline - lines_[below].shape.baseline;
+    }
+
+    bool is_far_below(std::size_t above, std::size_t below) const {
+        const TextLine& line = lines_[below];
+        return lines_[above].band.bottom - line.band.top >
+               1.3 * std::max(line.band.height(), line.shape.size);
+    }
+
+    bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
+        const LineShape& line = lines_[above].shape;
+        const double edge =
+            Edges{stack.bounds.left, stack.bounds.right}.turned(lines_[above].right_to_left).right;
+        return line.is_long() && line.flows_into(lines_[below].shape, edge);
+    }
+
+    bool is_usual(double wide_distance) const {
+        const auto first = std::ranges::lower_bound(wide_distances_, 0.97 * wide_distance);
+        return wide_distances_.end() - first >= 2 && *(first + 1) < 1.03 * wide_distance;
+    }
+
+    bool is_next_line(const Stack& stack, std::size_t below) const {
+        const TextLine& line = lines_[below];
+        const std::size_t above = stack.lines.back();
+        if (lines_[above].row == line.row || line.begins_row) return false;
+        // On lines to write on, sentences go on.
+        const LineShape& before = lines_[above].shape;
+        const bool is_one_sentence =
+            before.is_unfinished(line.shape) &&
+            before.flows_into(line.shape, std::max(before.right, line.shape.right));
+        if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
+        if (before.ends_sentence && has_number(below)) return false;
+        const bool is_in_sentence = line.shape.begins_small && !before.ends_sentence;
+        if (!is_in_sentence &&
+            (reaches_over_others(above, below) || reaches_over_others(below, above)))
+            return false;
+        const double size = lines_[stack.lines.front()].shape.size;
+        if (std::abs(line.shape.size - size) > std::max(0.12 * size, 0.5)) return false;
+        // Narrowly set lines reach into each other.
+        if (stack.bounds.bottom - line.band.top < -0.45 * line.band.height() - 1) return false;
+        if (!is_far_below(above, below)) return true;
+        const double wide = distance(above, below);
+        if (stack.is_covered || wide > widest_distance * size) return false;
+        return takes_all_distances_ || (is_usual(wide) && goes_on(stack, above, below));
+    }
+
+    // Whether the row of the line has others for which this holds.
+    bool any_beside(std::size_t line, auto holds) const {
+        const auto is_beside = [&](std::size_t other) {
+            return other < lines_.size() && lines_[other].row == lines_[line].row &&
+                   holds(lines_[other]);
+        };
+        return is_beside(line + 1) || (line > 0 && is_beside(line - 1));
+    }
+
+    // Forms and laws number what they say, often at some distance in front of it.
+    bool has_number(std::size_t line) const {
+        return any_beside(line, [&](const TextLine& beside) {
+            const LineShape& number = beside.shape;
+            return number.right <= lines_[line].shape.left && number.is_one_word && !number.point &&
+                   number.content == LineContent::Figure && number.width() < 2 * number.size;
+        });
+    }
+
+    // What has others beside it is not the rest of a text further left or right.
+    bool is_alone(std::size_t line) const {
+        return !any_beside(line, [](const TextLine&) { return true; });
+    }
+
+    // Where one line reaches over what stands beside another, columns begin or end.
+    bool reaches_over_others(std::size_t line, std::size_t other) const {
+        return any_beside(other, [&](const TextLine& beside) {
+            return shared_width(lines_[line].band, beside.band) > 0;
+        });
+    }
+
+    // The stack that the line goes on with. Columns are side by side, so that there are several to
+    // choose from.
+    Stack* find_stack(std::size_t index) {
+        const TextLine& line = lines_[index];
+        if (line.shape.begins_bullet) return nullptr;
+        Stack* best = nullptr;
+        double most_shared = 0;
+        for (const std::size_t open : open_) {
+            Stack& candidate = stacks_[open];
+            const Rect& band = candidate.bounds;
+            const double shared = shared_width(band, line.band);
+            if (shared <= 0.2 * std::min(band.width(), line.band.width())) continue;
+            if (shared < most_shared || !is_next_line(candidate, index)) continue;
+            best = &candidate;
+            most_shared = shared;
+        }
+        if (best || stacks_.empty() || !is_alone(index)) return best;
+        Stack& last = stacks_.back();
+        // Below a text that stands beside that one, its own column goes on.
+        const bool has_own_column = std::ranges::any_of(open_, [&](std::size_t open) {
+            const Rect& band = stacks_[open].bounds;
+            return band.bottom < last.bounds.top && shared_width(band, line.band) > 0;
+        });
+        if (has_own_column) return nullptr;
+        const double farthest = std::max({last.bounds.width(), line.band.width(), 24.0});
+        const bool is_near = std::abs(line.band.left - last.bounds.left) < farthest;
+        return is_near && is_next_line(last, index) ? &last : nullptr;
+    }
+
+    std::vector<Stack> stack_lines() {
+        stacks_.clear();
+        open_.clear();
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            const Rect& band = lines_[i].band;
+            std::erase_if(open_, [&](std::size_t open) {
+                return stacks_[open].bounds.bottom - band.top > widest_distance * highest_;
+            });
+            Stack* stack = find_stack(i);
+            for (const std::size_t open : open_) {
+                if (&stacks_[open] != stack && shared_width(stacks_[open].bounds, band) > 0)
+                    stacks_[open].is_covered = true;
+            }
+            if (stack) {
+                stack->bounds = united(stack->bounds, band);
+                stack->lines.push_back(i);
+            } else {
+                open_.push_back(stacks_.size());
+                stacks_.push_back({{i}, band});
+            }
+        }
+        return std::move(stacks_);
+    }
+
+    const std::vector<TextLine>& lines_;
+    const RulesBetween& rules_;
+    double highest_ = 0;
+    bool takes_all_distances_ = false;
+    std::vector<double> wide_distances_;
+    std::vector<Stack> stacks_;
+    std::vector<std::size_t> open_;  // those that a further line could still belong to
+};
+
+using Stack = Stacking::Stack;
+
+}  // namespace
+
+std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
+                                    const std::vector<Rect>& drawn) {
+    const RulesBetween rules(drawn);
+    std::vector<std::vector<Stack>> stacks;
+    std::vector<std::vector<TextLine*>> columns;
+    for (std::vector<TextLine>& lines : cells) {
+        for (const Stack& stack : stacks.emplace_back(Stacking(lines, rules).run())) {
+            std::vector<TextLine*>& column = columns.emplace_back();
+            for (const std::size_t line : stack.lines)
+                column.push_back(&lines[line]);
+        }
+    }
+    const bool has_rows = mark_table_rows(columns);
+    std::vector<Passage> passages;
+    for (std::size_t cell = 0; cell < cells.size(); ++cell) {
+        std::vector<TextLine>& lines = cells[cell];
+        if (has_rows && std::ranges::any_of(lines, &TextLine::begins_row))
+            stacks[cell] = Stacking(lines, rules).run();
+        for (const Stack& stack : stacks[cell]) {
+            Passage& passage = passages.emplace_back();
+            passage.bounds = stack.bounds;
+            for (const std::size_t line : stack.lines)
+                passage.lines.push_back(std::move(lines[line]));
+        }
+    }
+    return passages;
+}
+
+}  // namespace orvan::pdf

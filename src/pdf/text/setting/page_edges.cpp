@@ -1,0 +1,203 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <string>
+
+#include "base/unicode.h"
+#include "page_setting.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+std::u32string text_of(const Paragraph& paragraph) {
+    std::u32string text;
+    for (const TextLine& line : paragraph.lines) {
+        for (const PlacedText& part : line.texts)
+            text += code_points(part.run.text);
+    }
+    return text;
+}
+
+// "7", "Page 7 of 12", "- 7 -"
+bool is_page_number(std::u32string_view text) {
+    if (text.find_first_of(U",;:()\u20AC$%") != text.npos) return false;
+    std::size_t digits = 0, others = 0;
+    for (const char32_t c : text) {
+        if (c >= '0' && c <= '9') {
+            ++digits;
+        } else if (c > ' ' && c != '-' && c != '/' && c != U'\u2013') {
+            ++others;
+        }
+    }
+    return digits > 0 && digits <= 8 && others <= 12;
+}
+
+bool is_between_dashes(std::u32string_view text) {
+    const std::size_t first = text.find_first_not_of(U' ');
+    const std::size_t last = text.find_last_not_of(U' ');
+    const auto is_dash = [&](std::size_t i) { return text[i] == '-' || text[i] == U'\u2013'; };
+    return first != text.npos && first < last && is_dash(first) && is_dash(last);
+}
+
+bool names_number(std::u32string_view text, std::size_t number) {
+    const std::u32string digits = code_points(std::to_string(number));
+    const auto is_digit = [&](std::size_t i) {
+        return i < text.size() && text[i] >= '0' && text[i] <= '9';
+    };
+    for (std::size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
+        if (!is_digit(at + digits.size()) && (at == 0 || !is_digit(at - 1))) return true;
+    }
+    return false;
+}
+
+// Looks at a page from one of its edges. Both edges look alike when the page is turned over.
+class EdgeSearch {
+  public:
+    EdgeSearch(const PageSetting& page, const std::vector<TextPlace>& places, bool is_top)
+        : page_(page), paper_(page.around.paper), places_(places), is_top_(is_top) {}
+
+    // What stands at the edge, apart from the text.
+    std::vector<std::size_t> run() const {
+        const double size = page_.usual_size;
+        std::vector<Piece> pieces;
+        for (std::size_t i = 0; i < page_.paragraphs.size(); ++i) {
+            if (places_[i].kind != TextKind::Mark) pieces.push_back(make_piece(i));
+        }
+        std::ranges::sort(pieces, {}, &Piece::begin);
+        std::vector<std::size_t> found;
+        // Notes stand on the foot of the page. Small print in the middle of it belongs to the text.
+        constexpr double farthest_note = 6;  // type sizes above what is below it
+        double edge = unlimited;
+        for (std::size_t i = 0; i < pieces.size();) {
+            // Side by side, or right after each other.
+            double end = pieces[i].end;
+            double largest = 0;
+            bool is_number = false;
+            bool is_sentence = false;  // behind the number of a clause
+            std::size_t next = i;
+            for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
+                 ++next) {
+                // Some pages are full right up to their number.
+                if (is_number && !pieces[next].is_short) break;
+                end = std::max(end, pieces[next].end);
+                largest = std::max(largest, pieces[next].size);
+                is_number |= pieces[next].is_number;
+                is_sentence |= !pieces[next].is_short && !pieces[next].is_number;
+            }
+            const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
+            const double part = end / paper_.height();
+            const bool is_small = largest < 0.93 * size;
+            const bool is_alone = gap > 1.6 * size && pieces[i].is_short;
+            const bool is_edge = is_number && !is_sentence
+                                     ? gap > 0.15 * size && part < 0.16
+                                     : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
+            const bool is_note = !is_top_ && gap > 0.15 * size &&
+                                 pieces[i].begin - edge < farthest_note * size &&
+                                 ((is_small && part < 0.3) ||
+                                  (part < 0.4 && has_short_rule(end, largest, pieces[i])));
+            if (next == pieces.size() || !(is_edge || is_note)) break;
+            for (; i < next; ++i)
+                found.push_back(pieces[i].index);
+            edge = end;
+        }
+        return found;
+    }
+
+  private:
+    struct Piece {
+        std::size_t index = 0;
+        double begin = 0;  // from the edge
+        double end = 0;
+        Rect band;
+        double size = 0;
+        bool is_number = false;
+        bool is_short = false;
+    };
+
+    Piece make_piece(std::size_t index) const {
+        const Paragraph& paragraph = page_.paragraphs[index];
+        const LineShape& first = paragraph.lines.front().shape;
+        const LineShape& last = paragraph.lines.back().shape;
+        const double top = first.baseline + height_of_type * first.size;
+        Piece piece;
+        piece.index = index;
+        piece.begin = is_top_ ? paper_.top - top : last.baseline - paper_.bottom;
+        piece.end = is_top_ ? paper_.top - last.baseline : top - paper_.bottom;
+        piece.band = paragraph.band();
+        for (const TextLine& line : paragraph.lines)
+            piece.size = std::max(piece.size, line.shape.size);
+        const std::u32string text = text_of(paragraph);
+        // "- 8 -" below a column of figures is none of them.
+        const bool is_cell = paragraph.lines.front().is_cell && !is_between_dashes(text);
+        if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
+            const bool is_sentence = places_[index].kind == TextKind::Running;
+            piece.is_number = is_page_number(text) ||
+                              (!is_sentence && names_number(text, page_.around.page_number));
+        }
+        piece.is_short = !paragraph.lines.front().is_cell &&
+                         std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
+        return piece;
+    }
+
+    // As it parts footnotes from the text.
+    bool has_short_rule(double end, double size, const Piece& first) const {
+        const double top = paper_.bottom + end;
+        return std::ranges::any_of(page_.around.shapes.rules, [&](const Rect& rule) {
+            return rule.width() > 3 * size && rule.width() < 0.6 * first.band.width() &&
+                   std::abs(rule.left - first.band.left) < size && rule.bottom > top - 0.5 * size &&
+                   rule.top < top + 1.5 * size;
+        });
+    }
+
+    const PageSetting& page_;
+    const Rect& paper_;
+    const std::vector<TextPlace>& places_;
+    bool is_top_;
+};
+
+// Of a note of one line: behind its number, where the two stand further apart than words.
+std::optional<double> text_behind_number(const TextLine& line) {
+    if (!line.shape.number || line.texts.size() < 2) return std::nullopt;
+    const PlacedText& number = line.texts[0];
+    const Rect& text = line.texts[1].bounds;
+    const double begin = line.right_to_left ? -text.right : text.left;
+    const double end = line.right_to_left ? -number.bounds.left : number.bounds.right;
+    return begin - end > 2 * line.texts[1].blank ? std::optional(begin) : std::nullopt;
+}
+
+}  // namespace
+
+void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
+    for (const std::size_t header : EdgeSearch(page, places, true).run())
+        places[header].kind = TextKind::Header;
+    const std::vector<std::size_t> footer = EdgeSearch(page, places, false).run();
+    const double size = page.usual_size;
+    // Some printers reach no further.
+    constexpr double least_margin = 14;
+    double foot = page.around.paper.bottom + least_margin;
+    double lowest = unlimited;
+    for (const std::size_t block : footer) {
+        places[block].kind = TextKind::Footer;
+        const std::vector<TextLine>& lines = page.paragraphs[block].lines;
+        if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
+            places[block].text_left = static_cast<float>(*text);
+        const LinePlace& first = places[block].lines.front();
+        foot = std::max(foot, first.baseline + height_of_type * first.size + size);
+    }
+    for (const TextPlace& place : places) {
+        if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
+            lowest = std::min(lowest, double{place.lines.back().baseline});
+    }
+    // With the line above it, or that of a frame around the rest.
+    for (const Rect& rule : page.around.shapes.rules) {
+        if (!footer.empty() && rule.width() > 3 * size && rule.top < lowest &&
+            rule.bottom < foot + 2 * size)
+            foot = std::max(foot, rule.top + 0.5 * size);
+    }
+    for (TextPlace& place : places)
+        place.foot = static_cast<float>(std::min(foot, double{place.lines.back().baseline}));
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,200 @@
+#include "text_columns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <tuple>
+
+namespace orvan::pdf {
+
+TextColumn extent_of(const Paragraph& paragraph) {
+    const TextLine& first = paragraph.lines.front();
+    const TextLine& last = paragraph.lines.back();
+    TextColumn extent{unlimited, -unlimited, last.shape.baseline,
+                      first.shape.baseline + first.shape.size, first.right_to_left};
+    for (const TextLine& line : paragraph.lines) {
+        extent.left = std::min(extent.left, line.shape.left);
+        extent.right = std::max(extent.right, line.shape.right);
+    }
+    return extent;
+}
+
+void StretchedLines::add(const LineShape& line, bool flows_on) {
+    size = line.size;
+    ++line_count;
+    if (flows_on) ends.push_back(line.right);
+    if (line.word_gap > 0) gaps.push_back(line.word_gap / line.size);
+}
+
+bool StretchedLines::are_justified() const {
+    if (ends.empty()) return false;
+    std::vector<double> sorted = ends;
+    std::ranges::sort(sorted);
+    const double edge = sorted[sorted.size() / 2];
+    const auto even =
+        std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
+    if (2 * even <= std::ssize(ends)) return false;
+    // Japanese is stretched between its letters.
+    if (2 * gaps.size() < line_count) return true;
+    // More than places are rounded by. Some ragged lines end together by chance.
+    const double least = even == std::ssize(ends) ? 0.011 : 0.02;
+    const auto [closest, widest] = std::ranges::minmax(gaps);
+    return widest - closest > least;
+}
+
+bool fills_lines(const Paragraph& paragraph) {
+    const std::vector<TextLine>& lines = paragraph.lines;
+    const TextColumn own = extent_of(paragraph);
+    // How much rather these are lines that were written one by one. Of such with a word or two, one
+    // is always the longest, and leaves the others hardly any room.
+    double chance = 1;
+    double most_chance = 1;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const LineShape& line = lines[i - 1].shape;
+        const double part = lines[i].shape.first_word / (own.right - own.left);
+        const bool is_broken_word = line.ends_with_hyphen && lines[i].shape.begins_small;
+        const double full = is_broken_word ? 0 : std::min(line.is_long() ? part : 2 * part, 1.0);
+        chance *= lines[i - 1].flows_on ? full : 10;
+        if (lines[i - 1].flows_on) most_chance = std::max(0.3 * most_chance, 0.02);
+    }
+    return chance < most_chance;
+}
+
+TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
+    for (const Paragraph& paragraph : paragraphs) {
+        if (!fills_lines(paragraph) || paragraph.lines.front().is_cell) continue;
+        TextColumn column = extent_of(paragraph);
+        for (const TextLine& line : paragraph.lines)
+            column.lines.add(line.shape, line.flows_on);
+        add(std::move(column), paragraph.lines.front().shape.size);
+    }
+}
+
+// Where lines are ragged, each paragraph alone ends before the edge of its column.
+void TextColumns::add(TextColumn column, double size) {
+    for (TextColumn& other : columns_) {
+        const bool is_same =
+            other.right_to_left == column.right_to_left &&
+            std::abs(other.left - column.left) < 0.5 * size &&
+            std::abs(other.right - column.right) < (column.right - column.left) / 5;
+        if (!is_same) continue;
+        other.left = std::min(other.left, column.left);
+        other.right = std::max(other.right, column.right);
+        other.bottom = std::min(other.bottom, column.bottom);
+        other.top = std::max(other.top, column.top);
+        other.lines.line_count += column.lines.line_count;
+        for (const auto list : {&StretchedLines::ends, &StretchedLines::gaps})
+            std::ranges::copy(column.lines.*list, std::back_inserter(other.lines.*list));
+        return;
+    }
+    columns_.push_back(std::move(column));
+}
+
+const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
+    const TextColumn own = extent_of(paragraph);
+    const double size = paragraph.lines.front().shape.size;
+    const TextColumn* best = nullptr;
+    // The next one above or below it, and of several the narrowest.
+    std::tuple<double, double> least;
+    for (const TextColumn& column : columns_) {
+        const bool is_around = column.right_to_left == own.right_to_left &&
+                               column.left < own.left + size && column.right > own.right - size;
+        if (!is_around) continue;
+        const double distance = std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
+        const std::tuple rank(distance, column.right - column.left);
+        if (best && rank >= least) continue;
+        best = &column;
+        least = rank;
+    }
+    return best;
+}
+
+Rect body_of(const TextLine& line) {
+    const double size = line.shape.size;
+    return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
+}
+
+LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
+                   const Surroundings& around)
+    : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines)
+            add(body_of(line), true);
+    }
+    for (const TextColumn& column : columns.all()) {
+        const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);
+        add({edges.left, column.bottom, edges.right, column.top}, true);
+    }
+    for (const Rect& rule : around.shapes.rules) {
+        if (rule.height() > rule.width()) add(rule, false);
+    }
+    for (const Rect& frame : around.shapes.frames) {
+        for (std::size_t strip = strip_of(frame.bottom); strip <= strip_of(frame.top); ++strip)
+            boxes_in_strips_[strip].push_back(boxes_.size());
+        boxes_.push_back({frame});
+        add({frame.left, frame.bottom, frame.left, frame.top}, false);
+        add({frame.right, frame.bottom, frame.right, frame.top}, false);
+    }
+    for (const Rect& picture : around.shapes.pictures)
+        add(picture, false);
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines) {
+            const Rect body = body_of(line);
+            for (const std::size_t index : boxes_around(body)) {
+                auto& [frame, padding] = boxes_[index];
+                padding = std::min({padding, body.left - frame.left, frame.right - body.right});
+            }
+        }
+    }
+}
+
+std::vector<std::size_t> LineRoom::boxes_around(const Rect& line) const {
+    std::vector<std::size_t> found = boxes_in_strips_[strip_of(line.bottom)];
+    std::erase_if(found,
+                  [&](std::size_t index) { return boxes_[index].frame.intersected(line) != line; });
+    return found;
+}
+
+Edges LineRoom::around(const TextLine& line) const {
+    const Rect own = body_of(line);
+    // Texts reach into each other a little. A heading may begin before its column and reach into
+    // it.
+    const double shared = std::min(own.width() / 2, line.shape.size);
+    Edges room{-unlimited, unlimited};
+    for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
+        for (const auto& [place, is_text] : obstacles_[strip]) {
+            // In type sizes. Words as near as a blank would be read with the line.
+            const double distance = is_text ? 0.6 : 0.1;
+            if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
+            if (place.left > own.right - shared && place.right > own.right)
+                room.right = std::min(room.right, place.left - distance * line.shape.size);
+            if (place.right < own.left + shared && place.left < own.left)
+                room.left = std::max(room.left, place.right + distance * line.shape.size);
+        }
+    }
+    return room;
+}
+
+Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
+    for (const std::size_t index : boxes_around(body_of(line))) {
+        const auto& [frame, widest] = boxes_[index];
+        // What stands further from its frame is in the middle of it, or at its other side.
+        const double padding = std::min(widest, line.shape.size);
+        page = {std::max(page.left, frame.left + padding),
+                std::min(page.right, frame.right - padding)};
+    }
+    return page;
+}
+
+std::size_t LineRoom::strip_of(double y) const {
+    return static_cast<std::size_t>(
+        std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
+}
+
+void LineRoom::add(const Rect& place, bool is_text) {
+    if (place.top < paper_.bottom || place.bottom > paper_.top) return;
+    for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
+        obstacles_[strip].push_back({place, is_text});
+}
+
+}  // namespace orvan::pdf

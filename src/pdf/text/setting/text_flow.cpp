@@ -1,0 +1,157 @@
+#include <algorithm>
+#include <cmath>
+
+#include "page_setting.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Where no lines are drawn, cells that begin below each other tell how far those with several lines
+// reach. None when there are no others.
+std::optional<double> longest_cell_near(const PageSetting& page, const Paragraph& own,
+                                        const TextPlace& place) {
+    const TextLine& first = own.lines.front();
+    if (place.cell || !first.is_cell || own.lines.size() == 1) return std::nullopt;
+    std::optional<double> longest;
+    for (const Paragraph& other : page.paragraphs) {
+        const TextLine& line = other.lines.front();
+        const bool is_near = &other != &own && line.is_cell &&
+                             line.right_to_left == first.right_to_left &&
+                             std::abs(line.shape.left - first.shape.left) < same_place;
+        if (is_near)
+            longest = std::max(longest.value_or(extent_of(own).right), extent_of(other).right);
+    }
+    return longest;
+}
+
+// A long line had no room for the next word in front of the margin, whatever else the page tells.
+bool fills_page(const PageSetting& page, const TextLine& line, const LineShape& next) {
+    const LineShape& shape = line.shape;
+    const Edges text = Edges{page.text_left, page.margins.right}.turned(line.right_to_left);
+    const bool is_text = !line.is_cell && !shape.has_leader &&
+                         shape.content == LineContent::Words &&
+                         shape.width() > 0.7 * (text.right - text.left);
+    // The widest of centred lines has even margins as well.
+    const bool is_below = std::min(std::abs(next.left - shape.left),
+                                   std::abs(next.left - shape.text_left)) < same_place;
+    return is_text && is_below && !next.begins_item && shape.flows_into(next, text.right);
+}
+
+// Sentences need not reach the edge of the column: their writer may have set them narrower.
+bool goes_on_in_most_lines(const Paragraph& paragraph) {
+    const std::vector<TextLine>& lines = paragraph.lines;
+    if (lines.size() < 3) return false;
+    std::size_t going_on = 0;
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+        const LineShape& next = lines[i + 1].shape;
+        const LineShape& line = lines[i].shape;
+        going_on +=
+            line.is_unfinished(next) && !next.begins_caseless && line.width() > 3 * next.first_word;
+    }
+    return 2 * going_on > lines.size() - 1;
+}
+
+// Writers end the lines of programs themselves.
+bool is_program(const Paragraph& paragraph) {
+    return !paragraph.is_running && paragraph.lines.size() > 2 &&
+           std::ranges::all_of(paragraph.lines,
+                               [](const TextLine& line) { return line.shape.is_typewritten; });
+}
+
+// Set in larger type than the text of the page. Writers end the lines of headings themselves.
+bool is_heading(const PageSetting& page, const Paragraph& paragraph) {
+    return !paragraph.is_running && std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
+        return line.shape.size > 1.15 * page.usual_size;
+    });
+}
+
+}  // namespace
+
+void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column,
+               TextPlace& place) {
+    const std::vector<TextLine>& lines = paragraph.lines;
+    const TextColumn own = extent_of(paragraph);
+    const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
+    const std::optional<double> longest = longest_cell_near(page, paragraph, place);
+    double right = std::min<double>(column ? column->right : longest.value_or(room), room);
+    if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
+    // An edge that others tell says more than a few lines alone, but not more than many.
+    const bool is_full = fills_lines(paragraph);
+    const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
+    const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
+    const bool is_known =
+        !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
+    // Only the column of the text can have broken the lines of a heading.
+    const bool is_written =
+        is_program(paragraph) || (is_heading(page, paragraph) && (!column || is_own));
+    // Where something stands before the end of the column, the sentence has to tell, and so it has
+    // where the longest cell alone tells of it.
+    const bool is_edge = !longest && (!column || room > column->right - same_place);
+    const bool begins_together = place.anchor == TextAnchor::Left;
+    const auto had_no_room = [&](const TextLine& text, const LineShape& next) {
+        const LineShape& line = text.shape;
+        if (fills_page(page, text, next)) return true;
+        if (is_known)
+            return begins_together && !line.ends_with_comma &&
+                   (is_edge || line.is_unfinished(next)) && line.flows_into(next, right);
+        return is_full && text.flows_on &&
+               (begins_together || (paragraph.is_running && lines.size() > 2));
+    };
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+        const LineShape& line = lines[i].shape;
+        const LineShape& next = lines[i + 1].shape;
+        // Writers end no line in the middle of such a sentence.
+        const bool is_in_sentence = paragraph.is_running && next.begins_small &&
+                                    line.is_unfinished(next) &&
+                                    (is_full || line.flows_into(next, right));
+        place.lines[i].flows_on = is_in_sentence || (!is_written && had_no_room(lines[i], next));
+        // The next word would have had no room there, even with closer blanks.
+        if (place.lines[i].flows_on)
+            right = std::min(right, line.right + next.first_word + 0.15 * line.size);
+    }
+    place.column_left = static_cast<float>(column ? std::min(column->left, own.left) : own.left);
+    place.column_right = static_cast<float>(std::max(right, own.right));
+    place.text_left =
+        lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.text_left);
+}
+
+void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Paragraph& paragraph = page.paragraphs[i];
+        const LineShape& shape = paragraph.lines.back().shape;
+        LinePlace& last = places[i].lines.back();
+        const bool is_unfinished = holds_sentences(places[i].kind) && !shape.ends_sentence &&
+                                   shape.content == LineContent::Words;
+        // One word more would have had no room.
+        const double room = (places[i].is_justified ? edge_slack : 6) * last.size;
+        const TextColumn* column = is_unfinished ? page.columns.around(paragraph) : nullptr;
+        last.flows_on = column && column->right - last.right < room;
+    }
+}
+
+void close_ends_within(std::vector<TextPlace>& places) {
+    for (TextPlace& place : places) {
+        LinePlace& last = place.lines.back();
+        last.flows_on &= std::ranges::none_of(places, [&](const TextPlace& other) {
+            const LinePlace& first = other.lines.front();
+            return other.kind != TextKind::Footer && other.kind != TextKind::Mark &&
+                   first.baseline < last.baseline && first.left < last.right &&
+                   first.right > last.left;
+        });
+    }
+}
+
+void find_breaking_lines(std::vector<TextPlace>& places) {
+    for (TextPlace& place : places) {
+        const bool may_go_on = holds_sentences(place.kind) || place.kind == TextKind::Label ||
+                               place.kind == TextKind::Footer;
+        const bool breaks = place.cell || place.kind == TextKind::Note ||
+                            (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
+                            std::ranges::any_of(place.lines, &LinePlace::flows_on);
+        for (LinePlace& line : place.lines)
+            line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
+    }
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,232 @@
+#include "text_places.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "page_setting.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+LinePlace place_of(const TextLine& line, const PageSetting& page, const LineRoom& rooms) {
+    Edges room = rooms.around(line);
+    const Edges margins = rooms.margins_of(line, page.margins);
+    const bool is_open =
+        line.right_to_left ? room.left <= margins.left : room.right >= margins.right;
+    room.left = std::min(std::max(room.left, margins.left), line.band.left);
+    room.right = std::max(std::min(room.right, margins.right), line.band.right);
+    room = room.turned(line.right_to_left);
+    LinePlace place;
+    place.left = static_cast<float>(line.shape.left);
+    place.right = static_cast<float>(line.shape.right);
+    place.baseline = static_cast<float>(line.shape.baseline);
+    place.size = static_cast<float>(line.shape.size);
+    place.may_break = is_open;
+    place.room_left = static_cast<float>(room.left);
+    place.room_right = static_cast<float>(room.right);
+    return place;
+}
+
+// Whether a single line is a short paragraph of the text above or below it.
+bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
+    const TextLine& own = paragraph.lines.front();
+    return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
+        const TextLine& line = other.lines.front();
+        return line.flows_on && line.right_to_left == own.right_to_left &&
+               are_of_one_size(line.shape.size, own.shape.size) &&
+               line.shape.is_bold == own.shape.is_bold &&
+               std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
+    });
+}
+
+// Running text has its column for itself. What takes less than half of it and has others beside it
+// is of a table, also where that has neither lines nor numbers.
+bool shares_column(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
+    const TextColumn own = extent_of(paragraph);
+    if (!column || own.right - own.left > 0.5 * (column->right - column->left)) return false;
+    return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
+        const TextColumn beside = extent_of(other);
+        return beside.bottom < own.top && beside.top > own.bottom &&
+               (beside.left >= own.right || beside.right <= own.left) &&
+               beside.left > column->left - same_place && beside.right < column->right + same_place;
+    });
+}
+
+TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_like_text) {
+    const std::vector<TextLine>& lines = paragraph.lines;
+    const LineShape& first = lines.front().shape;
+    const auto is_mark = [](const TextLine& line) {
+        return line.shape.content == LineContent::Mark;
+    };
+    if (paragraph.counts_lines || (lines.size() > 2 && std::ranges::all_of(lines, is_mark)))
+        return TextKind::Mark;
+    if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
+    if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
+        return TextKind::Entry;
+    // A sentence beside others is one of a form.
+    const bool is_whole_sentence = place.lines.front().may_break && first.ends_sentence &&
+                                   first.width() > 3 * first.first_word;
+    const bool is_sentence = std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
+                             (lines.size() == 1 && (is_like_text || is_whole_sentence));
+    if (!is_sentence) return TextKind::Label;
+    return first.begins_item || first.begins_bullet ? TextKind::Item : TextKind::Running;
+}
+
+// Of a paragraph with few lines its column tells.
+bool is_justified(const Paragraph& paragraph, const TextPlace& place, const TextColumn* column) {
+    StretchedLines own;
+    for (std::size_t i = 0; i < place.lines.size(); ++i)
+        own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
+    if (own.ends.empty() && !holds_sentences(place.kind)) return false;
+    const auto is_full = [&](double end) {
+        return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
+    };
+    if (own.ends.size() > 1 && own.are_justified()) return true;
+    return std::ranges::all_of(own.ends, is_full) && column && is_full(column->right) &&
+           column->lines.are_justified();
+}
+
+TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
+    TextPlace place;
+    std::uint32_t run = 0;
+    for (const TextLine& line : paragraph.lines) {
+        place.lines.push_back(place_of(line, page, rooms));
+        place.lines.back().first_run = run;
+        for (const PlacedText& text : line.texts)
+            run += static_cast<std::uint32_t>(1 + text.repeats.size());
+    }
+    place.cell = paragraph.lines.front().cell;
+    const TextColumn* column = page.columns.around(paragraph);
+    place.anchor = anchor_of_lines(page, paragraph, column);
+    if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
+    find_flow(page, paragraph, column, place);
+    const bool is_like_text = is_like_running_text(page, paragraph);
+    place.kind = kind_of(paragraph, place, is_like_text);
+    if (holds_sentences(place.kind) &&
+        shares_column(page, paragraph, page.columns.around(paragraph)))
+        place.kind = TextKind::Cell;
+    for (LinePlace& line : place.lines)
+        line.may_break |= is_like_text;
+    place.is_justified = is_justified(paragraph, place, column);
+    return place;
+}
+
+// What stands in a row with cells is one, also when its column has no others.
+void find_cells_beside(std::vector<TextPlace>& places) {
+    std::vector<float> rows;
+    for (const TextPlace& place : places) {
+        if (place.kind == TextKind::Cell) rows.push_back(place.lines.front().baseline);
+    }
+    std::ranges::sort(rows);
+    for (TextPlace& place : places) {
+        if (place.kind != TextKind::Label) continue;
+        const LinePlace& line = place.lines.front();
+        const auto row = std::ranges::lower_bound(rows, line.baseline - same_line * line.size);
+        if (row != rows.end() && are_on_one_line(*row, line.baseline, line.size))
+            place.kind = TextKind::Cell;
+    }
+}
+
+// Beside the text of the page and much narrower. Some are framed.
+void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
+    Rect text;
+    std::size_t count = 0;
+    std::vector<Rect> extents;
+    for (const Paragraph& paragraph : page.paragraphs) {
+        const bool is_in_cell = places[extents.size()].cell.has_value();
+        const Rect& extent = extents.emplace_back(paragraph.band());
+        if (is_in_cell || !paragraph.is_running || extent.width() < 0.4 * page.around.paper.width())
+            continue;
+        text = count == 0 ? extent : united(text, extent);
+        count += paragraph.lines.size();
+    }
+    if (count < 4) return;
+    std::vector<std::size_t> notes, others;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const TextPlace& place = places[i];
+        const bool may_be_note =
+            holds_sentences(place.kind) || place.kind == TextKind::Label || place.cell;
+        const Rect& own = extents[i];
+        const bool is_beside = own.right <= text.left || own.left >= text.right;
+        const bool is_note = may_be_note && is_beside && own.bottom < text.top &&
+                             own.top > text.bottom && own.width() < 0.4 * text.width();
+        (is_note ? notes : others).push_back(i);
+    }
+    // Beyond it there is only the edge of the paper. What stands before other texts is their label.
+    for (const std::size_t note : notes) {
+        const Rect& own = extents[note];
+        const bool is_left = own.right <= text.left;
+        const bool is_label = std::ranges::any_of(others, [&](std::size_t other) {
+            const Rect& b = extents[other];
+            return b.bottom < own.top && b.top > own.bottom &&
+                   (is_left ? b.right <= own.left : b.left >= own.right);
+        });
+        if (!is_label) places[note].kind = TextKind::Note;
+    }
+}
+
+// An item of one line would go on as others like it do.
+void find_item_texts(std::vector<TextPlace>& places) {
+    for (TextPlace& place : places) {
+        if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
+        for (const TextPlace& other : places) {
+            const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
+                                 std::abs(other.lines[0].left - place.lines[0].left) < same_place;
+            if (is_like) place.text_left = other.text_left;
+        }
+    }
+}
+
+// Words and figures in a drawing, and those at its axes. Sentences near it are none.
+void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) {
+    std::vector<Rect> texts;
+    for (const Paragraph& paragraph : page.paragraphs) {
+        for (const TextLine& line : paragraph.lines)
+            texts.push_back(body_of(line));
+    }
+    for (Rect figure : find_figures(page.around.shapes, texts)) {
+        const Rect drawn = figure;
+        if (drawn.area() > page.around.paper.area() / 2) continue;  // the page's own ground
+        std::vector<TextPlace*> own;
+        int told = 0;  // by texts that a logo has not
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Rect text = page.paragraphs[i].band();
+            const double size = places[i].lines.front().size;
+            const Rect shared = text.intersected(drawn);
+            const bool is_near = shared.width() > -2 * size && shared.height() > -2 * size;
+            if (!is_near || holds_sentences(places[i].kind)) continue;
+            told += !shared.empty() ||
+                    page.paragraphs[i].lines.front().shape.content == LineContent::Figure;
+            own.push_back(&places[i]);
+            figure = united(figure, text);
+        }
+        constexpr int fewest = 3;
+        for (TextPlace* place : own) {
+            if (told >= fewest) place->figure = figure;
+        }
+    }
+}
+
+}  // namespace
+
+std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
+                                   const Surroundings& around) {
+    const PageSetting page(paragraphs, around);
+    const LineRoom rooms(paragraphs, page.columns, around);
+    std::vector<TextPlace> places;
+    for (const Paragraph& paragraph : paragraphs)
+        places.push_back(place_of(paragraph, page, rooms));
+    find_anchors(page, places);
+    find_open_ends(page, places);
+    mark_page_edges(page, places);
+    close_ends_within(places);
+    find_cells_beside(places);
+    find_notes(page, places);
+    find_item_texts(places);
+    find_figure_texts(page, places);
+    find_breaking_lines(places);
+    return places;
+}
+
+}  // namespace orvan::pdf
