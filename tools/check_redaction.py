@@ -5,11 +5,12 @@
 
 Of each document a turned page is taken if it has one, else the one with most letters among the
 first. A file fails when the program crashes or takes over 20 seconds; when mupdf still finds a
-letter under a mark; when it misses one that no mark touches, or finds it elsewhere; when poppler
-draws anything else differently; and when the copy still holds something of what was blacked out,
-wherever qpdf finds it: a stream that only the marked page had, a string or data that spells a word
-that stood there alone, or the steps from letter to letter. Refusals are counted by their reasons:
-they are right where something can't be taken away alone. Ends with status 1 when any file failed.
+letter under a mark; when it misses one that no mark touches, finds it elsewhere, or finds one that
+was not there; when poppler draws anything else differently; and when the copy still holds something
+of what was blacked out, wherever qpdf finds it: a stream that only the marked page had, a string or
+data that spells a word that stood there alone, or the steps from letter to letter. Refusals are
+counted by their reasons: they are right where something can't be taken away alone. Ends with status
+1 when any file failed.
 """
 
 import random
@@ -25,7 +26,9 @@ from pdf_contents import Contents
 from program import Program, Refused, damage
 
 TIME_LIMIT = 20
-DPI = 72
+# Letters stand on fractions of pixels: one at the edge of a fraction may go to the next, but hardly
+# in both.
+RESOLUTIONS = (72, 97.3)
 WORDS = 10
 PAGES = 10  # among which a turned one is looked for
 FULL_PAGES = 3  # among which the one with most letters is
@@ -57,9 +60,9 @@ def choose_page(pdf):
     return counts.index(max(counts)) + 1 if counts else 1
 
 
-def picture(pdf, boxes, page=1):
+def picture(pdf, boxes, page=1, dpi=RESOLUTIONS[0]):
     """The page in grey, with the boxes blackened: (width, rows)."""
-    data = output("pdftoppm", "-cropbox", "-gray", "-r", str(DPI), "-f", str(page), "-l", str(page),
+    data = output("pdftoppm", "-cropbox", "-gray", "-r", str(dpi), "-f", str(page), "-l", str(page),
                   "-singlefile", pdf)
     header = re.match(rb"P5\s+(\d+)\s+(\d+)\s+255\s", data)
     if not header:
@@ -132,7 +135,14 @@ def black_out(pdf, copy, areas):
     verdict, detail = None, ""
     try:
         document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
-        program.call("apply_redactions", documentId=document, redactions=areas)
+        try:
+            program.call("apply_redactions", documentId=document, redactions=areas)
+        except Refused as refusal:
+            if "attached to this document" not in str(refusal):
+                raise
+            # People remove the file, then.
+            program.call("remove_hidden", documentId=document, categories=["fileAttachments"])
+            program.call("apply_redactions", documentId=document, redactions=areas)
         program.call("save_document", documentId=document, outputPath=str(copy))
     except Refused as refusal:
         verdict, detail = "refused", str(refusal)
@@ -199,8 +209,9 @@ def check_words(pdf, copy, page, before):
     if failure:
         return failure
     after_letters = (read_letters(copy, page, TIME_LIMIT) or (None, []))[1]
-    left, lost = compare(letters, after_letters, marks)
-    if (left or lost) and shows_elsewhere(pdf, page, size, words):
+    left, lost, new = compare(letters, after_letters, marks)
+    new = [one for one in new if not stands_there(one, letters)]
+    if (left or lost or new) and shows_elsewhere(pdf, page, size, words):
         return "viewers disagree", ""
     if left:
         return "letters are left", "".join(letter.text for letter in left)[:60]
@@ -212,6 +223,8 @@ def check_words(pdf, copy, page, before):
         return "viewers disagree", ""
     if lost:
         return "letters are lost", f"{len(lost)}: " + "".join(one.text for one in lost)[:60]
+    if new:
+        return "letters have come", f"{len(new)}: " + "".join(one.text for one in new)[:60]
     with Contents(copy) as after:
         for word in alone:
             if places := after.places_of(word):
@@ -221,12 +234,15 @@ def check_words(pdf, copy, page, before):
             return "steps between letters", str(steps)
     # Letters that reach into a mark may have gone with it.
     changed = marks + [letter.box for letter in letters if touches(letter.box, marks)]
-    drawn = picture(pdf, [], page)
-    scale = drawn[0] / size[0] if drawn else 1  # mupdf alone counts in units of the document's own
-    if abs(scale - 1) > 0.01:
-        changed = [tuple(edge * scale for edge in box) for box in changed]
-    changes = count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
-                                  changed)
+    changes = 0
+    for dpi in RESOLUTIONS:
+        drawn = picture(pdf, [], page, dpi)
+        scale = drawn[0] / size[0] if drawn else 1
+        boxes = [tuple(edge * scale for edge in box) for box in changed]
+        changes = count_stray_changes(picture(pdf, boxes, page, dpi),
+                                      picture(copy, boxes, page, dpi), boxes)
+        if changes in range(4):
+            break
     if changes in range(4):
         return "good", ""
     if before.has_paths_in_texts(page - 1):

@@ -90,24 +90,30 @@ def stands_there(letter, letters):
 
 
 def compare(before, after, marks):
-    """(left, lost): letters that are still under a mark, and such as no mark touched but that have
-    gone or moved."""
+    """(left, lost, new): letters that are still under a mark, such as no mark touched but that have
+    gone or moved, and such as were not there before."""
     places = {}
     for letter in after:
         places.setdefault((round(letter.origin[0]), round(letter.origin[1])), []).append(letter)
-    lost = []
-    for letter in before:
-        has_room = letter.box[0] < letter.box[2] and letter.box[1] < letter.box[3]
-        if not has_room or touches(letter.box, marks):
-            continue
+
+    def take(letter):
+        """Whether there still is one like it, which then answers for no other."""
         x, y = round(letter.origin[0]), round(letter.origin[1])
-        near = [(place, one) for dx in (0, -1, 1) for dy in (0, -1, 1)
-                for place in [(x + dx, y + dy)] for one in places.get(place, [])
-                if abs(one.origin[0] - letter.origin[0]) < MOVED
-                and abs(one.origin[1] - letter.origin[1]) < MOVED]
-        same = [found for found in near if found[1].text == letter.text]
-        if same:
-            places[same[0][0]].remove(same[0][1])
-        else:
-            lost.append(letter)
-    return [letter for letter in after if is_under(letter, marks)], lost
+        for place in [(x + dx, y + dy) for dx in (0, -1, 1) for dy in (0, -1, 1)]:
+            for one in places.get(place, []):
+                if one.text == letter.text and stands_there(letter, [one]):
+                    places[place].remove(one)
+                    return True
+        return False
+
+    def has_to_stay(letter):
+        has_room = letter.box[0] < letter.box[2] and letter.box[1] < letter.box[3]
+        return has_room and not touches(letter.box, marks)
+
+    lost = [one for one in before if has_to_stay(one) and not take(one)]
+    left = [one for one in after if is_under(one, marks)]
+    for letter in before:
+        if not has_to_stay(letter):
+            take(letter)
+    new = [one for letters in places.values() for one in letters if one not in left]
+    return left, lost, new

@@ -28,6 +28,7 @@ MASKS = {"/Mask", "/SMask", "/Alternates"}
 FONT_PROGRAMS = {"/Type1C", "/CIDFontType0C", "/OpenType"}
 SHOWN = re.compile(rb"\[(?:[^()\]]|\((?:[^()\\]|\\.)*\))*\]\s*TJ"
                    rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")|/[^\s/<>\[\]()]+", re.S)
+NAME_OF_TAG = re.compile(rb"</?[\w-]+:[\w-]+")  # in what pictures tell of themselves
 
 
 class Contents:
@@ -188,7 +189,7 @@ class Contents:
     def unseen_data(self, number):
         """Data in lower case, without what it shows as text, which others read on the pages, and
         without the names in between."""
-        data = self.data(number) or b""
+        data = NAME_OF_TAG.sub(b"", self.data(number) or b"")
         return (SHOWN.sub(b"", data) if b"BT" in data else data).lower()
 
     def longest_walk(self, known=frozenset()):

@@ -21,7 +21,6 @@ LATE("libarchive.so.13", archive_entry_set_perm);
 LATE("libarchive.so.13", archive_entry_symlink);
 LATE("libarchive.so.13", archive_error_string);
 LATE("libarchive.so.13", archive_free);
-LATE("libarchive.so.13", archive_read_data);
 LATE("libarchive.so.13", archive_read_data_block);
 LATE("libarchive.so.13", archive_read_new);
 LATE("libarchive.so.13", archive_read_next_header);
@@ -49,11 +48,15 @@ struct ArchiveCloser {
 };
 using Archive = std::unique_ptr<archive, ArchiveCloser>;
 
-// Throws what libarchive has to say. Warnings are about times and the like.
-inline void require(int result, archive* handle) {
-    if (result == ARCHIVE_OK || result == ARCHIVE_WARN) return;
+[[noreturn]] inline void fail(archive* handle) {
     const char* reason = archive_error_string(handle);
     throw std::runtime_error(reason ? reason : "the archive is damaged");
+}
+
+// Throws what libarchive has to say. Not for data: here warnings are about times and the like,
+// there about bytes that are wrong.
+inline void require(int result, archive* handle) {
+    if (result != ARCHIVE_OK && result != ARCHIVE_WARN) fail(handle);
 }
 
 }  // namespace orvan

@@ -81,6 +81,7 @@ void Usage::merge(const Usage& other) {
             if (font_codes[i]) own[i] = true;
         }
     }
+    set_fonts.insert(other.set_fonts.begin(), other.set_fonts.end());
     whole_font_files.insert(other.whole_font_files.begin(), other.whole_font_files.end());
     followed.insert(other.followed.begin(), other.followed.end());
 }
@@ -136,6 +137,7 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
                   state.is_spaced, scope.depth});
         } else if (name == "Tf" && operands.size() >= 2) {
             state.font = scope.find("/Font", operands[operands.size() - 2]);
+            usage_.set_fonts.insert(number_of_object(state.font));
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
             if (name == "\"") state.is_spaced = number_operand(operands.front()) != 0;
             show_text(state.font, operands.back());
@@ -150,7 +152,10 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
             QPDFObjectHandle settings = scope.find("/ExtGState", operands.back());
             if (!settings.isDictionary()) return true;
             QPDFObjectHandle font = settings.getKey("/Font");
-            if (font.isArray() && font.getArrayNItems() > 0) state.font = font.getArrayItem(0);
+            if (font.isArray() && font.getArrayNItems() > 0) {
+                state.font = font.getArrayItem(0);
+                usage_.set_fonts.insert(number_of_object(state.font));
+            }
             QPDFObjectHandle mask = settings.getKey("/SMask");
             if (mask.isDictionary()) {
                 draw(mask.getKey("/G"), {scope.resources, scope.of_page, scope.owner, state.matrix,

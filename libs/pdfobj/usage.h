@@ -20,6 +20,7 @@ struct Usage {
     std::map<std::uint32_t, Image> images;
     // By font: the codes of the text that is shown in it, which are bytes or pairs of them.
     std::map<std::uint32_t, std::vector<bool>> codes;
+    std::set<std::uint32_t> set_fonts;         // for text, whether or not there is any
     std::set<std::uint32_t> whole_fonts;       // that may be needed for other text as well
     std::set<std::uint32_t> whole_font_files;  // likewise
     std::set<std::uint32_t> followed;  // forms, patterns, shadings that are drawn, and may be

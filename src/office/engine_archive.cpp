@@ -78,9 +78,8 @@ void copy_contents(archive* in, archive* out) {
     for (;;) {
         const int result = archive_read_data_block(in, &data, &size, &offset);
         if (result == ARCHIVE_EOF) return;
-        require(result, in);
-        const la_ssize_t written = archive_write_data_block(out, data, size, offset);
-        if (written < 0) require(static_cast<int>(written), out);
+        if (result != ARCHIVE_OK) fail(in);
+        if (archive_write_data_block(out, data, size, offset) < 0) fail(out);
     }
 }
 

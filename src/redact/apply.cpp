@@ -100,8 +100,10 @@ class Redaction {
 
     // Of the document as it will be saved.
     void prove() {
+        const auto after = pdf::PdfiumDocument::load(document_.present_bytes());
         for (const MarkedPage& page : pages_)
-            require_only_marked_gone(before_, document_.pdfium(), page);
+            require_only_marked_gone(before_, after, page);
+        require_same_letters(before_, after, pages_);
     }
 
     std::vector<std::size_t> refusing_pages() {

@@ -258,24 +258,37 @@ class Search {
                 require(result, archive.get());
                 const char* const name = archive_entry_pathname_utf8(entry);
                 if (name) look_in(name);
-                add({file.name + "/" + (name ? name : ""), read_entry(archive.get()),
-                     file.depth + 1});
+                const std::string path = file.name + "/" + (name ? name : "");
+                add({path, read_entry(archive.get(), path), file.depth + 1});
             }
         } catch (const std::runtime_error&) {
             throw IsClosed();
         }
     }
 
-    Bytes read_entry(archive* archive) const {
-        Bytes data;
-        std::array<std::uint8_t, 1 << 16> part;
+    // Words are looked for in damaged data as well, as far as it can be read.
+    Bytes read_entry(archive* archive, const std::string& name) {
+        Bytes contents;
+        const void* data = nullptr;
+        std::size_t size = 0;
+        la_int64_t offset = 0;
+        bool is_damaged = false;
         while (true) {
-            const la_ssize_t size = archive_read_data(archive, part.data(), part.size());
-            if (size == 0) return data;
-            if (size < 0) require(static_cast<int>(size), archive);
-            data.insert(data.end(), part.begin(), part.begin() + size);
-            if (bytes_ + data.size() > most_bytes) throw IsClosed();
+            const int result = archive_read_data_block(archive, &data, &size, &offset);
+            if (result == ARCHIVE_EOF) break;
+            if (result != ARCHIVE_OK && result != ARCHIVE_WARN) fail(archive);
+            is_damaged |= result == ARCHIVE_WARN;
+            const std::size_t room = most_bytes - bytes_;
+            if (offset < 0 || static_cast<std::size_t>(offset) > room ||
+                size > room - static_cast<std::size_t>(offset)) {
+                throw IsClosed();
+            }
+            contents.resize(static_cast<std::size_t>(offset));  // files can have holes
+            const auto* const bytes = static_cast<const std::uint8_t*>(data);
+            contents.insert(contents.end(), bytes, bytes + size);
         }
+        if (is_damaged) answer_.unsearched.push_back(name);
+        return contents;
     }
 
     const Words& wanted_;

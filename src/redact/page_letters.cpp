@@ -33,10 +33,11 @@ PageLetter read_letter(const TextPage& text, int index) {
     // How PDFium marks a hyphen at the end of a line.
     if (letter.code == 2 && FPDFText_IsHyphen(text.get(), index) == 1) letter.code = U'-';
     Rect& ink = letter.ink;
-    letter.is_seen =
-        !is_blank(letter.code) && FPDFText_IsGenerated(text.get(), index) != 1 &&
+    letter.has_place =
+        FPDFText_IsGenerated(text.get(), index) != 1 &&
         FPDFText_GetCharBox(text.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
         FPDFText_GetCharOrigin(text.get(), index, &letter.origin.x, &letter.origin.y);
+    letter.is_seen = letter.has_place && !is_blank(letter.code);
     ink = ink.normalised();
     constexpr double thinnest = 0.05;
     if (FS_RECTF room{}; std::min(ink.width(), ink.height()) < thinnest &&

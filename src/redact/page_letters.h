@@ -16,7 +16,8 @@ namespace orvan::redact {
 // away.
 struct PageLetter {
     char32_t code = 0;
-    bool is_seen = false;  // no blank, and not made up by PDFium
+    bool has_place = false;  // not made up by PDFium
+    bool is_seen = false;    // likewise, and no blank as far as can be read
     bool leaves_ink = true;
     Rect ink;  // on the page; the letter's place when it leaves none
     Point origin;

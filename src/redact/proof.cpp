@@ -5,8 +5,10 @@
 #include <map>
 
 #include "base/app_error.h"
+#include "marks.h"
 #include "page_letters.h"
 #include "page_picture.h"
+#include "pdf/pages_apart.h"
 #include "pdf/text/letters/text_objects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/usage.h"
@@ -27,7 +29,11 @@ class PlacedLetters {
   public:
     explicit PlacedLetters(const PageLetters& letters) {
         for (const PageLetter& letter : letters)
-            if (letter.is_seen) places_.emplace(cell(letter.origin, 0, 0), &letter);
+            if (letter.has_place) places_.emplace(cell(letter.origin, 0, 0), &letter);
+    }
+    bool has_seen_ones() const {
+        return std::ranges::any_of(places_,
+                                   [](const auto& entry) { return entry.second->is_seen; });
     }
 
     // Each answers for a single one.
@@ -52,7 +58,8 @@ class PlacedLetters {
     static std::pair<long, long> cell(Point place, int dx, int dy) {
         return {std::lround(place.x / nearest) + dx, std::lround(place.y / nearest) + dy};
     }
-    // What a code reads as can depend on its neighbours, such as that of a bracket.
+    // By what can be seen: codes that nobody can read may have changed, and what others read as can
+    // depend on their neighbours, such as that of a bracket.
     static bool is_same(const PageLetter& one, const PageLetter& other) {
         if (one.colour != other.colour || one.leaves_ink != other.leaves_ink ||
             std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) >= nearest) {
@@ -80,6 +87,23 @@ bool says_under_mark(const pdf::Page& page, const Boxes& marks) {
     });
 }
 
+constexpr const char* letters_changed =
+    "Letters beside a mark would have gone or moved as well, so nothing was blacked out. Print the "
+    "document to a new PDF, and black it out there.";
+
+// Whether all letters that no mark touches are still there, and no others have come.
+bool has_same_letters(const PageLetters& before, const PageLetters& after, const Boxes& marks) {
+    PlacedLetters places(after);
+    const auto has_to_stay = [&](const PageLetter& letter) {
+        return letter.is_seen && !overlaps(letter.ink, marks);
+    };
+    for (const PageLetter& letter : before)
+        if (has_to_stay(letter) && !places.take(letter)) return false;
+    for (const PageLetter& letter : before)
+        if (letter.has_place && !has_to_stay(letter)) places.take(letter);
+    return !places.has_seen_ones();
+}
+
 bool has_only_texts(const pdf::Page& page) {
     for (int i = pdf::FPDFPage_CountObjects(page.get()); i-- > 0;) {
         const int type = pdf::FPDFPageObj_GetType(pdf::FPDFPage_GetObject(page.get(), i));
@@ -103,19 +127,11 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
             "Letters under a mark stand elsewhere than their font says, so they could not be "
             "removed alone. Mark the whole line.");
     }
-    PlacedLetters places(remaining);
     Boxes changed = page.marks;
     changed.insert(changed.end(), page.emptied.begin(), page.emptied.end());
-    for (const PageLetter& letter : letters) {
-        if (!letter.is_seen) continue;
-        if (overlaps(letter.ink, page.marks)) {
-            changed.push_back(letter.ink);
-        } else if (!places.take(letter)) {
-            throw AppError(
-                "Letters beside a mark would have gone or moved as well, so nothing was blacked "
-                "out. Print the document to a new PDF, and black it out there.");
-        }
-    }
+    if (!has_same_letters(letters, remaining, page.marks)) throw AppError(letters_changed);
+    for (const PageLetter& letter : letters)
+        if (letter.is_seen && overlaps(letter.ink, page.marks)) changed.push_back(letter.ink);
     if (has_only_texts(old_page)) return;
     constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
     PagePicture picture(old_page, page.frame);
@@ -126,6 +142,21 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
     throw AppError(
         "Drawings beside a mark would have changed as well, so nothing was blacked out. Print the "
         "document to a new PDF, and black it out there.");
+}
+
+void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                          const std::vector<MarkedPage>& marked) {
+    std::vector<std::size_t> others;
+    for (std::size_t index = 0; index < static_cast<std::size_t>(before.page_count()); ++index)
+        if (std::ranges::find(marked, index, &MarkedPage::index) == marked.end())
+            others.push_back(index);
+    const auto verdicts = pdf::read_apart(others.size(), removal_failure, [&](std::size_t i) {
+        const bool is_same = has_same_letters(read_drawn_letters(before.load_page(others[i])),
+                                              read_drawn_letters(after.load_page(others[i])), {});
+        return Bytes(is_same ? 0 : 1);
+    });
+    if (std::ranges::any_of(verdicts, [](const Bytes& verdict) { return !verdict.empty(); }))
+        throw AppError(letters_changed);
 }
 
 void require_gone(const pdfobj::Document& document, const ObjectSet& taken,

@@ -41,6 +41,11 @@ class RemainingContent {
     void show(const Operation& operation);
     void show_remaining(const PaintedText& text, std::optional<std::vector<TextElement>> elements);
     void end_text();
+    void end_gap() {
+        has_moved_ = true;
+        gap_ = 0;
+        is_gap_known_ = true;
+    }
 
     std::string text_of(const Operation& operation) const;
     void write_steps() {
@@ -66,6 +71,7 @@ class RemainingContent {
     bool in_text_ = false;
     bool has_moved_ = false;                // the next text does not begin where the last one ended
     double gap_ = 0;                        // of what has gone since then, in text space
+    bool is_gap_known_ = true;              // every viewer makes it as wide
     bool line_differs_ = false;             // from the one that the next movement counts on
     bool clips_ = false, clipped_ = false;  // letters of this text object do, or did before the cut
 };
@@ -105,8 +111,7 @@ void RemainingContent::move(const Operation& operation) {
     if (operation.name == "BT") in_text_ = true;
     if (is_absolute) line_differs_ = false;
     is_cut_ |= line_differs_;
-    has_moved_ = true;
-    gap_ = 0;
+    end_gap();
     steps_.add(operation, text_of(operation));
 }
 
@@ -138,8 +143,7 @@ void RemainingContent::show(const Operation& operation) {
     const bool breaks_line = operation.name == "'" || operation.name == "\"";
     if (breaks_line) {
         is_cut_ |= line_differs_;
-        has_moved_ = true;
-        gap_ = 0;
+        end_gap();
     }
     const bool has_letters =
         next_text_ < painting_.texts.size() && painting_.texts[next_text_].begin == operation.begin;
@@ -179,12 +183,8 @@ void RemainingContent::show_remaining(const PaintedText& text,
     const GraphicsState& state = *text.state;
     clipped_ |= state.render_mode >= 4;
     if (elements && elements->empty()) {
-        if (!state.font->is_known() && text.is_followed) {
-            throw AppError(
-                "A text under a mark is written in a font that does not tell where its letters "
-                "end, so what follows it could not be kept in its place. Mark the whole line.");
-        }
         gap_ += text.advance;
+        is_gap_known_ &= state.font->has_known_widths();
         is_cut_ = true;
         return;
     }
@@ -196,6 +196,7 @@ void RemainingContent::show_remaining(const PaintedText& text,
             elements->erase(elements->begin());
         }
     }
+    if (!has_moved_ && !is_gap_known_) refuse_gap();
     is_cut_ |= has_moved_ && lead != 0;
     const bool is_led = is_cut_;
     write_steps();
@@ -212,10 +213,17 @@ void RemainingContent::show_remaining(const PaintedText& text,
                 : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n");
     gap_ = elements ? text.advance - lead - advance_of(*elements, state) : 0;
     is_cut_ = std::abs(gap_) > 1e-6;
+    is_gap_known_ = !is_cut_ || state.font->has_known_widths();
     has_moved_ = false;
 }
 
 }  // namespace
+
+void refuse_gap() {
+    throw AppError(
+        "A text under a mark is written in a font that does not tell where its letters end, so "
+        "what follows it could not be kept in its place. Mark the whole line.");
+}
 
 std::string remaining_content(std::string_view content, const pdfobj::PagePainting& painting,
                               const ContentCuts& cuts) {

@@ -55,7 +55,8 @@ void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
     if (!attached.empty()) {
         throw AppError(
             "A file that is attached to this document also holds words under the marks, so this "
-            "redaction was refused. Remove the attachment first.");
+            "redaction was refused. Remove the attachment first.",
+            AppError::AttachmentNotSearched);
     }
     if (said.empty()) return;
     pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& edited) {

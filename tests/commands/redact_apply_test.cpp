@@ -118,6 +118,47 @@ TEST_F(ApplyRedactions, WhatStandsCloseByStays) {
     }
 }
 
+// Viewers bring such a font along, and know its letters by no other codes.
+TEST_F(ApplyRedactions, FontsThatAreNotEmbeddedKeepTheirCodes) {
+    const std::string beginning = "/Type/Font/Subtype/TrueType/BaseFont/Arial";
+    const std::string cases[][2] = {
+        {"/Encoding/WinAnsiEncoding", "<31a0ad323334b5>"},   // a blank that holds words together
+        {"/Encoding/MacRomanEncoding", "<4465de636974ca>"},  // "fi"
+        {"/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/ccaron]>>", "<41a0>"}};
+    for (const auto& [encoding, text] : cases) {
+        open("BT /F2 10 Tf 60 700 Td " + text + " Tj 0 -20 Td (secret) Tj ET", {},
+             "/Resources<</Font<</F2<<" + beginning + encoding + ">>>>>>");
+        ASSERT_EQ(apply(50, 675, 150, 692), "done") << encoding;
+        const std::string file = unpacked();
+        EXPECT_NE(file.find(text), std::string::npos) << encoding << file;
+    }
+}
+
+// Every viewer puts what follows the word elsewhere.
+TEST_F(ApplyRedactions, LettersOfUnknownWidthGoOnlyWithTheirLine) {
+    const std::string unknown =
+        "/Resources<</Font<</F2<</Type/Font/Subtype/Type1/BaseFont/Monaco>>>>>>";
+    for (const char* text : {"(secret word) Tj", "(secret) Tj ( word) Tj"}) {
+        open("BT /F2 10 Tf 60 700 Td " + std::string(text) + " 0 -20 Td (below) Tj ET", {},
+             unknown);
+        EXPECT_TRUE(apply(50, 695, 75, 709).starts_with("error: A text under a mark")) << text;
+        ASSERT_EQ(apply(50, 695, 300, 709), "done") << text;
+        unpacked();
+        EXPECT_EQ(pages_of(out), "below||");
+    }
+}
+
+// Without any text to show in it; readers complain.
+TEST_F(ApplyRedactions, FontsThatPagesCallForStay) {
+    open("BT /F2 10 Tf 60 700 Td (secret) Tj ET BT /F2 10 Tf 60 600 Td /F1 10 Tf (kept) Tj ET",
+         {"<</Type/Font/Subtype/Type1/BaseFont/Times-Roman/Secret 1>>"},
+         "/Resources<</Font<</F1 " + font + "/F2 7 0 R>>>>");
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    const std::string file = unpacked();
+    EXPECT_EQ(file.find("/F2 10 Tf") == file.npos, file.find("/F2 7 0 R") == file.npos) << file;
+    EXPECT_EQ(file.find("Secret"), file.npos);
+}
+
 // Codes of one and of two bytes, and letters below each other.
 TEST_F(ApplyRedactions, NamedEncodingsAreReadAsTheyAreDrawn) {
     const struct {
@@ -655,7 +696,15 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
                "Content-Transfer-Encoding: " +
                packing + "\r\n\r\n" + body + "\r\n--x--\r\n";
     };
+    // Some program counted wrong; the words can be read all the same.
+    const auto with_wrong_sum = [](std::string archive) {
+        constexpr std::size_t sum = 14, sum_in_list = 16;
+        archive[sum] ^= 1;
+        archive[archive.rfind("PK\x01\x02") + sum_in_list] ^= 1;
+        return archive;
+    };
     const std::pair<std::string, const char*> cases[] = {
+        {with_wrong_sum(std::string(as_text(read_file(packed)))), holds_words},
         {std::string(as_text(read_file(packed))),
          "error: A file that is attached to this document also holds words"},
         {std::string(as_text(inner)),

@@ -174,6 +174,30 @@ class Redaction(WindowCase):
         page.wait('[data-testid="redact-done"]')
         self.assertNotIn("First", " ".join(self.saved_text()))
 
+    def test_attached_files_that_hold_the_words_can_be_removed_at_once(self):
+        data = b"<buyer>Ana Kos</buyer>"
+        self.file.write_bytes(pages_of_text(["First of all", "Ana Kos"]).replace(
+            b"/Type/Catalog", b"/Type/Catalog/Names<</EmbeddedFiles<</Names[(a) 21 0 R]>>>>").replace(
+            b"trailer", b"20 0 obj <</Length %d>>stream\n%s\nendstream\nendobj\n"
+            b"21 0 obj <</Type/Filespec/F(a.xml)/EF<</F 20 0 R>>>>\nendobj\ntrailer" % (len(data), data)))
+        page = self.open(self.file)
+        page.wait(".text-ground p")
+        self.use_tool("protect", "redact")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.click(*self.place_on(1, 50, 105), times=2)
+        self.wait_for_marks(1)
+        self.black_out()
+        page.wait('[data-testid="redact-refused"]')
+        self.assertIn("First", " ".join(self.saved_text()))
+        self.click_with_mouse('[data-testid="redact-detach"]')
+        page.wait_gone('[data-testid="redact-refused"]')
+        self.wait_for_marks(1)
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        self.assertEqual(self.saved_text(), ["First of all", "Kos"])
+        self.assertIn("0 embedded", subprocess.run(
+            ["pdfdetach", "-list", self.file], capture_output=True, text=True).stdout)
+
     def test_drawings_do_not_come_back_over_the_black(self):
         page = self.open_text(["First of all", "Second line"])
         self.use_drawing_tool("rectangle")

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <unordered_set>
 #include <utility>
 
@@ -15,6 +16,7 @@
 #include "code_map.h"
 #include "encodings.h"
 #include "font_face.h"
+#include "system_fonts.h"
 #include "to_unicode.h"
 
 namespace orvan::pdfobj {
@@ -267,7 +269,8 @@ void FontCodes::read_simple(QPDFObjectHandle font, const StandardWidth& standard
         default_width_ = number_of(descriptor.getKey("/MissingWidth")).value_or(0) * unit;
     }
     QPDFObjectHandle widths = font.getKey("/Widths");
-    if (widths.isArray()) {
+    states_widths_ = widths.isArray();
+    if (states_widths_) {
         auto code = static_cast<std::uint32_t>(number_of(font.getKey("/FirstChar")).value_or(0));
         for (QPDFObjectHandle width : widths.getArrayAsVector())
             widths_[code++] = number_of(width).value_or(0) * unit;
@@ -336,6 +339,12 @@ double FontCodes::width(std::uint32_t code) const {
     const Point advance = drawn(code).advance;
     const double width = is_vertical_ ? advance.y : advance.x;
     return knows_cids_ && std::abs(stated - width) < 0.001 ? stated : width;
+}
+
+bool FontCodes::has_known_widths() const {
+    static const std::set<std::string> common{"Helvetica", "Arial",      "Times",  "TimesNewRoman",
+                                              "Courier",   "CourierNew", "Symbol", "ZapfDingbats"};
+    return is_composite_ || has_program_ || states_widths_ || common.contains(family_in(name_));
 }
 
 const DrawnLetter& FontCodes::drawn(std::uint32_t code) const {

@@ -161,11 +161,12 @@ bool is_silent(QPDFObjectHandle font) {
 
 // Codes that have their letters from one of the encodings that everybody knows tell nothing.
 bool is_standard(const Letter& letter) {
-    if (letter.code < ' ' || letter.text.size() != 2) return false;
+    if (letter.code < ' ') return false;
     const auto is_in = [&](BaseEncoding encoding) {
         const char32_t character =
             character_of_code(encoding, static_cast<std::uint8_t>(letter.code));
-        return character != 0 && utf16_of({character}) == letter.text;
+        return character != 0 && (letter.text == utf16_of({character}) ||
+                                  letter.text == utf16_of(spelled_out({character})));
     };
     return is_in(BaseEncoding::Windows) || is_in(BaseEncoding::Mac) ||
            is_in(BaseEncoding::Standard);
@@ -391,8 +392,10 @@ class Letters {
         const auto take = [&](Part& part, const Letter& letter, std::uint32_t code) {
             const Shown shown{face_ ? letter.glyph : letter.code, letter.text, letter.width};
             const auto known = codes.find(shown);
-            const bool is_fixed = code == ' ';
-            if (known != codes.end() && !is_fixed) code = known->second;
+            // Only one code gets the space between words, whatever looks like it.
+            const bool can_join =
+                known != codes.end() && (known->second == ' ') == (letter.code == ' ');
+            if (can_join) code = known->second;
             const auto [entry, is_new] = taken.try_emplace(code, shown);
             if (!is_new && entry->second != shown) return false;
             codes.emplace(shown, code);
@@ -401,6 +404,8 @@ class Letters {
         };
         const auto stays = [&](const Part& part, const Letter& letter) {
             if (letter.code == ' ' && shown_.is_spaced(part.number)) return true;
+            // Viewers that bring the font along know no letter of it by another code.
+            if (!face_ && !is_drawn_ && !part.names.contains(letter.code)) return true;
             return letter.text.empty() ? part.has_known_codes : is_standard(letter);
         };
         std::vector<std::pair<Part*, const Letter*>> rest;

@@ -101,18 +101,6 @@ std::string plain_family(std::string name) {
     return name;
 }
 
-// "TimesNewRomanPS-BoldMT", "Arial,Bold" and "NimbusSansBoldItalic" are faces of "TimesNewRoman",
-// "Arial" and "NimbusSans".
-std::string family_in(const std::string& font_name) {
-    std::string family = font_name.substr(0, font_name.find_first_of("-,"));
-    std::erase(family, ' ');
-    for (const std::string_view end : {"MT", "PS", "Regular", "Italic", "Oblique", "Bold"}) {
-        if (family.size() > end.size() && family.ends_with(end))
-            family.resize(family.size() - end.size());
-    }
-    return family;
-}
-
 std::vector<SystemFace> find_faces(const std::string& font_name) {
     const Pattern pattern(FcPatternCreate());
     FcPatternAddString(pattern.get(), FC_FAMILY, as_fc(family_in(font_name).c_str()));
@@ -152,6 +140,16 @@ std::vector<SystemFace> find_faces(const std::string& font_name) {
 }
 
 }  // namespace
+
+std::string family_in(const std::string& font_name) {
+    std::string family = font_name.substr(0, font_name.find_first_of("-,"));
+    std::erase(family, ' ');
+    for (const std::string_view end : {"MT", "PS", "Regular", "Italic", "Oblique", "Bold"}) {
+        if (family.size() > end.size() && family.ends_with(end))
+            family.resize(family.size() - end.size());
+    }
+    return family;
+}
 
 bool is_name_of(const SystemFace& face, std::string_view font_name) {
     const std::size_t length = face.name.size();

@@ -37,6 +37,10 @@ struct SystemFace {
     bool is_italic = false;
 };
 
+// "TimesNewRomanPS-BoldMT", "Arial,Bold" and "NimbusSansBoldItalic" are faces of "TimesNewRoman",
+// "Arial" and "NimbusSans".
+std::string family_in(const std::string& font_name);
+
 // Documents may add to it how the letters are used: "NotoSerifCJKjp-Regular-VKana".
 bool is_name_of(const SystemFace& face, std::string_view font_name);
 

@@ -85,3 +85,9 @@ export async function deleteObstacles(document: OpenDocument, obstacles: readonl
   else await document.change(() => commands.deleteRedactionObstacles(document.id), changedPages);
   marksOf(document).outcome.value = undefined;
 }
+
+/** One step to undo. */
+export async function removeAttachments(document: OpenDocument) {
+  await document.change(() => commands.removeHidden(document.id, ['fileAttachments']), changedPages);
+  marksOf(document).outcome.value = undefined;
+}

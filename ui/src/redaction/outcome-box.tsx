@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { failureText } from '../bridge/failure-text';
+import { failureText, isFailure } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { saveAs } from '../files/saving';
 import { describePages } from '../pages/page-ranges';
@@ -9,7 +9,7 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { useTool } from '../workspace/use-tool';
-import { coverObstacles, deleteObstacles } from './applying';
+import { coverObstacles, deleteObstacles, removeAttachments } from './applying';
 import { type Outcome, marksOf, showPlace } from './marks';
 import { text } from './texts';
 
@@ -96,6 +96,11 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
       <p class="failure">{failureText(failure)}</p>
       <Unsearched names={unsearched} />
       {pages.length > 0 && <p>{text().picturesOn(describePages(pages))}</p>}
+      {isFailure(failure, 'AttachmentNotSearched') && (
+        <Next testId="redact-detach" onClick={() => removeAttachments(document)}>
+          {text().detach}
+        </Next>
+      )}
       {obstacle && (
         <>
           <p>{text().crossing(number, shown.value + 1, count)}</p>
