@@ -18,13 +18,14 @@ bool is_of_leader(char32_t c) {
 }
 
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
-// belongs to that, unless it is drawn with the others. A sentence may leave out words, or break
-// off.
+// belongs to that, unless it is drawn with the others, and so do the three of "To be continued...".
+// A sentence may leave out words, or break off.
 std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     std::optional<LineEnd> found;
     LineEnd begin;
     std::size_t dots = 0;
     bool is_behind_word = false;
+    bool are_joined = false;  // to the word, each dot to the next
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         const std::u32string& text = line.pieces[i].text;
         is_behind_word &= !line.pieces[i].begins_word &&
@@ -32,16 +33,21 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
         for (std::size_t letter = 0; letter < text.size(); ++letter) {
             const bool is_dot = text[letter] == '.';
             const bool is_blank = text[letter] <= ' ';
+            const bool begins_word = letter == 0 && line.pieces[i].begins_word;
+            if (are_joined && (is_blank || begins_word) && !found) dots = 0;
+            are_joined &= is_dot && !begins_word;
             if (is_dot && !is_behind_word) {
                 if (dots++ == 0) begin = {i, letter};
-                if (dots >= (is_sentence ? 5 : 3)) found = begin;
+                if (dots >= (is_sentence ? 5 : are_joined ? 4 : 3)) found = begin;
+            } else if (is_dot) {
+                are_joined = true;
             } else if (!is_blank) {
                 dots = 0;
             }
             is_behind_word = !is_dot && !is_blank;
         }
     }
-    if (!found && !is_sentence && dots > 0) found = begin;
+    if (!found && !is_sentence && !are_joined && dots > 0) found = begin;
     return found;
 }
 

@@ -1480,6 +1480,13 @@ TEST_F(Replacing, DotsGiveWayToWordsAndTheNumberBehindThemStays) {
     EXPECT_TRUE(places().ends_with(number)) << places();
 }
 
+TEST_F(Replacing, TypedDotsGoWithTheirWord) {
+    open("BT /F1 12 Tf 50 250 Td (To be continued with Anna...) Tj ET");
+    replace(find("Anna")[0], "Anna and Peter");
+    EXPECT_EQ(output_of("pdftotext", {"-layout", saved(), "-"}),
+              "To be continued with Anna and Peter...\n\f");
+}
+
 // Only what has the rest of its line to itself goes on below.
 TEST_F(Replacing, ALabelBesideOthersStaysInItsLine) {
     const auto form =

@@ -132,5 +132,23 @@ TEST(FontCodes, BelieveNoTextThatTheProgramOfTheFontContradicts) {
     EXPECT_EQ(codes.text(code('c')), U"e");
 }
 
+// Some programs state one and the same width for all letters that the document does not use.
+TEST(FontCodes, WriteNoLetterThatTheDocumentGivesNoRoom) {
+    const Document document = Document::open(share(text_pdf({""})));
+    const Bytes program(fonts::dejavu_sans().begin(), fonts::dejavu_sans().end());
+    QPDFObjectHandle font = QPDFObjectHandle::parse(
+        "<</Type/Font/Subtype/TrueType/BaseFont/F/Encoding/WinAnsiEncoding/FirstChar 0/LastChar 255"
+        "/FontDescriptor<<>>>>");
+    font.getKey("/FontDescriptor").replaceKey("/FontFile2", new_stream(document, program));
+    std::vector<QPDFObjectHandle> widths(256, QPDFObjectHandle::newInteger(300));
+    widths['a'] = QPDFObjectHandle::newInteger(613);
+    widths['b'] = QPDFObjectHandle::newInteger(800);  // on purpose
+    font.replaceKey("/Widths", QPDFObjectHandle::newArray(widths));
+    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
+    EXPECT_EQ(codes.code_of(U"a"), 'a');
+    EXPECT_EQ(codes.code_of(U"b"), 'b');
+    EXPECT_EQ(codes.code_of(U"L"), std::nullopt);
+}
+
 }  // namespace
 }  // namespace orvan::pdfobj

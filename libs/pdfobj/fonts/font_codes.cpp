@@ -385,20 +385,27 @@ std::optional<std::uint32_t> FontCodes::code_of(std::u32string_view text) const 
     return best;
 }
 
-// Widths of letters that the document does not use are often left out as well: the next letter
-// would be drawn on top, or far away.
+// Widths of letters that the document does not use are often left out as well, or are all the same:
+// the next letter would be drawn on top, or far away.
 bool FontCodes::has_room(std::uint32_t code) const {
     constexpr double unseen = 0.03;
     const double stated = width(code);
+    if (stated <= 0 || !face_) return stated > 0;
     const bool is_stated = widths_.empty() || widths_.contains(cid_of(code));
-    if (stated <= 0 || is_stated || !is_composite_ || !face_) {
-        return stated > 0;
-    }
+    if (is_composite_ && is_stated) return true;
     FT_Face face = face_->get();
-    return std::ranges::all_of(glyphs_of(code), [&](std::uint32_t glyph) {
+    const bool is_true = std::ranges::all_of(glyphs_of(code), [&](std::uint32_t glyph) {
         if (face_->outline(glyph) == nullptr) return true;
         const double width = static_cast<double>(face->glyph->advance.x) / face->units_per_EM;
         return std::abs(width - stated) < unseen;
+    });
+    return is_true || (!is_composite_ && !is_filler(stated));
+}
+
+// Whether the document states this width also for codes that draw nothing.
+bool FontCodes::is_filler(double width) const {
+    return std::ranges::any_of(widths_, [&](const auto& other) {
+        return other.second == width && text(other.first) != U" " && !draws(other.first);
     });
 }
 

@@ -83,6 +83,7 @@ class FontCodes {
     std::unordered_map<std::uint32_t, std::u32string> texts_of_glyphs();
     std::optional<std::uint32_t> code_of_joined(char32_t form) const;
     bool has_room(std::uint32_t code) const;
+    bool is_filler(double width) const;
     bool draws(std::uint32_t code) const;
     bool is_empty(std::uint32_t code) const;
     std::vector<std::uint32_t> glyphs_of(std::uint32_t code) const;

@@ -47,17 +47,18 @@ bool has_letter(const std::string& text) {
 }
 
 // "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
-// stand apart from its word, and three dots for words left out.
+// stand apart from its word, and three dots for words left out. Those of "To be continued..." belong
+// to the word.
 bool leads_on(const std::u32string& text) {
     std::size_t dots = 0;
     std::size_t of_word = 0;  // of them
     char32_t last = ' ';
     for (const char32_t c : text) {
         if (c == '.' || c == U'\u2026') {
-            if (dots == 0) of_word = is_white_space(last) ? 0 : 1;
+            if (dots == of_word && !is_white_space(last)) ++of_word;
             if (++dots == 5) return true;
         } else if (!is_white_space(c)) {
-            dots = 0;
+            dots = of_word = 0;
         }
         last = c;
     }
