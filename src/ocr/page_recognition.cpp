@@ -192,6 +192,7 @@ void write_words_anew(const PagePicture& picture, const PageReader& reader, Page
     const Image colours_of_page =
         reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
     const Matrix placing = to_page(reader.frame());
+    std::vector<double> weights;  // of the visible words
     for (const Word& word : reader.words()) {
         if (!lies_on(reader.image(), word.box)) continue;
         const WordColours colours =
@@ -203,8 +204,12 @@ void write_words_anew(const PagePicture& picture, const PageReader& reader, Page
         const WordPlace place = place_word(reader.frame(), word);
         constexpr double smallest = 0.1;
         if (place.width <= smallest || place.size <= smallest) continue;
-        layer.visible.push_back({word.text, place, colours.is_bold, colours.ink});
+        layer.visible.push_back({word.text, place, false, colours.ink});
+        weights.push_back(colours.weight);
     }
+    const double bold = bold_weight(weights);
+    for (std::size_t i = 0; i < weights.size(); ++i)
+        layer.visible[i].is_bold = weights[i] > bold;
 }
 
 }  // namespace

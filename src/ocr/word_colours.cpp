@@ -4,15 +4,12 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <numbers>
 #include <vector>
 
 namespace orvan::ocr {
 
 namespace {
-
-// In heights of a tall letter: the upright strokes of plain type have an eighth, of bold type a
-// fifth, whatever the face and the letters of the word are.
-constexpr double boldest_plain_stroke = 0.16;
 
 struct Area {
     std::int64_t left, top, right, bottom;  // the ends are exclusive
@@ -99,32 +96,25 @@ Colour ink_of(std::vector<Colour> pixels, const Colour& paper) {
     return ink;
 }
 
-// How thick the upright strokes of letters are, in pixels: the middle one of all that its rows
-// cross. The edge of a stroke counts by how much of the pixel it fills.
+// How thick the strokes of letters are, in pixels: twice what they cover, by the length of their
+// edges. So it hardly matters which letters a word has.
 double stroke_width(const std::vector<Colour>& pixels, std::size_t row_length,
                     const WordColours& colours) {
     const double contrast = difference(colours.ink, colours.paper);
-    std::vector<double> widths;
-    for (std::size_t row = 0; row + row_length <= pixels.size(); row += row_length) {
-        double width = 0, deepest = 0;
-        for (std::size_t i = 0; i <= row_length; ++i) {
-            const double ink =
-                i < row_length && contrast > 0
-                    ? std::min(difference(pixels[row + i], colours.paper) / contrast, 1.0)
-                    : 0;
-            if (ink > 0.1) {
-                width += ink;
-                deepest = std::max(deepest, ink);
-                continue;
-            }
-            if (deepest > 0.5) widths.push_back(width);
-            width = deepest = 0;
-        }
+    const auto ink = [&](std::size_t i) {
+        constexpr double faintest = 0.2;  // paper has a grain
+        const double share = difference(pixels[i], colours.paper) / contrast;
+        return share < faintest ? 0 : std::min(share, 1.0);
+    };
+    double covered = 0, edges = 0;
+    for (std::size_t i = 0; contrast > 0 && i < pixels.size(); ++i) {
+        covered += ink(i);
+        if ((i + 1) % row_length != 0) edges += std::abs(ink(i + 1) - ink(i));
+        if (i + row_length < pixels.size()) edges += std::abs(ink(i + row_length) - ink(i));
     }
-    if (widths.empty()) return 0;
-    const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
-    std::ranges::nth_element(widths, middle);
-    return *middle;
+    // Steps to the right and down are longer than the way that they take together.
+    constexpr double way = std::numbers::pi / 4;
+    return edges > 0 ? 2 * covered / (way * edges) : 0;
 }
 
 }  // namespace
@@ -141,9 +131,18 @@ WordColours sample_word_colours(const Image& picture, const PixelBox& word, floa
     colours.ink = ink_of(pixels, colours.paper);
     const auto row_length = static_cast<std::size_t>(area.right - area.left);
     const double height = letter_height > 0 ? letter_height : word.height();
-    const double stroke = stroke_width(pixels, row_length, colours);
-    colours.is_bold = stroke > boldest_plain_stroke * height;
+    colours.weight = stroke_width(pixels, row_length, colours) / height;
     return colours;
+}
+
+// Plain type of any face has an eighth, bold type a sixth at least.
+double bold_weight(std::vector<double> weights) {
+    constexpr double boldest_plain = 0.145;
+    constexpr double emphasis = 1.25;  // over the other words
+    if (weights.empty()) return boldest_plain;
+    const auto middle = weights.begin() + static_cast<std::ptrdiff_t>(weights.size() / 2);
+    std::ranges::nth_element(weights, middle);
+    return std::max(boldest_plain, emphasis * *middle);
 }
 
 }  // namespace orvan::ocr

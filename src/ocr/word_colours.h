@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "base/image.h"
 #include "word.h"
@@ -12,7 +13,7 @@ using Colour = std::array<std::uint8_t, 3>;  // red, green, blue
 struct WordColours {
     Colour paper{255, 255, 255};
     Colour ink{0, 0, 0};
-    bool is_bold = false;
+    double weight = 0;  // how thick its strokes are, in heights of the line's tall letters
 };
 
 // How far the area that a word is painted over with reaches beyond the word, in pixels.
@@ -21,5 +22,9 @@ inline constexpr float word_margin = 2;
 // What a word looks like on an RGB picture, on light paper or dark. `letter_height` is that of the
 // line's tall letters, by which the thickness of its strokes is judged.
 WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height);
+
+// From which weight on the words of a page are bold. Old type, ink that has run and coarse scans
+// make all of them heavier, and that is no emphasis.
+double bold_weight(std::vector<double> weights);
 
 }  // namespace orvan::ocr

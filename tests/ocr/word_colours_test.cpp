@@ -23,16 +23,23 @@ TEST(WordColours, PaperInkAndWeight) {
     const WordColours plain = sample_word_colours(word_on_paper(white, black, 2), box, 20);
     EXPECT_EQ(plain.paper, white);
     EXPECT_EQ(plain.ink, black);
-    EXPECT_FALSE(plain.is_bold);
+    EXPECT_NEAR(plain.weight, 0.12, 0.01);
     const WordColours heavy = sample_word_colours(word_on_paper(yellow, red, 4), box, 20);
     EXPECT_EQ(heavy.paper, yellow);
     EXPECT_EQ(heavy.ink, red);
-    EXPECT_TRUE(heavy.is_bold);
+    EXPECT_NEAR(heavy.weight, 0.21, 0.01);
     // The same strokes in a line of taller letters is not so heavy.
-    EXPECT_FALSE(sample_word_colours(word_on_paper(yellow, red, 4), box, 40).is_bold);
+    EXPECT_NEAR(sample_word_colours(word_on_paper(yellow, red, 4), box, 40).weight, 0.105, 0.01);
     const WordColours light = sample_word_colours(word_on_paper(red, white, 2), box, 20);
     EXPECT_EQ(light.paper, red);
     EXPECT_EQ(light.ink, white);
+}
+
+TEST(WordColours, BoldWordsStandOutFromTheirPage) {
+    const double clean = bold_weight({0.12, 0.2, 0.13, 0.12});
+    EXPECT_TRUE(0.13 < clean && clean < 0.2) << clean;
+    const double heavy = bold_weight({0.15, 0.16, 0.17, 0.25, 0.16});
+    EXPECT_TRUE(0.17 < heavy && heavy < 0.25) << heavy;
 }
 
 TEST(WordColours, AtAndBeyondTheEdges) {
