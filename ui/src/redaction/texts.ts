@@ -63,7 +63,7 @@ export const text = texts(
     blackOut: (count: number) => (count > 0 ? `Black out ${places(count)}…` : 'Black out…'),
     stays: 'Marks alone remove nothing: everything is still in the file.',
     question: (count: number, pageCount: number) => `Black out ${places(count)} on ${pages(pageCount)}?`,
-    forGood: 'What lies under the black is removed for good when you save.',
+    forGood: 'When you save, what lies under the black is gone from the file.',
     confirm: 'Black out',
     done: (count: number, pageCount: number) =>
       `${places(count)} on ${pages(pageCount)} ${count === 1 ? 'was' : 'were'} removed.`,
@@ -143,7 +143,7 @@ export const text = texts(
     stays: 'Oznake same ništa ne uklanjaju: sve je i dalje u datoteci.',
     question: (count: number, pageCount: number) =>
       `Zacrniti ${mesta(count)} na ${naStranama(pageCount)}?`,
-    forGood: 'Ono što je ispod crnog trajno nestaje kad sačuvate dokument.',
+    forGood: 'Kad sačuvate dokument, ono što je ispod crnog nestaje iz datoteke.',
     confirm: 'Zacrni',
     done: (count: number, pageCount: number) =>
       `${serbianCount(count, 'mesto uklonjeno', 'mesta uklonjena', 'mesta uklonjeno')} na ${naStranama(pageCount)}.`,

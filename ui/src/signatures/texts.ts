@@ -23,7 +23,7 @@ export const text = texts(
     signatures: 'Signatures',
 
     // The line above the document
-    formIsClosed: 'The form can’t be filled in any more.',
+    formIsClosed: 'The form can’t be filled in here any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
     isDrawnOn: 'The change is what you have drawn.',
@@ -153,7 +153,7 @@ export const text = texts(
   },
   {
     cannotChange: 'Potpisan dokument ne može da se menja.',
-    formIsClosed: 'Obrazac više ne može da se popunjava.',
+    formIsClosed: 'Obrazac ovde više ne može da se popunjava.',
     signatures: 'Potpisi',
 
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',
