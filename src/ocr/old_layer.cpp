@@ -82,7 +82,7 @@ class TextRemoval {
                                        int depth) {
         Result result;
         std::size_t copied = 0;
-        std::vector<bool> marks;  // those that are open, and whether each belongs to a stamp
+        std::vector<bool> marks;  // those that are open, and whether each lies in a stamp
         const auto replace = [&](const pdfobj::Operation& operation, std::string_view text) {
             result.content += content.substr(copied, operation.begin - copied);
             result.content += text;
@@ -96,11 +96,11 @@ class TextRemoval {
         };
         const bool is_whole =
             pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
-                const bool is_stamped = std::ranges::count(marks, true) > 0;
+                const bool is_stamped = !marks.empty() && marks.back();
                 if (operation.name == "BDC" || operation.name == "BMC") {
                     const std::string_view tag =
                         operation.operands.empty() ? "" : operation.operands.front();
-                    marks.push_back(tag == pdfobj::header_footer_mark ||
+                    marks.push_back(is_stamped || tag == pdfobj::header_footer_mark ||
                                     tag == pdfobj::artifact_mark);
                 } else if (operation.name == "EMC" && !marks.empty()) {
                     marks.pop_back();
