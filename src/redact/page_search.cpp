@@ -34,7 +34,7 @@ struct PassText {
 // "Njegoševa 12" and below it "11000 Beograd": what is found from `begin` to `end` are the house
 // number and the postcode.
 bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size_t end) {
-    constexpr std::size_t postcode_digits = 5;
+    constexpr std::size_t fewest_digits = 4, most_digits = 5;  // of a postcode
     const auto code = [&](std::size_t i) { return i < table.size() ? table[i].code : U'\n'; };
     const auto is_digit = [&](std::size_t i) { return u_isdigit(static_cast<UChar32>(code(i))); };
     const auto is_blank = [&](std::size_t i) { return pdf::is_white_space(code(i)); };
@@ -45,7 +45,9 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
     bool is_below = false;
     for (; postcode < end && is_blank(postcode); ++postcode)
         is_below = is_below || code(postcode) == U'\n';
-    if (!is_below || end - postcode != postcode_digits || code(begin) == U'0') return false;
+    const std::size_t digits = end - postcode;
+    if (!is_below || digits < fewest_digits || digits > most_digits || code(begin) == U'0')
+        return false;
     for (std::size_t i = postcode; i < end; ++i)
         if (!is_digit(i)) return false;
     const bool has_town = is_blank(end) && u_isupper(static_cast<UChar32>(code(end + 1)));
@@ -55,13 +57,42 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
     return has_town && has_street;
 }
 
+// What a table calls one of its texts: the nearest words above it and on its left.
+std::string heading_of(const pdf::PageTextLayout& page, const pdf::TextBlock& text) {
+    if (!text.place.in_table) return {};
+    const auto& [rows, columns] = *text.place.in_table;
+    struct {
+        std::string words;
+        std::uint32_t place = 0;
+    } above, left;
+    for (const pdf::TextBlock& other : page) {
+        const std::optional<pdf::TableCell>& cell = other.place.in_table;
+        if (!cell) continue;
+        const bool is_above = cell->columns.meets(columns) && cell->rows.last < rows.first;
+        const bool is_left = cell->rows.meets(rows) && cell->columns.last < columns.first;
+        if (!is_above && !is_left) continue;
+        std::string words;
+        for (const pdf::TextRun& run : other.runs)
+            words += run.text + " ";
+        const bool is_value = words.find_first_of("0123456789") != words.npos;
+        auto& nearest = is_above ? above : left;
+        const std::uint32_t place = (is_above ? cell->rows : cell->columns).last;
+        if (!is_value && (nearest.words.empty() || place >= nearest.place))
+            nearest = {std::move(words), place};
+    }
+    return left.words + above.words;
+}
+
 enum class LineEnds { Blanks, Joined };
 enum class SoftHyphens { Nothing, Hyphens };
 
 class PatternSearch {
   public:
-    PatternSearch(const pdf::TextBlock& block, PatternId pattern)
-        : block_(block), pattern_(pattern), table_(pdf::build_character_table(block.runs)) {
+    PatternSearch(const pdf::TextBlock& block, PatternId pattern, std::string heading)
+        : block_(block),
+          pattern_(pattern),
+          heading_(std::move(heading)),
+          table_(pdf::build_character_table(block.runs)) {
         for (std::size_t run = 0; run < block.runs.size(); ++run)
             are_note_marks_.push_back(is_note_mark(block, run));
     }
@@ -69,7 +100,7 @@ class PatternSearch {
     void find(std::size_t block, std::set<FoundPhrase>& found) const {
         const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
             const PassText pass = text_of(line_ends, soft_hyphens);
-            for (const PatternMatch& match : find_pattern(pattern_, pass.text)) {
+            for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading_)) {
                 const std::uint32_t begin = pass.sources[match.begin];
                 const std::uint32_t end = pass.sources[match.end - 1] + 1;
                 const bool is_address =
@@ -122,9 +153,23 @@ class PatternSearch {
 
     const pdf::TextBlock& block_;
     const PatternId pattern_;
+    const std::string heading_;
     const CharacterTable table_;
     std::vector<bool> are_note_marks_;  // by run
 };
+
+// A number that goes on in the next line can pass for a shorter one as well.
+bool is_in_another(const FoundPhrase& one, const std::set<FoundPhrase>& found) {
+    const auto is_inside = [](const Part& part, const Part& other) {
+        return part.block == other.block && part.start >= other.start && part.end <= other.end;
+    };
+    return std::ranges::any_of(found, [&](const FoundPhrase& other) {
+        return other != one && std::ranges::all_of(one, [&](const Part& part) {
+                   return std::ranges::any_of(
+                       other, [&](const Part& around) { return is_inside(part, around); });
+               });
+    });
+}
 
 }  // namespace
 
@@ -137,7 +182,8 @@ std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLa
     std::set<FoundPhrase> found;
     if (blocks == Blocks::OfOnePage) found = find_in_stretched_lines(pattern, page);
     for (std::size_t block = 0; block < page.size(); ++block)
-        PatternSearch(page[block], pattern).find(block, found);
+        PatternSearch(page[block], pattern, heading_of(page, page[block])).find(block, found);
+    std::erase_if(found, [&](const FoundPhrase& one) { return is_in_another(one, found); });
     return found;
 }
 
