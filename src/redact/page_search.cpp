@@ -9,7 +9,8 @@
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/search/matching.h"
 #include "spelling.h"
-#include "stretched_lines.h"
+#include "spread_numbers.h"
+#include "table_headings.h"
 
 namespace orvan::redact {
 
@@ -55,32 +56,6 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
         begin >= 2 && is_blank(begin - 1) && code(begin - 1) != U'\n' &&
         (u_isalpha(static_cast<UChar32>(code(begin - 2))) || code(begin - 2) == U'.');
     return has_town && has_street;
-}
-
-// What a table calls one of its texts: the nearest words above it and on its left.
-std::string heading_of(const pdf::PageTextLayout& page, const pdf::TextBlock& text) {
-    if (!text.place.in_table) return {};
-    const auto& [rows, columns] = *text.place.in_table;
-    struct {
-        std::string words;
-        std::uint32_t place = 0;
-    } above, left;
-    for (const pdf::TextBlock& other : page) {
-        const std::optional<pdf::TableCell>& cell = other.place.in_table;
-        if (!cell) continue;
-        const bool is_above = cell->columns.meets(columns) && cell->rows.last < rows.first;
-        const bool is_left = cell->rows.meets(rows) && cell->columns.last < columns.first;
-        if (!is_above && !is_left) continue;
-        std::string words;
-        for (const pdf::TextRun& run : other.runs)
-            words += run.text + " ";
-        const bool is_value = words.find_first_of("0123456789") != words.npos;
-        auto& nearest = is_above ? above : left;
-        const std::uint32_t place = (is_above ? cell->rows : cell->columns).last;
-        if (!is_value && (nearest.words.empty() || place >= nearest.place))
-            nearest = {std::move(words), place};
-    }
-    return left.words + above.words;
 }
 
 enum class LineEnds { Blanks, Joined };
@@ -180,7 +155,7 @@ std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLa
     }
     const PatternId pattern = std::get<PatternId>(spec.query);
     std::set<FoundPhrase> found;
-    if (blocks == Blocks::OfOnePage) found = find_in_stretched_lines(pattern, page);
+    if (blocks == Blocks::OfOnePage) found = find_spread_numbers(pattern, page);
     for (std::size_t block = 0; block < page.size(); ++block)
         PatternSearch(page[block], pattern, heading_of(page, page[block])).find(block, found);
     std::erase_if(found, [&](const FoundPhrase& one) { return is_in_another(one, found); });
