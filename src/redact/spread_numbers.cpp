@@ -74,7 +74,7 @@ class SpreadNumbers {
     std::set<FoundPhrase> find() {
         for (const Line& line : lines_) {
             way_ = {&line};
-            go_on();
+            if (may_begin(line)) go_on();
         }
         return std::move(found_);
     }
@@ -82,28 +82,47 @@ class SpreadNumbers {
   private:
     void go_on() {
         const Line& last = *way_.back();
-        if (!may_go_on(last) || way_.size() == most_lines || is_whole()) return;
+        if (way_.size() == most_lines || is_whole()) return;
         for (const Line* next : lines_behind(last)) {
+            if (begins_with_whole(utf8_of(next->codes))) continue;
             way_.push_back(next);
-            look();
-            if (!groups_of(*next).empty()) go_on();
+            const bool is_begun = look();
+            if (is_begun || !groups_of(*next).empty()) go_on();
             way_.pop_back();
         }
     }
 
     // Only dates have words in them.
-    bool may_go_on(const Line& line) const {
-        constexpr std::u32string_view between = U"-/.)";
-        return pattern_ == PatternId::Dates || is_digit(line.codes.back()) ||
-               between.find(pdf::common_sign(line.codes.back())) != between.npos;
+    bool may_begin(const Line& line) const {
+        if (pattern_ == PatternId::Dates) return true;
+        const std::string text = utf8_of(line.codes);
+        const std::size_t letter = text.find_last_not_of("0123456789 -/.()+");
+        const std::size_t number = text.find_first_of("0123456789(+", letter + 1);
+        return number != text.npos &&
+               (pattern_ != PatternId::PhoneNumbers || is_dialled(text.substr(number)));
     }
 
+    // Whether the number that ends the way needs nothing more.
     bool is_whole() const {
-        if (pattern_ != PatternId::PhoneNumbers) return false;
         const std::string text = joined().text;
-        const std::vector<PatternMatch> matches = find_pattern(pattern_, text);
+        const std::vector<PatternMatch> matches = find_phones(text);
         return !matches.empty() && matches.back().end == text.size() &&
-               count_digits(text.substr(matches.back().begin)) >= digits_of_a_whole_one;
+               is_whole(text.substr(matches.back().begin));
+    }
+
+    bool begins_with_whole(const std::string& text) const {
+        const std::vector<PatternMatch> matches = find_phones(text);
+        return !matches.empty() && matches.front().begin == 0 &&
+               is_whole(text.substr(0, matches.front().end));
+    }
+
+    std::vector<PatternMatch> find_phones(const std::string& text) const {
+        return pattern_ == PatternId::PhoneNumbers ? find_pattern(pattern_, text)
+                                                   : std::vector<PatternMatch>();
+    }
+
+    static bool is_whole(const std::string& phone) {
+        return is_dialled(phone) && count_digits(phone) >= digits_of_a_whole_one;
     }
 
     // The nearest one beside it, and those right below.
@@ -165,8 +184,9 @@ class SpreadNumbers {
         return joined;
     }
 
-    // For what begins in the first line and ends in the last one.
-    void look() {
+    // For what begins in the first line and ends in the last one. Answers whether it may go on.
+    bool look() {
+        bool is_begun = false;
         const auto [text, sources] = joined();
         const pdf::TextBlock& last = page_[way_.back()->block];
         for (const auto& [begin, end] :
@@ -186,7 +206,9 @@ class SpreadNumbers {
                                  line.start + (i == last_line ? last_sign + 1 : length)});
             }
             found_.insert(std::move(parts));
+            is_begun = is_begun || end == text.size();
         }
+        return is_begun;
     }
 
     const PatternId pattern_;
@@ -199,7 +221,9 @@ class SpreadNumbers {
 }  // namespace
 
 std::set<FoundPhrase> find_spread_numbers(PatternId pattern, const pdf::PageTextLayout& page) {
-    if (pattern == PatternId::EmailAddresses) return {};
+    constexpr PatternId in_groups[] = {PatternId::PhoneNumbers, PatternId::CreditCards,
+                                       PatternId::Dates};
+    if (std::ranges::find(in_groups, pattern) == std::end(in_groups)) return {};
     return SpreadNumbers(pattern, page).find();
 }
 

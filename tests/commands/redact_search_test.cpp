@@ -140,8 +140,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "3 mei 2024",
           "augustus 2023"},
          {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15", "10.20.30.40",
-          "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung",
-          "3.1. und 3.2.", "Sl. glasnik 12/2024", "for $12.05."}},
+          "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung", "3.1. und 3.2.",
+          "Sl. glasnik 12/2024", "for $12.05."}},
         {"socialSecurityNumbers", {"078-05-1120", "078051120"}, {"PIB 101234567", "+381 11 3248"}},
         {"creditCards", {"4539 5787 6362 1486"}, {"DE61 3704 0044 0532 0130 02"}},
     };
@@ -199,20 +199,30 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
     }
 }
 
-// In lines that are stretched to the edges of their column, and not over the columns of a table.
-TEST_F(RedactionSearch, PatternsInStretchedLines) {
+// In lines that are stretched to the edges of their column, in short ones below each other, and not
+// over the columns of a table.
+TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
     const struct {
         const char* pattern;
         const char* groups;  // letters are 12 points high
         Texts found;
     } cases[] = {
-        {"phoneNumbers", "(011)-700(3248)-700(555)-700(ends)", {"011 3248 555"}},
-        {"creditCards", "(4111)-700(1111)-700(1111)-700(1111)-700(x)", {"4111 1111 1111 1111"}},
-        {"phoneNumbers", "(011)-3000(3248)-3000(555)", {}},
-        {"phoneNumbers", "(120)-700(3248)-700(555)", {}},
+        {"phoneNumbers", "[(011)-700(3248)-700(555)-700(ends)] TJ", {"011 3248 555"}},
+        {"phoneNumbers", "[(call)-2400(011)-2400(3248)-2400(555)] TJ", {"011 3248 555"}},
+        {"creditCards",
+         "[(4111)-700(1111)-700(1111)-700(1111)-700(x)] TJ",
+         {"4111 1111 1111 1111"}},
+        {"dates", "[(on)-2000(12.)-2000(March)-2000(2024)] TJ", {"12. March 2024"}},
+        {"phoneNumbers", "[(011)-3000(3248)-3000(555)] TJ", {}},
+        {"phoneNumbers", "[(120)-700(3248)-700(555)] TJ", {}},
+        {"phoneNumbers", "(Tel: 064) Tj T* (123 4567) Tj T* (Bonn) Tj", {"064 123 4567"}},
+        {"phoneNumbers",
+         "(064 123 4567) Tj T* (064 123 4568) Tj T* (12) Tj",
+         {"064 123 4567", "064 123 4568"}},
+        {"phoneNumbers", "(011) Tj T* (012) Tj T* (013) Tj T* (014) Tj", {}},
     };
     for (const auto& [pattern, groups, texts] : cases) {
-        open({"Whoever wants to know more) Tj T* [" + std::string(groups) + "] TJ ("});
+        open({"Whoever wants to know more) Tj 0 -40 Td " + std::string(groups) + " ("});
         EXPECT_EQ(found_pattern(pattern), texts) << groups;
     }
 }
