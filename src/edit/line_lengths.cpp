@@ -217,6 +217,12 @@ void Typesetter::fill_up(NewLine& line) {
 
 // The number of an item keeps its distance from the text.
 std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
+    std::vector<Blank> blanks = all_blanks_in(line);
+    if (!blanks.empty() && begins_new_item(line)) blanks.erase(blanks.begin());
+    return blanks;
+}
+
+std::vector<Typesetter::Blank> Typesetter::all_blanks_in(const NewLine& line) const {
     std::vector<Blank> blanks;
     double width = 0;
     int count = 0;

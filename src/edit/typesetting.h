@@ -31,6 +31,10 @@ class Typesetter {
     int dots_added() const { return dots_added_; }
 
   private:
+    // Whether people typed a further item, such as "6. Term", behind one of a list.
+    bool begins_new_item(const NewLine& line) const;
+    void hang_item_mark(NewLine& line) const;
+
     // Gives the line its letters, from the left.
     void compose(NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
@@ -54,6 +58,7 @@ class Typesetter {
         bool is_joint = false;
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
+    std::vector<Blank> all_blanks_in(const NewLine& line) const;
     void widen(NewLine& line, const Blank& blank, double by) const;
     void even_out(NewLine& line) const;
     void fit_blanks(NewLine& line, double right) const;
@@ -75,6 +80,8 @@ class Typesetter {
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
     void set_line(std::vector<NewLine>& lines, std::size_t index);
+    // From the line before.
+    double drop_to(const std::vector<NewLine>& lines, std::size_t index) const;
     void take_up_words(std::vector<NewLine>& lines, std::size_t index);
     void hand_on_words(std::vector<NewLine>& lines, std::size_t index);
 
