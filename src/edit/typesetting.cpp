@@ -102,23 +102,25 @@ void Typesetter::set_letters(NewPiece& piece) {
     piece.hang = hanging_blank(piece.letters, piece.state, block_.right_to_left) * old.unit;
 }
 
-bool Typesetter::begins_new_item(const NewLine& line) const {
-    return block_.place.kind == TextKind::Item && !line.old_line && !line.goes_on &&
-           pdf::find_item_text(text_of(line)) > 0;
+std::size_t Typesetter::text_of_new_item(const NewLine& line) const {
+    if (block_.place.kind != TextKind::Item || line.old_line || line.goes_on) return 0;
+    const std::size_t begin = pdf::find_item_text(text_of(line));
+    std::size_t piece = 0;
+    for (std::size_t letters = 0; letters < begin; ++piece)
+        letters += line.pieces[piece].text.size();
+    return piece;
 }
 
-// The texts of all items begin below each other.
-void Typesetter::hang_item_mark(NewLine& line) const {
-    const std::vector<Blank> blanks = all_blanks_in(line);
-    if (blanks.empty() || block_.right_to_left) return;
-    const NewPiece& piece = line.pieces[blanks[0].piece];
-    const std::vector<pdfobj::TextElement> mark(piece.letters.begin(),
-                                                piece.letters.begin() + blanks[0].letter);
-    const double text =
-        piece.start + advance_of(mark, piece.state) * block_.pieces[piece.piece].unit;
-    if (text > block_.place.text_left) return;
-    widen(line, blanks[0], block_.place.text_left - text);
-    place_pieces(line);
+// The mark becomes a text of its own, as the texts behind all marks begin below each other.
+void Typesetter::part_item_mark(NewLine& line) const {
+    const std::size_t next = text_of_new_item(line);
+    if (next == 0) return;
+    std::size_t letter = pdf::find_item_text(text_of(line));
+    for (std::size_t i = 0; i + 1 < next; ++i)
+        letter -= line.pieces[i].text.size();
+    if (letter == line.pieces[next - 1].text.size()) return;
+    NewLine text = cut_line(line, {next - 1, letter});
+    std::ranges::move(text.pieces, std::back_inserter(line.pieces));
 }
 
 void Typesetter::compose(NewLine& line) {
@@ -126,15 +128,18 @@ void Typesetter::compose(NewLine& line) {
     for (NewPiece& piece : line.pieces)
         std::ranges::move(split_by_font(std::move(piece)), std::back_inserter(pieces));
     line.pieces = std::move(pieces);
-    line.left = line.old_line           ? block_.lines[*line.old_line].left
-                : begins_new_item(line) ? block_.lines[0].left
-                                        : block_.place.text_left;
+    const std::size_t item_text = text_of_new_item(line);
+    line.left = line.old_line   ? block_.lines[*line.old_line].left
+                : item_text > 0 ? block_.lines[0].left
+                                : block_.place.text_left;
     double x = line.left;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         NewPiece& piece = line.pieces[i];
         piece.start = x + (i == 0 ? 0 : piece.gap);
         set_letters(piece);
         x = piece.start + piece.width;
+        if (i + 1 == item_text && item_text < line.pieces.size())
+            line.pieces[item_text].gap = std::max(block_.place.text_left - x, 0.0);
     }
     place_pieces(line);
 }
@@ -158,7 +163,6 @@ void Typesetter::move_line(NewLine& line, double by) const {
 void Typesetter::measure(NewLine& line) {
     compose(line);
     if (block_.place.is_justified && block_.is_running()) even_out(line);
-    if (begins_new_item(line)) hang_item_mark(line);
     align(line);
 }
 
@@ -351,6 +355,7 @@ void Typesetter::set(std::vector<NewLine>& lines) {
     right_to_left_ = pdf::reads_right_to_left(words);
     if (is_filled_up_) std::ranges::for_each(lines, [&](NewLine& line) { drop_filling(line); });
     for (std::size_t i = 0; i < lines.size(); ++i) {
+        part_item_mark(lines[i]);
         set_line(lines, i);
         if (is_filled_up_) fill_up(lines[i]);
         // Larger letters need more room above them.

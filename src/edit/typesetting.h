@@ -31,9 +31,10 @@ class Typesetter {
     int dots_added() const { return dots_added_; }
 
   private:
-    // Whether people typed a further item, such as "6. Term", behind one of a list.
-    bool begins_new_item(const NewLine& line) const;
-    void hang_item_mark(NewLine& line) const;
+    // Where people typed a further item behind one of a list, such as "6. Term": the piece that its
+    // text begins with. 0 for other lines.
+    std::size_t text_of_new_item(const NewLine& line) const;
+    void part_item_mark(NewLine& line) const;
 
     // Gives the line its letters, from the left.
     void compose(NewLine& line);
@@ -58,7 +59,6 @@ class Typesetter {
         bool is_joint = false;
     };
     std::vector<Blank> blanks_in(const NewLine& line) const;
-    std::vector<Blank> all_blanks_in(const NewLine& line) const;
     void widen(NewLine& line, const Blank& blank, double by) const;
     void even_out(NewLine& line) const;
     void fit_blanks(NewLine& line, double right) const;
