@@ -32,7 +32,7 @@ struct PassText {
     std::vector<std::uint32_t> sources;  // for each byte the character it comes from
 };
 
-// "Njegoševa 12" and below it "11000 Beograd": what is found from `begin` to `end` are the house
+// "Njegoševa 12/4" and below it "11000 Beograd": what is found from `begin` to `end` are the house
 // number and the postcode.
 bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size_t end) {
     constexpr std::size_t fewest_digits = 4, most_digits = 5;  // of a postcode
@@ -40,7 +40,7 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
     const auto is_digit = [&](std::size_t i) { return u_isdigit(static_cast<UChar32>(code(i))); };
     const auto is_blank = [&](std::size_t i) { return pdf::is_white_space(code(i)); };
     std::size_t house_end = begin;
-    while (house_end < end && is_digit(house_end))
+    while (house_end < end && (is_digit(house_end) || code(house_end) == U'/'))
         ++house_end;
     std::size_t postcode = house_end;
     bool is_below = false;
@@ -80,12 +80,16 @@ class PatternSearch {
             for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading_)) {
                 const std::uint32_t begin = pass.sources[match.begin];
                 const std::uint32_t end = pass.sources[match.end - 1] + 1;
+                const bool is_over_lines =
+                    std::any_of(table_.begin() + begin, table_.begin() + end,
+                                [](const auto& character) { return character.code == U'\n'; });
+                // All else was found where the lines end with blanks.
+                if (line_ends == LineEnds::Joined && !is_over_lines) continue;
                 const bool is_address =
                     pattern_ == PatternId::PhoneNumbers && is_postal_address(table_, begin, end);
                 // "10." and below it "11."
-                const bool are_two = pattern_ == PatternId::Dates &&
-                                     match.end - match.begin <= longest_day_and_month &&
-                                     end - begin > match.end - match.begin;
+                const bool are_two = pattern_ == PatternId::Dates && is_over_lines &&
+                                     match.end - match.begin <= longest_day_and_month;
                 if (!is_address && !are_two) found.insert({{block, begin, end}});
             }
         };
