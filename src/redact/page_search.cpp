@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
@@ -143,16 +144,38 @@ class PatternSearch {
     std::vector<bool> are_note_marks_;  // by run
 };
 
-// A number that goes on in the next line can pass for a shorter one as well.
-bool is_in_another(const FoundPhrase& one, const std::set<FoundPhrase>& found) {
-    const auto is_inside = [](const Part& part, const Part& other) {
-        return part.block == other.block && part.start >= other.start && part.end <= other.end;
+bool is_inside(const Part& part, const Part& other) {
+    return part.block == other.block && part.start >= other.start && part.end <= other.end;
+}
+
+// "Kos" in "Ana Kos" when both are looked for, or the begin of a number that goes on elsewhere.
+void drop_inner(std::set<FoundPhrase>& found) {
+    std::vector<Part> parts, outer;
+    std::vector<FoundPhrase> spread;
+    for (const FoundPhrase& phrase : found) {
+        parts.insert(parts.end(), phrase.begin(), phrase.end());
+        if (phrase.size() > 1) spread.push_back(phrase);
+    }
+    std::ranges::sort(parts, [](const Part& one, const Part& other) {
+        return std::tuple(one.block, one.start, other.end) <
+               std::tuple(other.block, other.start, one.end);
+    });
+    for (const Part& part : parts)
+        if (outer.empty() || !is_inside(part, outer.back())) outer.push_back(part);
+    const auto is_covered = [&](const FoundPhrase& phrase) {
+        return std::ranges::any_of(spread, [&](const FoundPhrase& other) {
+            return other.size() > phrase.size() &&
+                   std::ranges::all_of(phrase, [&](const Part& part) {
+                       return std::ranges::any_of(
+                           other, [&](const Part& around) { return is_inside(part, around); });
+                   });
+        });
     };
-    return std::ranges::any_of(found, [&](const FoundPhrase& other) {
-        return other != one && std::ranges::all_of(one, [&](const Part& part) {
-                   return std::ranges::any_of(
-                       other, [&](const Part& around) { return is_inside(part, around); });
-               });
+    std::erase_if(found, [&](const FoundPhrase& phrase) {
+        return std::ranges::none_of(
+                   phrase,
+                   [&](const Part& part) { return std::ranges::binary_search(outer, part); }) ||
+               is_covered(phrase);
     });
 }
 
@@ -161,14 +184,17 @@ bool is_in_another(const FoundPhrase& one, const std::set<FoundPhrase>& found) {
 std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page,
                                    Blocks blocks) {
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-        return find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
+        std::set<FoundPhrase> found =
+            find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
+        drop_inner(found);
+        return found;
     }
     const PatternId pattern = std::get<PatternId>(spec.query);
     std::set<FoundPhrase> found;
     if (blocks == Blocks::OfOnePage) found = find_spread_numbers(pattern, page);
     for (std::size_t block = 0; block < page.size(); ++block)
         PatternSearch(page[block], pattern, heading_of(page, page[block])).find(block, found);
-    std::erase_if(found, [&](const FoundPhrase& one) { return is_in_another(one, found); });
+    drop_inner(found);
     return found;
 }
 

@@ -184,6 +184,7 @@ bool accept_date_text(std::string_view match) {
         if (runs.lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
         return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
     }
+    if (values.size() == 4) return true;  // two months with their years
     return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
            values[1] <= 12;
 }

@@ -136,6 +136,7 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "12.03.",
           "12. i 13. maja 2024",
           "3. bis 5. Juni",
+          "09/2015 - 02/2019",
           "1er fevrier 2024",
           "15 aout",
           "3 mei 2024",
@@ -296,6 +297,12 @@ TEST_F(RedactionSearch, OverLineEndsAndHiddenHyphens) {
     EXPECT_EQ(found({{"query", phrases}, {"caseSensitive", true}}).size(), 1u);
     EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "car"}}}, {"wholeWord", true}}),
               Texts{});
+}
+
+TEST_F(RedactionSearch, TellsEachPlaceOnce) {
+    open({"Ana Kos and Mr. Kos"});
+    const json phrases = {{"kind", "phrases"}, {"value", {"Kos", "Ana Kos", "Ana"}}};
+    EXPECT_EQ(found({{"query", phrases}}), (Texts{"Ana Kos", "Kos"}));
 }
 
 // Whatever it is made of.
