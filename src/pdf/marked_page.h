@@ -18,8 +18,9 @@ struct LaterPlace {
 
 struct MarkedPage {
     std::vector<LaterPlace> places;
-    SharedBytes file;  // of one page that shows nothing but the marks
-    double unit = 1;   // in points, which PDFium does not heed; the page is never taken for smaller
+    std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
+    SharedBytes file;         // of one page that shows nothing but the marks
+    double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
 };
 
 // What these looks may paint on a page of a signed file, in any viewer. `signed_length` is that of

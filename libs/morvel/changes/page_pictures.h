@@ -93,6 +93,7 @@ struct PartOfPage {
     orvan::Image marks;                   // on white, see MarkColour
     double scale = 0;                     // pixels for a point
     std::vector<PrintedLine> lines = {};  // that are known from the page's text
+    std::vector<PixelBox> notes = {};     // that only some viewers show, and not this one
     // Of the looks: what differs there comes from them, whatever they are made of.
     std::vector<std::pair<PixelBox, MarkColour>> places = {};
 };
