@@ -139,7 +139,7 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
 bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) {
     constexpr float most = 0.25F, rounding = 0.005F;  // of the page
     const NormRect box = pdf_rect_to_norm(frame, place.rect);
-    return place.colour != morvel::MarkColour::Unforeseen ||
+    return !place.is_signature ||
            (box.x > -rounding && box.y > -rounding && box.x + box.width < 1 + rounding &&
             box.y + box.height < 1 + rounding && box.width * box.height < most);
 }
