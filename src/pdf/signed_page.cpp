@@ -144,6 +144,12 @@ bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) 
             box.y + box.height < 1 + rounding && box.width * box.height < most);
 }
 
+NormRect cut_to_page(const NormRect& box) {
+    const auto on_page = [](float edge) { return std::clamp(edge, 0.0F, 1.0F); };
+    const float x = on_page(box.x), y = on_page(box.y);
+    return {x, y, on_page(box.x + box.width) - x, on_page(box.y + box.height) - y};
+}
+
 }  // namespace
 
 SignedPages::SignedPages(const SignedStates& states)
@@ -175,7 +181,14 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             marks.places, [&](const LaterPlace& place) { return can_be_told_apart(place, frame); });
         harms.push_back(is_framed ? judge(page.page, revision, marks)
                                   : morvel::PageHarm{page.page, revision, Harm::Changed});
-        if (harms.back().harm == Harm::None) harms.pop_back();
+        if (harms.back().harm == Harm::None) {
+            harms.pop_back();
+            continue;
+        }
+        for (const LaterPlace& place : marks.places) {
+            if (!place.is_signature)
+                harms.back().places.push_back(cut_to_page(pdf_rect_to_norm(frame, place.rect)));
+        }
     }
     return harms;
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/image.h"
+#include "base/page_values.h"
 #include "pdfobj/document.h"
 
 namespace morvel {
@@ -43,6 +44,8 @@ struct PageHarm {
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
     std::vector<std::string> lines = {};  // that it touches, as they were signed
+    // Of comments and of fields that were filled in, as the page is displayed.
+    std::vector<orvan::NormRect> places = {};
 };
 
 struct PageComparison {
