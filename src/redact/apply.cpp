@@ -100,8 +100,8 @@ class Redaction {
     Redaction(EngineDocument& document, const std::vector<Area>& areas)
         : document_(document),
           areas_(areas),
-          former_bytes_(document.present_bytes()),
-          before_(pdf::PdfiumDocument::load(former_bytes_)) {}
+          before_(pdf::PdfiumDocument::load(document.present_bytes())),
+          former_objects_(pdf::read_objects(document, removal_failure)) {}
 
     void run() {
         cut_everything();
@@ -115,8 +115,8 @@ class Redaction {
         const auto after = pdf::PdfiumDocument::load(document_.present_bytes());
         for (const MarkedPage& page : pages_)
             require_only_marked_gone(before_, after, page);
-        std::vector<std::size_t> others = pages_with_changes(
-            pdfobj::Document::open(former_bytes_), pdf::read_objects(document_, removal_failure));
+        std::vector<std::size_t> others =
+            pages_with_changes(former_objects_, pdf::read_objects(document_, removal_failure));
         std::erase_if(others, [&](std::size_t index) {
             return std::ranges::find(pages_, index, &MarkedPage::index) != pages_.end();
         });
@@ -203,8 +203,8 @@ class Redaction {
 
     EngineDocument& document_;
     const std::vector<Area>& areas_;
-    const SharedBytes former_bytes_;
     const pdf::PdfiumDocument before_;
+    const pdfobj::Document former_objects_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
