@@ -41,9 +41,10 @@ class Comparison {
         if (before.getTypeCode() != after.getTypeCode()) return false;
         if (before.isStream()) {
             open_.emplace_back(before.getDict(), after.getDict());
-            // No letters are in pictures.
-            return before.getDict().getKey("/Subtype").isNameAndEquals("/Image") ||
-                   has_same_data(before, after);
+            // Those of other data would be among the different ones by now.
+            const bool is_known = !read_.emplace(id_of(before), id_of(after)).second;
+            const bool is_picture = before.getDict().getKey("/Subtype").isNameAndEquals("/Image");
+            return is_known || is_picture || has_same_data(before, after);  // without any letters
         }
         if (before.isArray()) {
             const auto items = before.getArrayAsVector(), present = after.getArrayAsVector();
@@ -68,6 +69,7 @@ class Comparison {
 
     std::vector<std::pair<QPDFObjectHandle, QPDFObjectHandle>> open_;
     Pairs same_, different_;
+    Pairs read_;  // streams
 };
 
 }  // namespace
