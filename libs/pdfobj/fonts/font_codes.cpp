@@ -396,7 +396,8 @@ bool FontCodes::has_room(std::uint32_t code) const {
     if (is_composite_ && is_stated) return true;
     FT_Face face = face_->get();
     const bool is_true = std::ranges::all_of(glyphs_of(code), [&](std::uint32_t glyph) {
-        if (face_->outline(glyph) == nullptr) return true;
+        // Not every map of the program has every code.
+        if (glyph == 0 || face_->outline(glyph) == nullptr) return true;
         const double width = static_cast<double>(face->glyph->advance.x) / face->units_per_EM;
         return std::abs(width - stated) < unseen;
     });
