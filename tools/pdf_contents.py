@@ -179,12 +179,21 @@ class Contents:
         starts = [item for number in self.objects for key, item in entries(self.value(number))
                   if key in ELSEWHERE | TOOLS]
         elsewhere |= self.reachable(starts, WAYS_BACK | {"/XFA"})
+        elsewhere |= {number for number in self.objects if self.holds_only_used_objects(number)}
         elsewhere |= {number for number in self.objects  # fields that their form does not list
                       if isinstance(self.value(number), dict) and "/FT" in self.value(number)}
         spellings = spellings_of(word)
         return [number for number in self.objects if number not in elsewhere
                 and (spells(self.value(number), word)
                      or any(one in self.unseen_data(number) for one in spellings))]
+
+    def holds_only_used_objects(self, number):
+        """Whether this is a stream of objects, each of which is looked at by itself."""
+        told = self.value(number)
+        if not isinstance(told, dict) or told.get("/Type") != "/ObjStm":
+            return False
+        numbers = (self.data(number) or b"")[:self.resolved(told["/First"])].split()[::2]
+        return all(int(one) in self.objects for one in numbers)
 
     def unseen_data(self, number):
         """Data in lower case, without what it shows as text, which others read on the pages, and

@@ -1,11 +1,12 @@
 #include "new_files.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_source.h"
-#include "pdfobj/structure/tag_import.h"
+#include "pdfobj/structure/tag_order.h"
 
 namespace orvan::combine {
 
@@ -14,7 +15,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     const auto target = pdfobj::Document::create_empty();
     std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
-    bool are_all_structured = true;
+    std::optional<pdfobj::Tagged> tagged;
     for (std::size_t i = 0; i < files.size(); ++i) {
         // All pages of one file come over together, so that they share fonts and pictures.
         std::vector<std::size_t> places;
@@ -26,7 +27,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         }
         sources.emplace_back(files[i]);
         const auto imported = sources.back().import_pages(target, indices);
-        are_all_structured &= pdfobj::has_structure(sources.back().document());
+        const pdfobj::Tagged is_source = pdfobj::is_tagged(sources.back().document());
+        tagged = pdfobj::together(tagged.value_or(is_source), is_source);
         for (std::size_t k = 0; k < places.size(); ++k)
             combined[places[k]] = imported[k];
     }
@@ -35,8 +37,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         combined[place].replaceKey("/Rotate",
                                    QPDFObjectHandle::newInteger(pages[place].quarter_turns * 90));
     }
-    if (!are_all_structured) pdfobj::drop_structure(target);
     pdfobj::set_pages(target, combined);
+    if (tagged) pdfobj::settle_tags(target, *tagged);
     if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);
     return pdfobj::write_document(

@@ -15,6 +15,7 @@
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_removal.h"
 #include "pdfobj/structure/page_source.h"
+#include "pdfobj/structure/tag_order.h"
 
 namespace orvan::pages {
 
@@ -127,10 +128,15 @@ void add_bookmarks(const pdfobj::Document& objects, std::size_t first_page,
 
 void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
                   const pdfobj::PageSource& source, const TakeAlong& take_along) {
+    const bool is_all_new = count == page_count(document);
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
+        const pdfobj::Tagged tagged = pdfobj::is_tagged(source.document());
+        const pdfobj::Tagged all_tagged =
+            is_all_new ? tagged : pdfobj::together(tagged, pdfobj::is_tagged(objects));
         put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
             return source.import_pages(objects, all_pages(source.page_count()), emptied);
         });
+        pdfobj::settle_tags(objects, all_tagged);
         take_along(source.document(), objects);
         // Pages in the place of others are found under the bookmarks of these.
         if (count > 0) return;

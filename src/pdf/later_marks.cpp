@@ -10,13 +10,16 @@
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/fonts/letter_extremes.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/picture.h"
 #include "pdfobj/raw_object.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/syntax.h"
+#include "pdfobj/usage.h"
 
 namespace orvan::pdf {
 
@@ -82,6 +85,18 @@ QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Op
 void check_state(QPDFObjectHandle state) {
     for (const char* key : {"/Font", "/LW", "/ML"})
         if (state.hasKey(key)) throw Unclear();
+}
+
+// Fonts can paint anything anywhere, and not every viewer shows all of their letters.
+bool has_odd_letters(QPDFObjectHandle font) {
+    QPDFObjectHandle file = pdfobj::font_file(font);
+    if (!file.isStream()) return false;
+    Bytes program;
+    pdfobj::append_decoded_data(program, file);
+    const pdfobj::FontFace face(program);
+    if (!face.good()) return true;
+    const pdfobj::LetterBox box = pdfobj::in_thousandths(pdfobj::box_around_all(face), face);
+    return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
 struct Ink {
@@ -221,11 +236,12 @@ class LookCopy {
             throw Unclear();
         }
         // Letters with outlines take any width, and those of a Type 3 font are small drawings.
-        const bool is_type_3 = name == "Tf" && resource(resources, "/Font", operation)
-                                                   .getKeyIfDict("/Subtype")
-                                                   .isNameAndEquals("/Type3");
+        const auto is_odd_font = [&](QPDFObjectHandle font) {
+            return font.getKeyIfDict("/Subtype").isNameAndEquals("/Type3") || has_odd_letters(font);
+        };
         const bool places = name == "cm" || name == "Tm";
-        if (is_type_3 || (places && is_odd(pdfobj::matrix_operand(operation.operands))) ||
+        if ((name == "Tf" && is_odd_font(resource(resources, "/Font", operation))) ||
+            (places && is_odd(pdfobj::matrix_operand(operation.operands))) ||
             (name == "w" && operation.operands[0].starts_with('-')) ||
             (name == "Tr" && pdfobj::number_operand(operation.operands[0]) != 0)) {
             throw Unclear();
@@ -330,7 +346,9 @@ class MarkPage {
     explicit MarkPage(const pdfobj::Document& document) : document_(document) {}
 
     void add(QPDFObjectHandle annotation, morvel::MarkColour colour) {
-        bool is_clear = !is_filled(annotation);
+        const bool has_look = !annotation.getKeyIfDict("/AP").getKeyIfDict("/N").isNull();
+        bool is_clear = has_look || !is_filled(annotation);
+        if (!has_look) hatch(annotation, colour);
         for (auto [key, looks] : annotation.getKeyIfDict("/AP").getDictAsMap()) {
             if (looks.isStream()) is_clear &= add_look(annotation, looks, colour);
             if (!looks.isDictionary()) continue;
@@ -350,15 +368,29 @@ class MarkPage {
     }
 
   private:
-    // Viewers fill the places of these themselves.
+    // Viewers fill the places of these themselves, as they have no look.
     static bool is_filled(QPDFObjectHandle annotation) {
-        if (annotation.hasKey("/AP")) return false;
         QPDFObjectHandle subtype = annotation.getKey("/Subtype");
         QPDFObjectHandle characteristics = annotation.getKey("/MK");
         return !characteristics.getKeyIfDict("/BG").isNull() ||
                !characteristics.getKeyIfDict("/BC").isNull() || annotation.hasKey("/IC") ||
                subtype.isNameAndEquals("/Stamp") ||
                (subtype.isNameAndEquals("/FreeText") && annotation.hasKey("/C"));
+    }
+
+    // Something will be seen there, but not what and where.
+    void hatch(QPDFObjectHandle annotation, morvel::MarkColour colour) {
+        const auto room = pdfobj::room_without_appearance(annotation);
+        if (!room) return;
+        set_colour(colour);
+        const double middle = (room->left + room->right) / 2;
+        content_ += "q [0.7 1.8] 0 d " + pdfobj::drawn_number(room->width()) + "w ";
+        for (const double number : {middle, room->bottom})
+            content_ += pdfobj::drawn_number(number);
+        content_ += "m ";
+        for (const double number : {middle, room->top})
+            content_ += pdfobj::drawn_number(number);
+        content_ += "l S Q\n";
     }
 
     void fill(QPDFObjectHandle place, morvel::MarkColour colour) {

@@ -61,8 +61,8 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (!rect) continue;
         marks.push_back({annotation, colour_of(look, annotation)});
         QPDFObjectHandle former = signed_state.object(look.annotation);
-        const bool is_replaced =
-            former.isDictionary() && (morvel::has_value(former) || !former.hasKey("/AP"));
+        const bool is_replaced = former.isDictionary() &&
+                                 (morvel::has_value(former) || morvel::shown_look(former).isNull());
         marked.places.push_back(
             {rect->normalised(), marks.back().colour,
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});

@@ -21,6 +21,7 @@ namespace {
 using morvel::Harm;
 using morvel::PixelBox;
 using morvel::PrintedLetter;
+using morvel::PrintedLine;
 
 // In pixels for a point: small print can be told apart at the finest, any change of a word at the
 // quick one.
@@ -114,45 +115,24 @@ bool is_level(std::span<const PrintedLetter> letters) {
     return std::abs(first.bottom - last.bottom) <= height;
 }
 
-std::vector<PrintedLetter> read_letters(const PdfiumDocument& document, std::size_t page,
-                                        double width, double height) {
-    std::vector<PrintedLetter> letters;
+std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page, double width,
+                                    double height) {
+    std::vector<PrintedLine> lines;
     for (const TextBlock& block :
          inspect_page_text(document, page, TextReading::AsDrawn, CharBoxes::Ink)) {
-        std::vector<std::vector<PrintedLetter>> runs(block.runs.size());
+        lines.emplace_back();
         for (const TextCharacter& character : build_character_table(block.runs)) {
-            const NormRect* box = visible_box(character);
-            if (!box) continue;
-            runs[character.run].push_back({pixels_of(*box, width, height), character.code});
+            if (character.code == U'\n') {
+                lines.emplace_back();
+                continue;
+            }
+            append_utf8(lines.back().text, character.code);
+            if (const NormRect* box = visible_box(character))
+                lines.back().letters.push_back({pixels_of(*box, width, height), character.code});
         }
-        for (const std::vector<PrintedLetter>& run : runs)
-            if (is_level(run)) letters.insert(letters.end(), run.begin(), run.end());
     }
-    return letters;
-}
-
-// The words around a letter as people read them, not those of another column.
-std::string line_at(const PixelBox& place, const std::vector<PrintedLetter>& letters) {
-    std::vector<PrintedLetter> row;
-    for (const PrintedLetter& letter : letters) {
-        const bool is_level = letter.box.top <= place.bottom && place.top <= letter.box.bottom;
-        if (is_level && letter.code > ' ' && letter.code != '_') row.push_back(letter);
-    }
-    std::ranges::stable_sort(row, {}, [](const PrintedLetter& letter) { return letter.box.left; });
-    int height = 1;
-    for (const PrintedLetter& letter : row)
-        height = std::max(height, letter.box.height());
-    std::string line;
-    int end = INT_MIN;
-    for (const PrintedLetter& letter : row) {
-        const bool is_apart = !line.empty() && letter.box.left - end > 2 * height;
-        if (is_apart && end >= place.left) break;
-        if (is_apart) line.clear();
-        if (!line.empty() && 5 * (letter.box.left - end) > height) line += ' ';
-        append_utf8(line, letter.code);
-        end = letter.box.right;
-    }
-    return line;
+    std::erase_if(lines, [](const PrintedLine& line) { return !is_level(line.letters); });
+    return lines;
 }
 
 }  // namespace
@@ -270,17 +250,17 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                             .after = draw(after_, page, scale, area),
                             .marks = draw(marks, 0, scale, area),
                             .scale = scale / marked.unit};
-    std::vector<PrintedLetter> letters =
-        read_letters(before_, page, size->width * scale, size->height * scale);
-    for (PrintedLetter& letter : letters)
-        letter.box = moved(letter.box, area);
+    part.lines = read_lines(before_, page, size->width * scale, size->height * scale);
+    for (PrintedLine& line : part.lines) {
+        for (PrintedLetter& letter : line.letters)
+            letter.box = moved(letter.box, area);
+    }
     for (const LaterPlace& place : marked.places) {
         const PixelBox box = moved(place_of(place, frame, scale), area);
         part.places.emplace_back(box, place.colour);
     }
-    part.letters = std::move(letters);
-    const morvel::HarmToPart harm = harm_done(part);
-    return {page, revision, harm.harm, harm.letter ? line_at(*harm.letter, part.letters) : ""};
+    morvel::HarmToPart harm = harm_done(part);
+    return {page, revision, harm.harm, std::move(harm.lines)};
 }
 
 }  // namespace orvan::pdf

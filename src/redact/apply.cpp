@@ -18,6 +18,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_order.h"
 #include "private_copies.h"
 #include "proof.h"
 #include "repeated_words.h"
@@ -75,6 +76,15 @@ void keep_only_what_shows(QPDFObjectHandle page) {
         if (!showing.contains(key)) page.removeKey(key);
 }
 
+// Some files list one page object several times: what goes from one page has to stay on the others.
+void separate_repeated_pages(const pdfobj::Document& objects) {
+    pdfobj::ObjectSet seen;
+    const bool has_repeated = std::ranges::any_of(
+        pdfobj::read_pages(objects),
+        [&](const QPDFObjectHandle& page) { return !seen.insert(pdfobj::id_of(page)).second; });
+    if (has_repeated) pdfobj::set_pages(objects, pdfobj::free_pages(objects));
+}
+
 Words words_of(const std::u32string& text) {
     Words words;
     for_each_word(text, [&](std::u32string word, std::size_t, std::size_t) {
@@ -125,7 +135,7 @@ class Redaction {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            const PageLetters letters = read_drawn_letters(before_.load_page(page.index));
+            const PageLetters letters = DrawnLetters(before_.load_page(page.index)).all();
             words.merge(words_under_marks(letters, page.marks));
             words.merge(said_words_under_marks(before_, page));
             pdfobj::make_objects_of_annotations(objects, page.page);
@@ -141,6 +151,7 @@ class Redaction {
     void cut_everything() {
         pdfobj::FontTable fonts(pdf::drawn_letters);
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {
+            separate_repeated_pages(objects);
             pages_ = find_marked_pages(objects, areas_);
             pdfobj::PageStamps stamps(objects);
             for (MarkedPage& page : pages_) {

@@ -85,8 +85,8 @@ pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder) {
     pdfobj::ObjectSet fonts;
     QPDFObjectHandle entries = holder.getKey("/Resources").getKey("/Font");
     if (!entries.isDictionary()) return fonts;
-    for (const auto& [name, font] : entries.getDictAsMap()) {
-        if (font.isIndirect()) fonts.insert(pdfobj::id_of(font));
+    for (auto& [name, font] : entries.getDictAsMap()) {
+        if (font.isIndirect() && font.isDictionary()) fonts.insert(pdfobj::id_of(font));
     }
     return fonts;
 }

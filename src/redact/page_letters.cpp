@@ -27,30 +27,6 @@ void visit_texts_in(FPDF_PAGEOBJECT object, const std::function<void(FPDF_PAGEOB
     }
 }
 
-PageLetter read_letter(const TextPage& text, int index) {
-    PageLetter letter;
-    letter.code = FPDFText_GetUnicode(text.get(), index);
-    // How PDFium marks a hyphen at the end of a line.
-    if (letter.code == 2 && FPDFText_IsHyphen(text.get(), index) == 1) letter.code = U'-';
-    Rect& ink = letter.ink;
-    letter.has_place =
-        FPDFText_IsGenerated(text.get(), index) != 1 &&
-        FPDFText_GetCharBox(text.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
-        FPDFText_GetCharOrigin(text.get(), index, &letter.origin.x, &letter.origin.y);
-    letter.is_seen = letter.has_place && !is_blank(letter.code);
-    ink = ink.normalised();
-    constexpr double thinnest = 0.05;
-    if (FS_RECTF room{}; std::min(ink.width(), ink.height()) < thinnest &&
-                         FPDFText_GetLooseCharBox(text.get(), index, &room)) {
-        ink = Rect{room.left, room.bottom, room.right, room.top}.normalised();
-        letter.leaves_ink = false;
-    }
-    unsigned red = 0, green = 0, blue = 0, opacity = 0;
-    FPDFText_GetFillColor(text.get(), index, &red, &green, &blue, &opacity);
-    letter.colour = red << 24 | green << 16 | blue << 8 | opacity;
-    return letter;
-}
-
 }  // namespace
 
 void for_each_text(const Page& page, const std::function<void(FPDF_PAGEOBJECT)>& visit) {
@@ -69,22 +45,45 @@ std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
     return codes;
 }
 
-PageLetters read_letters(const Page& page) {
-    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
-    PageLetters letters;
-    const int count = text ? FPDFText_CountChars(text.get()) : 0;
-    letters.reserve(static_cast<std::size_t>(std::max(count, 0)));
-    for (int i = 0; i < count; ++i)
-        letters.push_back(read_letter(text, i));
-    return letters;
-}
-
-PageLetters read_drawn_letters(const Page& page) {
+DrawnLetters::DrawnLetters(const Page& page) {
     for_each_text(page, [](FPDF_PAGEOBJECT text) {
         for (int i = FPDFPageObj_CountMarks(text); i-- > 0;)
             FPDFPageObj_RemoveMark(text, FPDFPageObj_GetMark(text, static_cast<unsigned long>(i)));
     });
-    return read_letters(page);
+    text_.reset(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    count_ = text_ ? std::max(FPDFText_CountChars(text_.get()), 0) : 0;
+}
+
+PageLetter DrawnLetters::at(int index) const {
+    PageLetter letter;
+    letter.code = FPDFText_GetUnicode(text_.get(), index);
+    // How PDFium marks a hyphen at the end of a line.
+    if (letter.code == 2 && FPDFText_IsHyphen(text_.get(), index) == 1) letter.code = U'-';
+    Rect& ink = letter.ink;
+    letter.has_place =
+        FPDFText_IsGenerated(text_.get(), index) != 1 &&
+        FPDFText_GetCharBox(text_.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
+        FPDFText_GetCharOrigin(text_.get(), index, &letter.origin.x, &letter.origin.y);
+    letter.is_seen = letter.has_place && !is_blank(letter.code);
+    ink = ink.normalised();
+    constexpr double thinnest = 0.05;
+    if (FS_RECTF room{}; std::min(ink.width(), ink.height()) < thinnest &&
+                         FPDFText_GetLooseCharBox(text_.get(), index, &room)) {
+        ink = Rect{room.left, room.bottom, room.right, room.top}.normalised();
+        letter.leaves_ink = false;
+    }
+    unsigned red = 0, green = 0, blue = 0, opacity = 0;
+    FPDFText_GetFillColor(text_.get(), index, &red, &green, &blue, &opacity);
+    letter.colour = red << 24 | green << 16 | blue << 8 | opacity;
+    return letter;
+}
+
+PageLetters DrawnLetters::all() const {
+    PageLetters letters;
+    letters.reserve(static_cast<std::size_t>(count_));
+    for (int i = 0; i < count_; ++i)
+        letters.push_back(at(i));
+    return letters;
 }
 
 bool is_under_mark(const PageLetter& letter, const Boxes& marks) {

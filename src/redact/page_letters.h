@@ -25,12 +25,21 @@ struct PageLetter {
 };
 using PageLetters = std::vector<PageLetter>;
 
-// In reading order; none of a page that can't be read.
-PageLetters read_letters(const pdf::Page& page);
+// The letters of a page as they are drawn, in reading order; none of a page that can't be read.
+// Where the document says that they read as something else, nobody can tell which letter of that
+// stands where: the page forgets what it says.
+class DrawnLetters {
+  public:
+    explicit DrawnLetters(const pdf::Page& page);
 
-// The same as they are drawn: where the document says that they read as something else, nobody can
-// tell which letter of that stands where. The page forgets what it says.
-PageLetters read_drawn_letters(const pdf::Page& page);
+    int count() const { return count_; }
+    PageLetter at(int index) const;
+    PageLetters all() const;
+
+  private:
+    pdf::TextPage text_;
+    int count_ = 0;
+};
 
 // All texts of the page, also those in forms that it draws.
 void for_each_text(const pdf::Page& page, const std::function<void(pdf::FPDF_PAGEOBJECT)>& visit);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 
 #include "base/app_error.h"
 #include "marks.h"
@@ -22,6 +23,22 @@ using pdfobj::ObjectSet;
 
 bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
     return usage.images.contains(id.number) || usage.followed.contains(id.number);
+}
+
+// Viewers count widths in different fractions, so letters behind a gap shift by that much.
+constexpr double nearest = 0.5;
+
+// By what can be seen: codes that nobody can read may have changed, and what others read as can
+// depend on their neighbours, such as that of a bracket.
+bool is_same(const PageLetter& one, const PageLetter& other) {
+    if (one.colour != other.colour || one.leaves_ink != other.leaves_ink ||
+        std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) >= nearest) {
+        return false;
+    }
+    // Their room is that of the font, which tells less without the letters that have gone.
+    if (!one.leaves_ink) return true;
+    return std::abs(one.ink.width() - other.ink.width()) < nearest &&
+           std::abs(one.ink.height() - other.ink.height()) < nearest;
 }
 
 // Letters by their places.
@@ -52,23 +69,8 @@ class PlacedLetters {
     }
 
   private:
-    // Viewers count widths in different fractions, so letters behind a gap shift by that much.
-    static constexpr double nearest = 0.5;
-
     static std::pair<long, long> cell(Point place, int dx, int dy) {
         return {std::lround(place.x / nearest) + dx, std::lround(place.y / nearest) + dy};
-    }
-    // By what can be seen: codes that nobody can read may have changed, and what others read as can
-    // depend on their neighbours, such as that of a bracket.
-    static bool is_same(const PageLetter& one, const PageLetter& other) {
-        if (one.colour != other.colour || one.leaves_ink != other.leaves_ink ||
-            std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) >= nearest) {
-            return false;
-        }
-        // Their room is that of the font, which tells less without the letters that have gone.
-        if (!one.leaves_ink) return true;
-        return std::abs(one.ink.width() - other.ink.width()) < nearest &&
-               std::abs(one.ink.height() - other.ink.height()) < nearest;
     }
 
     std::multimap<std::pair<long, long>, const PageLetter*> places_;
@@ -104,6 +106,19 @@ bool has_same_letters(const PageLetters& before, const PageLetters& after, const
     return !places.has_seen_ones();
 }
 
+// The same for pages that no mark touches: nearly always they have the same letters in the same
+// order, and these are compared as they are read.
+bool reads_the_same(const pdf::Page& before, const pdf::Page& after) {
+    const DrawnLetters letters(before), present(after);
+    const auto is_same_at = [&](int i) {
+        const PageLetter one = letters.at(i), other = present.at(i);
+        return one.is_seen == other.is_seen && (!one.is_seen || is_same(one, other));
+    };
+    return (letters.count() == present.count() &&
+            std::ranges::all_of(std::views::iota(0, letters.count()), is_same_at)) ||
+           has_same_letters(letters.all(), present.all(), {});
+}
+
 bool has_only_texts(const pdf::Page& page) {
     for (int i = pdf::FPDFPage_CountObjects(page.get()); i-- > 0;) {
         const int type = pdf::FPDFPageObj_GetType(pdf::FPDFPage_GetObject(page.get(), i));
@@ -119,8 +134,8 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
     const pdf::Page old_page = before.load_page(page.index);
     const pdf::Page new_page = after.load_page(page.index);
     const bool says_any = says_under_mark(new_page, page.marks);
-    const PageLetters letters = read_drawn_letters(old_page);
-    const PageLetters remaining = read_drawn_letters(new_page);
+    const PageLetters letters = DrawnLetters(old_page).all();
+    const PageLetters remaining = DrawnLetters(new_page).all();
     const auto is_left = [&](const PageLetter& one) { return is_under_mark(one, page.marks); };
     if (says_any || std::ranges::any_of(remaining, is_left)) {
         throw AppError(
@@ -151,8 +166,8 @@ void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDo
         if (std::ranges::find(marked, index, &MarkedPage::index) == marked.end())
             others.push_back(index);
     const auto verdicts = pdf::read_apart(others.size(), removal_failure, [&](std::size_t i) {
-        const bool is_same = has_same_letters(read_drawn_letters(before.load_page(others[i])),
-                                              read_drawn_letters(after.load_page(others[i])), {});
+        const bool is_same =
+            reads_the_same(before.load_page(others[i]), after.load_page(others[i]));
         return Bytes(is_same ? 0 : 1);
     });
     if (std::ranges::any_of(verdicts, [](const Bytes& verdict) { return !verdict.empty(); }))

@@ -221,7 +221,7 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .list(added[Kind::Touch], [](JsonWriter& writer, const morvel::LaterAddition& touch) {
             writer.begin_object().key("page").value(touch.page);
             writer.key("fieldName").value(touch.field_name);
-            writer.key("line").value(touch.line).end_object();
+            writer.key("lines").list(touch.lines).end_object();
         });
     json.end_object();
 }

@@ -567,8 +567,8 @@ TEST_F(PageCommands, WholeDocumentsKeepWhatTheyHaveBesidesPages) {
         "combine_documents",
         {{"request", {{"pages", pages}, {"bookmarks", json::array()}, {"outputPath", out}}}});
     const std::string structure = output_of("pdfinfo", {"-struct-text", out});
-    EXPECT_NE(structure.find("H1 (block)\n  \"H1\""), std::string::npos) << structure;
-    EXPECT_NE(structure.find("P (block)\n  \"P\""), std::string::npos) << structure;
+    EXPECT_NE(structure.find("H1 (block)\n    \"H1\""), std::string::npos) << structure;
+    EXPECT_NE(structure.find("P (block)\n    \"P\""), std::string::npos) << structure;
     const std::string files = output_of("pdfdetach", {"-list", out});
     EXPECT_NE(files.find("2 embedded files"), std::string::npos) << files;
 
@@ -578,16 +578,8 @@ TEST_F(PageCommands, WholeDocumentsKeepWhatTheyHaveBesidesPages) {
     answer("insert_pages_from_file", {{"atIndex", 1}, {"path", other}});
     answer("save_document", {{"outputPath", out}});
     const std::string joined = output_of("pdfinfo", {"-struct-text", out});
-    EXPECT_NE(joined.find("H1 (block)\n  \"H1\""), std::string::npos) << joined;
-    EXPECT_NE(joined.find("H2 (block)\n  \"H2\""), std::string::npos) << joined;
-
-    // One page without a structure would not be read at all.
-    const json plain = json::parse(program.text("combine_add_source", {{"path", pdf}}));
-    pages.push_back({{"sourceId", plain["sourceId"]}, {"pageIndex", 0}, {"rotation", 0}});
-    program.text(
-        "combine_documents",
-        {{"request", {{"pages", pages}, {"bookmarks", json::array()}, {"outputPath", out}}}});
-    EXPECT_NE(output_of("pdfinfo", {out}).find("Tagged:          no"), std::string::npos);
+    EXPECT_NE(joined.find("H1 (block)\n    \"H1\""), std::string::npos) << joined;
+    EXPECT_NE(joined.find("H2 (block)\n    \"H2\""), std::string::npos) << joined;
 }
 
 // Their page numbers would start again from 0.

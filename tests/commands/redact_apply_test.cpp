@@ -159,6 +159,25 @@ TEST_F(ApplyRedactions, FontsThatPagesCallForStay) {
     EXPECT_EQ(file.find("Secret"), file.npos);
 }
 
+// What a page calls for as a font can be a mere number: viewers then choose one.
+TEST_F(ApplyRedactions, WhatIsNoFontStaysAsItIs) {
+    open("BT /F2 10 Tf 60 700 Td (kept) Tj /F1 10 Tf 0 -50 Td (secret) Tj ET", {"19"},
+         "/Resources<</Font<</F1 " + font + "/F2 7 0 R>>>>");
+    ASSERT_EQ(apply(50, 640, 150, 670), "done");
+    EXPECT_NE(unpacked().find("\n19\n"), std::string::npos);
+}
+
+TEST_F(ApplyRedactions, OfRepeatedPagesOnlyTheMarkedOneChanges) {
+    OpenFile::open(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                   "<</Type/Pages/Kids[3 0 R 3 0 R 3 0 R]/Count 3/MediaBox[0 0 600 800]>>",
+                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
+                   stream_object("BT /F1 10 Tf 60 700 Td (word) Tj 0 -50 Td (kept) Tj ET"), font}));
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    unpacked();
+    EXPECT_EQ(pages_of(out), "kept|wordkept|wordkept|");
+}
+
 // Codes of one and of two bytes, and letters below each other.
 TEST_F(ApplyRedactions, NamedEncodingsAreReadAsTheyAreDrawn) {
     const struct {
@@ -948,6 +967,27 @@ TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
         EXPECT_LT(cut.table("maxp").u16(6), whole.table("maxp").u16(6));
         EXPECT_EQ(cut.table("maxp").u16(30), 0);  // no letter is made of others
     }
+}
+
+// Some fonts have characters for codes, and say so by a name where a list is due.
+TEST_F(ApplyRedactions, WhatIsLeftCanStillBeSearched) {
+    const auto face = fonts::dejavu_sans();
+    Bytes glyphs;
+    for (char32_t code = 0; code < 0x80; ++code)
+        append_big_endian(glyphs, fonts::Font(face).glyph(code), 2);
+    open("BT /F 10 Tf 60 700 Td <00760075006B> Tj 0 -50 Td <006C006500660074> Tj ET",
+         {"<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Sans/Encoding/Identity-H"
+          "/ToUnicode/Identity-H/DescendantFonts[8 0 R]>>",
+          "<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Sans/CIDSystemInfo<</Registry(Adobe)"
+          "/Ordering(Identity)/Supplement 0>>/DW 600/CIDToGIDMap 9 0 R/FontDescriptor 10 0 R>>",
+          stream_object(std::string(as_text(glyphs))),
+          "<</Type/FontDescriptor/FontName/ABCDEF+Sans/Flags 4/FontBBox[0 0 999 999]/ItalicAngle 0"
+          "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 11 0 R>>",
+          stream_object(std::string(as_text(face)))},
+         "/Resources<</Font<</F 7 0 R>>>>");
+    ASSERT_EQ(apply(50, 690, 300, 715), "done");
+    unpacked();
+    EXPECT_EQ(pages_of(out), "left||");
 }
 
 TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {

@@ -20,13 +20,14 @@ struct RawUpdate {
     std::string rows = "50 1\n@ 00000 n \n";  // "@" stands for the object's offset
     std::string trailer = "/Size 200/Root 1 0 R";
     std::string behind = "\n";
+    std::size_t start = 0;  // of the document: places count from there
 
     PdfHistory append_to(const PdfHistory& file) const {
         std::string text = front;
         char offset[16];
-        std::snprintf(offset, sizeof offset, "%010zu", file.size() + text.size());
+        std::snprintf(offset, sizeof offset, "%010zu", file.size() + text.size() - start);
         text += "50 0 obj\n" + object + "\nendobj\n";
-        const std::size_t table = file.size() + text.size();
+        const std::size_t table = file.size() + text.size() - start;
         text += "xref\n" + rows;
         if (const auto at = text.rfind('@'); at != text.npos) text.replace(at, 1, offset);
         const orvan::SharedBytes bytes = file.bytes();
@@ -81,10 +82,12 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
 
 // Some readers take other bytes for blanks, or for the end of a word.
 TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
-    const auto verdict_on = [](const std::string& object, const std::string& front) {
+    const auto verdict_on = [](const std::string& object, const std::string& front,
+                               const std::string& rows = "") {
         const PdfHistory file = signed_page();
         const SignatureEnd signature{file.size()};
-        const RawUpdate update{.front = front, .object = object};
+        const RawUpdate update{
+            .front = front, .object = object, .rows = rows + "50 1\n@ 00000 n \n"};
         return changes_after(analyze_revisions(update.append_to(file).bytes(), {&signature, 1}),
                              file.size());
     };
@@ -102,6 +105,22 @@ TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
         EXPECT_FALSE(changes.suspicious || changes.covers_latest_revision) << object;
     }
     EXPECT_TRUE(verdict_on("5", "%by hand\n").is_unclear);
+    EXPECT_FALSE(verdict_on("5", "", "0 1\n0000000000 65535 f \n").is_unclear);
+    EXPECT_TRUE(verdict_on("5", "", "49 1\n0000000000 65535 f \n").is_unclear);
+}
+
+// Some readers count from the first byte, and some from what only looks like the head.
+TEST(FileAccount, CannotJudgeADocumentThatSomethingStandsBefore) {
+    const orvan::SharedBytes page = signed_page().bytes();
+    for (const std::string front : {"", "\n", "\xEF\xBB\xBF", "%PDF\n", "%PDF-x\n"}) {
+        const PdfHistory file(orvan::to_bytes(front + std::string(orvan::as_text(*page))));
+        const SignatureEnd signature{file.size()};
+        const RawUpdate update{.start = front.size()};
+        const LaterChanges changes = changes_after(
+            analyze_revisions(update.append_to(file).bytes(), {&signature, 1}), file.size());
+        EXPECT_EQ(changes.covers_latest_revision, front.empty()) << front;
+        EXPECT_EQ(changes.is_unclear || changes.suspicious, !front.empty()) << front;
+    }
 }
 
 // Readers that do not find the end look for objects everywhere.

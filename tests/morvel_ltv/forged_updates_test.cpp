@@ -273,6 +273,21 @@ TEST(ForgedUpdates, CannotUseATableThatWasOddBefore) {
     EXPECT_TRUE(is_suspicious(file.update({{{17, "(x)"}}}), end));
 }
 
+// Made for quick start, it is read from its first table as long as it has the length that it names.
+TEST(ForgedUpdates, CannotMakeTheLengthOfADocumentComeTrue) {
+    for (const auto& [entries, is_clear] : {
+             std::pair("", true),
+             std::pair("/Linearized 1/L 700", true),
+             std::pair("/Linearized 1/L 99999", false),
+             std::pair("/Linearized 1/L 99999 5 0 R/H[1 2]", false),
+             std::pair("/Linearized 1/L +99999", false),
+         }) {
+        const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
+        const PreparedUpdate test{entries, {{1, catalog + entries + ">>"}}, {{{17, "(x)"}}}};
+        EXPECT_EQ(objection(test) == "", is_clear) << entries;
+    }
+}
+
 TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
     const std::string field = "<</Subtype/Widget/FT/Sig/T(s)/V<</Type/Sig>>/AP<<";
     const std::string annotations =

@@ -343,6 +343,47 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     }
 }
 
+// Whatever it is: an amount can be changed by anything.
+TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
+    struct Case {
+        const char* name;
+        std::string annotation;
+        std::vector<std::string> lines = {};
+    };
+    const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
+    for (const Case& test : {
+             Case{"a digit in a field across the line",
+                  field + "(            9)/Rect[60 690 400 720]",
+                  {"Pay 100 euros"}},
+             Case{"a value below it", field + "(9)/Rect[60 600 400 625]"},
+             Case{"a digit that other viewers draw",
+                  "/Subtype/Ink/InkList[[125 700 120 712]]/Rect[300 690 364 715]",
+                  {"Pay 100 euros"}},
+             Case{"a note that other viewers draw elsewhere",
+                  "/Subtype/FreeText/DA(/F1 9 Tf)/Contents(Agreed)/Rect[300 20 364 45]"},
+             Case{"words some blanks behind",
+                  "/Subtype/FreeText/Contents(more)/Rect[240 690 300 720]",
+                  {"Pay 100 euros"}},
+         }) {
+        SCOPED_TRACE(test.name);
+        morvel::SignedFile file(folder.path());
+        file.update({{{4, stream_object("BT /F1 18 Tf 72 700 Td (Pay     100 euros) Tj "
+                                        "0 -40 Td (until March) Tj ET")},
+                      {50, "<<" + field.substr(0, field.size() - 2) + "/Rect[60 600 400 625]>>"}}});
+        file.sign();
+        const std::size_t length = file.bytes()->size();
+        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                      {50, "<<" + test.annotation + ">>"}}});
+        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+        const auto compared =
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later);
+        ASSERT_TRUE(compared);
+        ASSERT_EQ(compared->harms.size(), 1U);
+        EXPECT_EQ(compared->harms[0].lines, test.lines);
+        EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
+    }
+}
+
 // A signature line goes under the box that is put on it.
 TEST_F(CoveredPages, RuledLinesMayGo) {
     const std::string lines =

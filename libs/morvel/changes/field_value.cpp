@@ -96,11 +96,7 @@ bool draws_only_text_and_boxes(std::string_view content) {
 
 // The text in the appearance of the present state, in UTF-8; none when nobody can tell.
 std::optional<std::string> shown_text(QPDFObjectHandle widget) {
-    QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
-    if (look.isDictionary()) {
-        QPDFObjectHandle state = widget.getKey("/AS");
-        look = look.getKey(state.isName() ? state.getName() : "/Off");
-    }
+    QPDFObjectHandle look = shown_look(widget);
     if (look.isNull()) return "";
     orvan::Bytes content;
     if (!look.isStream() ||
@@ -186,6 +182,13 @@ bool shows_its_options(QPDFObjectHandle widget) {
     }
     const std::string shown = without_spaces(shown_text(widget).value_or(""));
     return !shown.empty() && without_spaces(all).find(shown) != std::string::npos;
+}
+
+QPDFObjectHandle shown_look(QPDFObjectHandle widget) {
+    QPDFObjectHandle look = widget.getKeyIfDict("/AP").getKeyIfDict("/N");
+    if (!look.isDictionary()) return look;
+    QPDFObjectHandle state = widget.getKey("/AS");
+    return look.getKey(state.isName() ? state.getName() : "/Off");
 }
 
 bool has_value(QPDFObjectHandle field) {

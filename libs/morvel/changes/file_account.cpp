@@ -50,6 +50,13 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
     return end;
 }
 
+// "%PDF-1.7". Readers count from there, from something like it, or from the first byte of the file.
+bool has_plain_head(std::string_view file) {
+    Cursor cursor(file);
+    return cursor.take("%PDF-") && cursor.take_while(is_digit).size() == 1 && cursor.take(".") &&
+           cursor.take_while(is_digit).size() == 1 && !cursor.take_white_space().empty();
+}
+
 // For a table and for an object stream: viewers pass over what they cannot unpack.
 bool is_packed_plainly(const RawValue& dictionary) {
     return std::ranges::all_of(dictionary.entries, [](const orvan::pdfobj::RawEntry& entry) {
@@ -97,9 +104,13 @@ FileAccount::FileAccount(std::string_view file, std::size_t end) : file_(file), 
 FileAccount::QuickStart FileAccount::read_quick_start() const {
     const auto no_length = [](std::uint32_t) { return std::nullopt; };
     const auto first = read_raw_object(file_, header_offset_, no_length);
-    if (!first || !first->value.find("/Linearized")) return {};
-    const auto length = first->value.repeats_key ? std::nullopt : first->value.number("/L");
-    return {length.value_or(file_.size()), skip_space(file_, first->end)};
+    if (first && !first->value.find("/Linearized")) return {};
+    if (first && !first->value.repeats_key && is_written_plainly(file_, first->value.begin)) {
+        return {first->value.number("/L").value_or(file_.size()), skip_space(file_, first->end)};
+    }
+    // Some readers make something of it all the same.
+    const bool is_object = first || read_object_start(file_, header_offset_);
+    return is_object ? QuickStart{file_.size(), file_.size()} : QuickStart();
 }
 
 std::optional<CrossReferenceSection> FileAccount::section_at(std::uint64_t offset,
@@ -287,6 +298,9 @@ std::string FileAccount::check_table(Update& update) const {
         if (!update.rows.emplace(number, row).second) {
             return object_name(number) + " is listed twice";
         }
+        // Readers that miss it look for it, and some take the first row for another one.
+        if (row.kind == Kind::Free && number > 0)
+            update.doubt = object_name(number) + " was taken out";
         highest = std::max(highest, number);
     }
     for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"}) {  // nobody follows others
@@ -300,6 +314,11 @@ std::string FileAccount::check_table(Update& update) const {
     if (!is_written_plainly(file_, section.trailer.begin) ||
         !is_plain_comment(Cursor(file_, section.end).take(update.startxref - section.end))) {
         update.doubt = "the update's trailer can be read in several ways";
+    }
+    if (!has_plain_head(file_)) {
+        update.doubt =
+            "something stands before the document, so that readers look for its parts "
+            "in different places";
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
     if (size <= highest || size > largest_size) return "the update's /Size is wrong";

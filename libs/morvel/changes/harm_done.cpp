@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -13,29 +14,29 @@ using orvan::Image;
 namespace {
 
 // Sizes in points.
-constexpr double smallest_letter = 3.5;
-constexpr double smallest_sign = 2;    // in text: no dot of a line to write on
-constexpr double largest_letter = 40;  // a larger piece can be a drawing
-constexpr double ground_reach = 18;    // around a pixel, to tell ink from paper
-constexpr double thickest_line = 3;
+constexpr double thickest_line = 3;   // that is drawn to write on, or as a frame
 constexpr double shortest_line = 24;  // longer than the strokes of any text
-constexpr double paint_size = 2;      // no stroke of a pen, but a part of a painted area
+constexpr double largest_letter = 40;
+constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
+constexpr double paint_size = 2;     // no stroke of a pen, but a part of a painted area
 
-// What is read together with a letter stands no farther beside it than this, in its heights, or
-// hangs no deeper below its line, like a comma.
+// What is read as one word or number with a letter stands no farther beside it than this, in its
+// heights, or hangs no deeper below its line, like a comma.
 struct Reach {
     double beside = 0, below = 0;
 };
-constexpr Reach line_reach{1.4, 0};
-constexpr Reach unknown_reach{0.4, 0.35};  // as one word or number: of a letter that is only seen
+constexpr Reach unknown_reach{0.4, 0.35};  // of a letter that is only seen
+// What is read as one line has no wider gaps, in its heights.
+constexpr double widest_gap = 3;
 
 Reach reach_of(char32_t letter) {
-    constexpr Reach digit{1, 0.35}, word{0.4, 0}, sign{0, 0};
-    const auto is_within = [&](char32_t first, char32_t last) {
-        return first <= letter && letter <= last;
-    };
-    if (is_within('0', '9')) return digit;
-    return is_within('A', 'Z') || is_within('a', 'z') || letter >= 0x80 ? word : sign;
+    const bool is_digit = '0' <= letter && letter <= '9';
+    return is_digit ? Reach{1, 0.35} : Reach{0.4, 0};
+}
+
+// Lines to write on are typed with these.
+bool is_typed_line(char32_t sign) {
+    return std::u32string_view(U"_.-\u2026\u2013\u2014").find(sign) != std::u32string_view::npos;
 }
 
 // Differences that people see, of 255.
@@ -111,21 +112,22 @@ class Assessment {
     HarmToPart judge() {
         if (std::ranges::none_of(seen_, [](std::uint8_t colours) { return colours != 0; }))
             return {};
-        worst_.harm = Harm::Added;
-        find_ink();
-        for (const PrintedLetter& letter : part_.letters) {
-            if (letter.box.height() < pixels(smallest_sign)) continue;
-            note(harm_to_letter(letter.box, reach_of(letter.code)), letter.box);
-            if (lies_in_place(letter.box)) note(Harm::Touched, letter.box);
+        HarmToPart result{Harm::Added};
+        for (const PrintedLine& line : part_.lines) {
+            const Harm harm = harm_to(line);
+            if (harm == Harm::None) continue;
+            result.lines.push_back(line.text);
+            result.harm = std::max(result.harm, harm);
         }
+        find_ink();
         for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_ && worst_.harm != Harm::Changed; ++x) {
-                if (rest_[index(x, y)] == Ink::None) continue;
-                note(harm_to(gather(x, y)), {});
+            for (int x = 0; x < width_ && result.harm != Harm::Changed; ++x) {
+                if (ink_[index(x, y)] != Ink::None)
+                    result.harm = std::max(result.harm, harm_to(gather(x, y)));
             }
         }
-        if (worst_.harm == Harm::Added && paints_over_tint()) worst_.harm = Harm::Touched;
-        return worst_;
+        if (result.harm == Harm::Added && paints_over_something()) result.harm = Harm::Touched;
+        return result;
     }
 
   private:
@@ -139,10 +141,6 @@ class Assessment {
     PixelBox cut(const PixelBox& box) const {
         return {std::max(box.left, 0), std::max(box.top, 0), std::min(box.right, width_ - 1),
                 std::min(box.bottom, height_ - 1)};
-    }
-
-    void note(Harm harm, std::optional<PixelBox> letter) {
-        if (harm > worst_.harm) worst_ = {harm, letter};
     }
 
     // What viewers may paint, and what this one shows.
@@ -175,6 +173,7 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
+    // All but ruled lines and frames, on and into which people put their signature.
     void find_ink() {
         const int reach = pixels(ground_reach);
         ink_.resize(index(0, height_), Ink::None);
@@ -187,22 +186,48 @@ class Assessment {
                 if (step < -ink_step * count && total > 128 * count) ink_[index(x, y)] = Ink::Light;
             }
         }
-        rest_ = ink_;
+        std::vector<std::size_t> ruled;
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x)
+                if (lies_on_line(x, y)) ruled.push_back(index(x, y));
+        }
+        for (const std::size_t pixel : ruled)
+            ink_[pixel] = Ink::None;
+    }
+
+    // A level or upright one.
+    bool lies_on_line(int x, int y) const {
+        if (ink_[index(x, y)] == Ink::None) return false;
+        const auto [thickness, length] = std::minmax({extent(x, y, 1, 0), extent(x, y, 0, 1)});
+        return length == pixels(shortest_line) && thickness <= pixels(thickest_line);
+    }
+
+    // Of the ink that goes on without a gap.
+    int extent(int x, int y, int right, int down) const {
+        int length = 1;
+        for (const int sign : {-1, 1}) {
+            for (int i = sign; length < pixels(shortest_line); i += sign, ++length) {
+                const int at_x = x + i * right, at_y = y + i * down;
+                const bool is_inside = at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
+                if (!is_inside || ink_[index(at_x, at_y)] == Ink::None) break;
+            }
+        }
+        return length;
     }
 
     // Leaves the rest.
     Piece gather(int x, int y) {
         Piece piece{{x, y, x, y}, {{x, y}}};
         PixelBox& box = piece.box;
-        const Ink kind = std::exchange(rest_[index(x, y)], Ink::None);
+        const Ink kind = std::exchange(ink_[index(x, y)], Ink::None);
         for (std::size_t next = 0; next < piece.ink.size(); ++next) {
             const auto [at_x, at_y] = piece.ink[next];
             box.left = std::min(box.left, at_x), box.right = std::max(box.right, at_x);
             box.top = std::min(box.top, at_y), box.bottom = std::max(box.bottom, at_y);
             for (int i = std::max(at_y - 1, 0); i <= std::min(at_y + 1, height_ - 1); ++i) {
                 for (int j = std::max(at_x - 1, 0); j <= std::min(at_x + 1, width_ - 1); ++j) {
-                    if (rest_[index(j, i)] != kind) continue;
-                    rest_[index(j, i)] = Ink::None;
+                    if (ink_[index(j, i)] != kind) continue;
+                    ink_[index(j, i)] = Ink::None;
                     piece.ink.emplace_back(j, i);
                 }
             }
@@ -210,32 +235,52 @@ class Assessment {
         return piece;
     }
 
-    // Not a frame, a ruled line, a bar, a picture or a speck of dust.
-    bool is_letter(const Piece& piece) const {
-        const double density =
-            static_cast<double>(piece.ink.size()) / piece.box.width() / piece.box.height();
-        const bool is_bar = density > 0.85 && piece.box.width() > pixels(largest_letter);
-        return piece.box.height() >= smallest_letter * part_.scale && density >= 0.15 && !is_bar;
+    Harm harm_to(const PrintedLine& line) const {
+        int height = 0;
+        for (const PrintedLetter& letter : line.letters)
+            height = std::max(height, letter.box.height());
+        Harm harm = Harm::None;
+        for (const PrintedLetter& letter : line.letters) {
+            if (!is_typed_line(letter.code))
+                harm = std::max(harm, harm_to_letter(letter.box, reach_of(letter.code), height));
+        }
+        return harm;
     }
 
     Harm harm_to(const Piece& piece) const {
-        if (!is_letter(piece)) return harm_to_drawing(piece);
-        if (piece.box.height() <= pixels(largest_letter)) {
-            return harm_to_letter(piece.box, is_known(piece.box) ? Reach{} : unknown_reach);
-        }
-        const bool is_joined = comes_near(piece.box, MarkColour::Unforeseen, line_reach) ||
-                               comes_near(piece.box, MarkColour::Foreseen, line_reach);
-        return std::max(harm_to_drawing(piece), is_joined ? Harm::Touched : Harm::None);
+        const int thin = pixels(thickest_line);
+        const bool is_side = piece.box.width() <= thin && piece.box.height() > 4 * thin;
+        if (piece.box.height() <= thin || is_side) return Harm::None;  // of a frame, or a speck
+        const int size = std::max(piece.box.width(), piece.box.height());
+        if (size > pixels(largest_letter)) return harm_to_drawing(piece);
+        return harm_to_letter(piece.box, is_known(piece.box) ? Reach{} : unknown_reach,
+                              piece.box.height());
     }
 
-    Harm harm_to_letter(const PixelBox& letter, const Reach& reach) const {
-        if (comes_near(letter, MarkColour::Unforeseen, reach) || is_hidden(letter)) {
+    Harm harm_to_letter(const PixelBox& letter, const Reach& reach, int line_height) const {
+        const int beside = static_cast<int>(reach.beside * letter.height());
+        const int below = static_cast<int>(reach.below * letter.height());
+        if (comes_near(letter, MarkColour::Unforeseen, beside, below) || is_hidden(letter)) {
             return Harm::Changed;
         }
-        const bool is_touched = comes_near(letter, MarkColour::Unforeseen, line_reach) ||
-                                comes_near(letter, MarkColour::Foreseen, line_reach) ||
-                                comes_near(letter, MarkColour::Filling, {});
+        const int gap =
+            std::min(static_cast<int>(widest_gap * line_height), pixels(largest_letter));
+        const bool is_touched = comes_near(letter, MarkColour::Unforeseen, gap) ||
+                                comes_near(letter, MarkColour::Foreseen, gap) ||
+                                comes_near(letter, MarkColour::Filling, beside, below);
         return is_touched ? Harm::Touched : Harm::None;
+    }
+
+    Harm harm_to_drawing(const Piece& piece) const {
+        constexpr double most_lost = 36;  // in square points
+        const auto lost = std::ranges::count_if(piece.ink, [&](const auto& pixel) {
+            const auto [x, y] = pixel;
+            const bool is_gone = seen_[index(x, y)] != 0 &&
+                                 2 * darkness(part_.after, x, y) < darkness(part_.before, x, y);
+            return is_gone || is_painted(x, y);
+        });
+        if (static_cast<double>(lost) > most_lost * part_.scale * part_.scale) return Harm::Changed;
+        return lost > 0 ? Harm::Touched : Harm::None;
     }
 
     static bool overlap(const PixelBox& a, const PixelBox& b) {
@@ -243,26 +288,17 @@ class Assessment {
     }
 
     bool is_known(const PixelBox& piece) const {
-        return std::ranges::any_of(
-            part_.letters, [&](const PrintedLetter& letter) { return overlap(letter.box, piece); });
-    }
-
-    // Fonts can paint what not every viewer shows.
-    bool lies_in_place(const PixelBox& letter) const {
-        return std::ranges::any_of(part_.places, [&](const auto& place) {
-            return place.second != MarkColour::Filling && overlap(place.first, letter);
+        return std::ranges::any_of(part_.lines, [&](const PrintedLine& line) {
+            return std::ranges::any_of(line.letters, [&](const PrintedLetter& letter) {
+                return overlap(letter.box, piece);
+            });
         });
     }
 
-    bool comes_near(const PixelBox& letter, MarkColour colour, const Reach& reach) const {
-        const auto part_of_height = [&](double part) {
-            return static_cast<int>(
-                std::lround(part * std::min(letter.height(), pixels(largest_letter))));
-        };
-        const int width = part_of_height(reach.beside);
+    bool comes_near(const PixelBox& letter, MarkColour colour, int beside, int below = 0) const {
         return news_[static_cast<std::size_t>(colour)]
-                   .within(letter.left - width, letter.top, letter.right + width,
-                           letter.bottom + part_of_height(reach.below))
+                   .within(letter.left - beside, letter.top, letter.right + beside,
+                           letter.bottom + below)
                    .total > 0;
     }
 
@@ -320,46 +356,8 @@ class Assessment {
         return static_cast<int>(std::ranges::max_element(counts) - counts.begin());
     }
 
-    // People put their signature on lines, and into frames.
-    Harm harm_to_drawing(const Piece& piece) const {
-        const int thin = pixels(thickest_line);
-        const bool is_line = std::min(piece.box.width(), piece.box.height()) <= thin;
-        std::ptrdiff_t covered = 0, lost = 0;
-        for (const auto& [x, y] : piece.ink) {
-            const bool is_gone =
-                2 * darkness(part_.after, x, y) < darkness(part_.before, x, y) && is_in_place(x, y);
-            const bool is_covered = is_gone || is_painted(MarkColour::Unforeseen, x, y);
-            if (!is_covered && !is_painted(x, y)) continue;
-            covered += is_covered;
-            lost += !is_line && !lies_on_line(x, y);
-        }
-        // Where lines cross, they are as thick as long.
-        if (lost > 4 * thin * thin) return Harm::Changed;
-        return covered > 0 ? Harm::Touched : Harm::None;
-    }
-    bool is_in_place(int x, int y) const { return seen_[index(x, y)] != 0; }
-
-    // Of the ink that goes on without a gap.
-    int extent(int x, int y, int right, int down) const {
-        int length = 1;
-        for (const int sign : {-1, 1}) {
-            for (int i = sign; length < pixels(shortest_line); i += sign, ++length) {
-                const int at_x = x + i * right, at_y = y + i * down;
-                const bool is_inside = at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
-                if (!is_inside || ink_[index(at_x, at_y)] == Ink::None) break;
-            }
-        }
-        return length;
-    }
-
-    // A level or upright one.
-    bool lies_on_line(int x, int y) const {
-        const auto [thickness, length] = std::minmax({extent(x, y, 1, 0), extent(x, y, 0, 1)});
-        return length == pixels(shortest_line) && thickness <= pixels(thickest_line);
-    }
-
-    // Anything else that is no bare paper: the colour that most of it has.
-    bool paints_over_tint() const {
+    // That is no bare paper, which has the colour that is there most.
+    bool paints_over_something() const {
         std::array<std::size_t, 256> counts{};
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
@@ -382,8 +380,7 @@ class Assessment {
     Sums dark_;
     std::vector<std::uint8_t> paint_, seen_;  // a bit for each colour of marks
     std::vector<Sums> painted_, news_;        // of these
-    std::vector<Ink> ink_, rest_;             // all of it, and what was not gathered yet
-    HarmToPart worst_;
+    std::vector<Ink> ink_;                    // that was not gathered yet
 };
 
 }  // namespace

@@ -42,7 +42,7 @@ struct PageHarm {
     std::size_t page = 0;
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
-    std::string line = {};  // that it touches, as it was signed; empty where that has no text
+    std::vector<std::string> lines = {};  // that it touches, as they were signed
 };
 
 struct PageComparison {
@@ -81,20 +81,25 @@ struct PrintedLetter {
     char32_t code = 0;
 };
 
+struct PrintedLine {
+    std::string text;  // as people read it
+    std::vector<PrintedLetter> letters;
+};
+
 // A part of a page in three pictures of one size, in RGB.
 struct PartOfPage {
     orvan::Image before;  // as it was signed
     orvan::Image after;
-    orvan::Image marks;                       // on white, see MarkColour
-    double scale = 0;                         // pixels for a point
-    std::vector<PrintedLetter> letters = {};  // that are known from the page's text
+    orvan::Image marks;                   // on white, see MarkColour
+    double scale = 0;                     // pixels for a point
+    std::vector<PrintedLine> lines = {};  // that are known from the page's text
     // Of the looks: what differs there comes from them, whatever they are made of.
     std::vector<std::pair<PixelBox, MarkColour>> places = {};
 };
 
 struct HarmToPart {
     Harm harm = Harm::None;
-    std::optional<PixelBox> letter;  // one of those that suffer it
+    std::vector<std::string> lines = {};  // into or beside which something came
 };
 
 HarmToPart harm_done(const PartOfPage& part);

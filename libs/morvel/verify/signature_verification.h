@@ -28,8 +28,8 @@ struct LaterAddition {
     };
     Kind kind = Kind::Comment;
     std::size_t page = 0;
-    std::string field_name = {};  // of the later signature that brought it; may be empty
-    std::string line = {};        // that is touched, as it was signed; empty where it has no text
+    std::string field_name = {};          // of the later signature that brought it; may be empty
+    std::vector<std::string> lines = {};  // that are touched, as they were signed
 };
 
 struct VerifyOptions {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "../changes/covered_pages.h"
 #include "../changes/field_value.h"
@@ -71,7 +72,9 @@ void note(SignatureVerification& signature, const LaterAddition& addition) {
         what += addition.kind == LaterAddition::Kind::Touch ? ", which touches what stood on"
                                                             : ", seen on";
         what += page;
-        if (!addition.line.empty()) what += ": \"" + addition.line + "\"";
+        const char* separator = ": ";
+        for (const std::string& line : addition.lines)
+            what += std::exchange(separator, ", ") + quoted_name(line);
     }
     signature.findings.push_back("added after signing: " + what);
     signature.later_additions.push_back(addition);
@@ -181,7 +184,7 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
             const bool touches = page.harm == Harm::Touched;
             if (!field.empty() || touches) {
                 note(signature,
-                     {touches ? Kind::Touch : Kind::Signature, page.page, field, page.line});
+                     {touches ? Kind::Touch : Kind::Signature, page.page, field, page.lines});
             }
             continue;
         }

@@ -255,6 +255,9 @@ class Letters {
         if (to_unicode.isStream() && append_decoded_data(program, to_unicode)) {
             texts = read_to_unicode(as_text(program));
         }
+        // Not as the standard has it, but readers understand it.
+        const bool has_unicode_codes =
+            to_unicode.isName() && to_unicode.getName().starts_with("/Identity");
         std::optional<CodeGlyphs> glyphs;
         if (face_ && !part.is_composite) glyphs.emplace(part.font, *face_);
         const bool tells = part.is_composite || !is_silent(part.font);
@@ -268,6 +271,7 @@ class Letters {
         for (std::uint32_t code = 0; code < shown.size(); ++code) {
             if (!shown[code]) continue;
             Letter letter{code, part.cid_of(code), 0, texts[code], ""};
+            if (has_unicode_codes) letter.text = utf16_of({code});
             if (letter.text.empty() && tells) letter.text = utf16_of(spelled_out(font.text(code)));
             const auto width = widths.find(code);
             if (width != widths.end())

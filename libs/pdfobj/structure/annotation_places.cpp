@@ -10,6 +10,8 @@ namespace orvan::pdfobj {
 
 namespace {
 
+constexpr const char* lists_of_points[] = {"/QuadPoints", "/InkList", "/L", "/Vertices", "/CL"};
+
 // Coordinates x y x y ..., or lists of them.
 QPDFObjectHandle moved(QPDFObjectHandle points, Point by, int depth = 0) {
     QPDFObjectHandle out = QPDFObjectHandle::newArray();
@@ -73,6 +75,36 @@ std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation) {
     return strokes;
 }
 
+std::optional<Rect> room_without_appearance(QPDFObjectHandle annotation) {
+    const std::optional<Rect> place = read_rect(annotation.getKey("/Rect"));
+    if (!place) return std::nullopt;
+    Rect room = place->normalised();
+    for (const char* key : lists_of_points) {
+        QPDFObjectHandle points = annotation.getKey(key);
+        const bool is_nested =
+            points.isArray() && points.getArrayNItems() > 0 && points.getArrayItem(0).isArray();
+        for (QPDFObjectHandle list :
+             is_nested ? points.getArrayAsVector() : std::vector<QPDFObjectHandle>{points}) {
+            const std::vector<double> numbers = numbers_in(list);
+            for (std::size_t i = 0; i + 2 <= numbers.size(); i += 2) {
+                room = {std::min(room.left, numbers[i]), std::min(room.bottom, numbers[i + 1]),
+                        std::max(room.right, numbers[i]), std::max(room.top, numbers[i + 1])};
+            }
+        }
+    }
+    // Arrows are as large as their line is wide; others lead to a line, or have a text on it.
+    constexpr double arrow_size = 6;
+    const auto number = [](QPDFObjectHandle value, double otherwise) {
+        return std::abs(number_of(value).value_or(otherwise));
+    };
+    double margin = 0;
+    if (annotation.hasKey("/LE")) margin = arrow_size;
+    margin *= number(annotation.getKey("/BS").getKeyIfDict("/W"), 1);
+    for (const char* key : {"/LL", "/LLE", "/LLO"})
+        margin += number(annotation.getKey(key), 0);
+    return Rect{room.left - margin, room.bottom - margin, room.right + margin, room.top + margin};
+}
+
 void set_areas(QPDFObjectHandle annotation, const std::vector<Rect>& areas, bool with_quads) {
     Rect around = areas.at(0);
     QPDFObjectHandle points = QPDFObjectHandle::newArray();
@@ -88,7 +120,7 @@ void set_areas(QPDFObjectHandle annotation, const std::vector<Rect>& areas, bool
 }
 
 void move_points(QPDFObjectHandle annotation, Point by) {
-    for (const char* key : {"/QuadPoints", "/InkList", "/L", "/Vertices", "/CL"}) {
+    for (const char* key : lists_of_points) {
         QPDFObjectHandle points = annotation.getKey(key);
         if (points.isArray()) annotation.replaceKey(key, moved(points, by));
     }

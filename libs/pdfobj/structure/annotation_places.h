@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <qpdf/QPDFObjectHandle.hh>
 #include <vector>
 
@@ -24,6 +25,10 @@ std::vector<Rect> read_quads(QPDFObjectHandle quad_points);
 // The ends of a line, or the points of each stroke of a pen, as x y x y ...; empty for what is
 // drawn otherwise.
 std::vector<std::vector<double>> read_strokes(QPDFObjectHandle annotation);
+
+// All that viewers may paint on who draw the annotation themselves, as it has no appearance; none
+// for one without a place.
+std::optional<Rect> room_without_appearance(QPDFObjectHandle annotation);
 
 // The annotation's rectangle around these areas, and a quadrilateral for each of them where it is
 // to have some.

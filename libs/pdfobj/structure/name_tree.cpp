@@ -47,6 +47,21 @@ std::vector<NumberedObject> read_number_tree(QPDFObjectHandle root) {
     return objects;
 }
 
+QPDFObjectHandle new_name_tree(std::vector<NamedObject> objects) {
+    std::ranges::stable_sort(objects, {}, &NamedObject::name);
+    const auto repeated = std::ranges::unique(objects, {}, &NamedObject::name);
+    objects.erase(repeated.begin(), repeated.end());
+    QPDFObjectHandle pairs = QPDFObjectHandle::newArray();
+    for (const auto& [name, object] : objects) {
+        pairs.appendItem(QPDFObjectHandle::newString(name));
+        pairs.appendItem(object);
+    }
+    // One node is enough: the root of a tree needs no limits.
+    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
+    tree.replaceKey("/Names", pairs);
+    return tree;
+}
+
 std::vector<NamedObject> read_names(const Document& document, const std::string& key) {
     return read_name_tree(entry_of(entry_of(document.catalog(), "/Names"), key));
 }
@@ -58,19 +73,7 @@ void write_names(const Document& document, const std::string& key,
         if (names.isDictionary()) names.removeKey(key);
         return;
     }
-    std::vector<NamedObject> sorted = objects;
-    std::ranges::stable_sort(sorted, {}, &NamedObject::name);
-    const auto repeated = std::ranges::unique(sorted, {}, &NamedObject::name);
-    sorted.erase(repeated.begin(), repeated.end());
-    QPDFObjectHandle pairs = QPDFObjectHandle::newArray();
-    for (const auto& [name, object] : sorted) {
-        pairs.appendItem(QPDFObjectHandle::newString(name));
-        pairs.appendItem(object);
-    }
-    // One node is enough: the root of a tree needs no limits.
-    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
-    tree.replaceKey("/Names", pairs);
-    dictionary_in(document.catalog(), "/Names").replaceKey(key, tree);
+    dictionary_in(document.catalog(), "/Names").replaceKey(key, new_name_tree(objects));
 }
 
 }  // namespace orvan::pdfobj

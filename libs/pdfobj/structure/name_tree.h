@@ -24,10 +24,13 @@ struct NumberedObject {
 std::vector<NamedObject> read_name_tree(QPDFObjectHandle root);
 std::vector<NumberedObject> read_number_tree(QPDFObjectHandle root);
 
+// A tree of these: by name, each name once.
+QPDFObjectHandle new_name_tree(std::vector<NamedObject> objects);
+
 // The tree that the catalog's /Names has under this key ("/JavaScript").
 std::vector<NamedObject> read_names(const Document& document, const std::string& key);
 
-// Puts these in its place; an empty list removes it. By name, each name once.
+// Puts these in its place; an empty list removes it.
 void write_names(const Document& document, const std::string& key,
                  const std::vector<NamedObject>& objects);
 

@@ -10,6 +10,7 @@
 #include "base/parallel.h"
 #include "base/short_reading.h"
 #include "page_order.h"
+#include "tag_order.h"
 
 namespace orvan::pdfobj {
 
@@ -35,6 +36,7 @@ Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& 
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
     set_pages(target, source.import_pages(target, pages, {}, options.leaving_with));
+    settle_tags(target, is_tagged(source.document()));
     if (options.only_shown_letters) keep_shown_letters(target);
     write_outline(target, source.bookmarks_to(pages));
     if (options.take_along) options.take_along(source.document(), target);

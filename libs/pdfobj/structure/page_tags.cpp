@@ -4,6 +4,7 @@
 
 #include "dictionary_parts.h"
 #include "marked_content.h"
+#include "name_tree.h"
 
 namespace orvan::pdfobj {
 
@@ -19,6 +20,18 @@ QPDFObjectHandle structure_root(const Document& document) {
     if (!root.isDictionary()) return QPDFObjectHandle::newNull();
     if (root.isIndirect()) return root;
     return catalog.replaceKeyAndGetNew("/StructTreeRoot", document.qpdf().makeIndirectObject(root));
+}
+
+std::string element_kind(QPDFObjectHandle root, QPDFObjectHandle element) {
+    constexpr int most_names = 20;  // that lead from one to the next
+    QPDFObjectHandle roles = entry_of(root, "/RoleMap");
+    QPDFObjectHandle kind = entry_of(element, "/S");
+    for (int i = 0; i < most_names && kind.isName(); ++i) {
+        QPDFObjectHandle role = entry_of(roles, kind.getName());
+        if (!role.isName()) break;
+        kind = role;
+    }
+    return kind.isName() ? kind.getName() : "";
 }
 
 PageTags::PageTags(const Document& document, const std::vector<QPDFObjectHandle>& pages)
@@ -93,6 +106,12 @@ std::vector<PageTags::Element> PageTags::of_pages(const Pages& pages) const {
     return elements;
 }
 
+std::pair<std::size_t, std::size_t> PageTags::range_of(QPDFObjectHandle element) const {
+    const auto entry = places_.find(id_of(element));
+    if (entry == places_.end() || nodes_[entry->second].pages.empty()) return {no_page_, no_page_};
+    return {nodes_[entry->second].pages.front(), nodes_[entry->second].pages.back()};
+}
+
 void PageTags::keep_only(const Document& document, const Pages& pages) const {
     if (nodes_.empty()) return;
     Pages staying = pages;
@@ -110,6 +129,11 @@ void PageTags::keep_only(const Document& document, const Pages& pages) const {
     }
     QPDFObjectHandle root = nodes_[0].object;
     if (gone.size() + 1 == places_.size()) root.removeKey("/K");
+    std::vector<NamedObject> names = read_name_tree(root.getKey("/IDTree"));
+    const auto is_gone = [&](const NamedObject& named) {
+        return gone.contains(id_of(named.object));
+    };
+    if (std::erase_if(names, is_gone) > 0) root.replaceKey("/IDTree", new_name_tree(names));
     erase_objects(document, gone);  // other tables still name them
 }
 

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <map>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "object_set.h"
@@ -10,6 +12,9 @@ namespace orvan::pdfobj {
 
 // The root of the document's structure, as an object that its elements can name; else null.
 QPDFObjectHandle structure_root(const Document& document);
+
+// What an element is ("/P"), whatever its maker calls that.
+std::string element_kind(QPDFObjectHandle root, QPDFObjectHandle element);
 
 // The document's structure, which screen readers follow, by the pages that it describes: what some
 // pages need of it is found without a walk over that of all others. Pages that leave and pages that
@@ -29,6 +34,9 @@ class PageTags {
     std::vector<Element> of_pages(const std::vector<std::size_t>& pages) const;
 
     bool has(ObjectId element) const { return places_.contains(element); }
+
+    // The first and the last page that the element tells of; behind all pages where none is known.
+    std::pair<std::size_t, std::size_t> range_of(QPDFObjectHandle element) const;
 
     // Takes the structure of all pages but these out of the document. What belongs to no page that
     // is known stays.

@@ -6,6 +6,7 @@
 #include "dictionary_parts.h"
 #include "marked_content.h"
 #include "name_tree.h"
+#include "tag_names.h"
 
 namespace orvan::pdfobj {
 
@@ -97,8 +98,30 @@ QPDFObjectHandle new_structure(const Document& target) {
     QPDFObjectHandle root =
         target.qpdf().makeIndirectObject(QPDFObjectHandle::parse("<</Type/StructTreeRoot/K[]>>"));
     target.catalog().replaceKey("/StructTreeRoot", root);
-    target.catalog().replaceKey("/MarkInfo", QPDFObjectHandle::parse("<</Marked true>>"));
     return root;
+}
+
+// The standard wants one element at the top. Others can come below it then.
+void gather_in_document(const Document& target, QPDFObjectHandle root) {
+    const std::vector<QPDFObjectHandle> elements = values_under(root, "/K");
+    if (elements.empty() || element_kind(root, elements[0]) == "/Document") return;
+    QPDFObjectHandle whole = target.qpdf().makeIndirectObject(
+        QPDFObjectHandle::parse("<</Type/StructElem/S/Document>>"));
+    whole.replaceKey("/P", root);
+    whole.replaceKey("/K", QPDFObjectHandle::newArray(elements));
+    for (QPDFObjectHandle element : elements)
+        if (element.isDictionary()) element.replaceKey("/P", whole);
+    root.replaceKey("/K", whole);
+}
+
+// What kinds of elements mean by newer standards, each once.
+void import_namespaces(QPDFObjectHandle root, QPDFObjectHandle source_root, ObjectImport& import) {
+    std::vector<QPDFObjectHandle> namespaces = values_under(root, "/Namespaces");
+    for (const QPDFObjectHandle& space : values_under(source_root, "/Namespaces")) {
+        if (import.has_copied(space)) namespaces.push_back(import.copy(space));
+    }
+    if (namespaces.empty()) return;
+    root.replaceKey("/Namespaces", QPDFObjectHandle::newArray(namespaces));
 }
 
 }  // namespace
@@ -112,11 +135,13 @@ void import_tags(const Document& target, const Document& source, const PageTags&
     }
     QPDFObjectHandle source_root = structure_root(source);
     QPDFObjectHandle root = structure_root(target);
-    if (source_root.isNull() || (root.isNull() && !is_empty)) return;
+    if (source_root.isNull()) return;
     if (root.isNull()) root = new_structure(target);
+    gather_in_document(target, root);
     const bool is_of_other_language = !language.empty() && language != language_of(target);
     QPDFObjectHandle classes = source_root.getKey("/ClassMap");
     Roles roles(root, source_root);
+    TagNames names(root);
     std::vector<QPDFObjectHandle> first_elements = values_under(root, "/K");
     import.stand_in(root, source_root);
     for (PageTags::Element& element : tags.of_pages(pages)) {
@@ -129,26 +154,21 @@ void import_tags(const Document& target, const Document& source, const PageTags&
             entries.replaceKey("/S", QPDFObjectHandle::newName(role));
         }
         state_attributes(entries, classes);
+        names.rename_in(entries);
         if (!element.is_whole) drop_element_descriptions(entries, 1);
         const bool is_first = id_of(element.parent) == id_of(source_root);
         if (is_first && is_of_other_language && !entries.hasKey("/Lang")) {
             entries.replaceKey("/Lang", QPDFObjectHandle::newUnicodeString(language));
         }
         QPDFObjectHandle copy = import.copy_as(entries, element.object);
+        names.add(entries, copy);
         if (is_first) first_elements.push_back(copy);
     }
     root.replaceKey("/K", QPDFObjectHandle::newArray(first_elements));
     import.finish();
     import_places(root, source_root, import);
-}
-
-bool has_structure(const Document& document) {
-    return !structure_root(document).isNull();
-}
-
-void drop_structure(const Document& document) {
-    for (const char* key : {"/StructTreeRoot", "/MarkInfo"})
-        document.catalog().removeKey(key);
+    import_namespaces(root, source_root, import);
+    names.write();
 }
 
 }  // namespace orvan::pdfobj

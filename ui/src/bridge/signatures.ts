@@ -42,7 +42,7 @@ export interface SignatureReport {
   /** Where somebody added comments later, as it was allowed. */
   pagesCommentedLater: number[];
   /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
-  touchedLater: { page: number; fieldName: string; line: string }[];
+  touchedLater: { page: number; fieldName: string; lines: string[] }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }

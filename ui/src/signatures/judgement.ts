@@ -105,9 +105,9 @@ export function laterPagesOf(reports: readonly SignatureReport[]) {
     commented: pageNumbers(commented.map((page) => ({ page }))),
     touched: pageNumbers(touched).map((page) => ({
       page,
-      lines: [...new Set(touched.filter((one) => `${one.page + 1}` === page).map(({ line }) => line))]
-        .filter(Boolean)
-        .map(quoted),
+      lines: [
+        ...new Set(touched.filter((one) => `${one.page + 1}` === page).flatMap(({ lines }) => lines)),
+      ].map(quoted),
     })),
   };
 }

@@ -24,7 +24,7 @@ it('names the words that something new could be read with', () => {
     text().lookAt(laterPagesOf([{ pagesCommentedLater: [0], touchedLater } as unknown as SignatureReport]));
   expect(later()).toBe('Comments were added on page 1.');
   expect(
-    later({ page: 2, fieldName: 'a', line: 'EUR 750' }, { page: 3, fieldName: 'b', line: '' }),
+    later({ page: 2, fieldName: 'a', lines: ['EUR 750'] }, { page: 3, fieldName: 'b', lines: [] }),
   ).toBe(
     'Comments were added on page 1. On page 3, something new stands in or beside “EUR 750”. ' +
       'On page 4, something new touches a line or a drawing that was there.',
