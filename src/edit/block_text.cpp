@@ -267,4 +267,23 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     return std::min(usual, middle_gap(std::move(own), size).value_or(usual));
 }
 
+double BlockText::paragraph_pitch(const pdf::PageTextLayout& page) const {
+    const double line = flowing_pitch(page);
+    constexpr double widest = 3;  // lines
+    double least = widest * line;
+    for (const pdf::TextBlock& other : page) {
+        const std::vector<pdf::LinePlace>& theirs = other.place.lines;
+        const bool is_alike = other.place.kind == place.kind &&
+                              other.place.direction == place.direction &&
+                              pdf::are_of_one_size(theirs[0].size, pieces[0].size) &&
+                              std::abs(theirs[0].left - lines[0].left) < pieces[0].size;
+        if (!is_alike) continue;
+        for (const double gap : {theirs.back().baseline - lines.front().baseline,
+                                 lines.back().baseline - theirs.front().baseline}) {
+            if (gap > 0.5 * pieces[0].size) least = std::min(least, gap);
+        }
+    }
+    return least < widest * line ? least : line;
+}
+
 }  // namespace orvan::edit

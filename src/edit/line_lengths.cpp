@@ -217,6 +217,7 @@ void Typesetter::fill_up(NewLine& line) {
 
 // The number of an item keeps its distance from the text.
 std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const {
+    const std::size_t item_text = text_of_new_item(line);
     std::vector<Blank> blanks;
     double width = 0;
     int count = 0;
@@ -228,7 +229,8 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
         const pdfobj::FontCodes& font = *piece.state.font;
         if (!font.is_known()) return {};
         const BlockPiece& old = block_.pieces[piece.piece];
-        const bool is_mark = line.old_line == 0 && old.end < block_.place.text_left + unseen;
+        const bool is_mark =
+            i < item_text || (line.old_line == 0 && old.end < block_.place.text_left + unseen);
         if (is_mark) continue;
         if (is_behind_word) width += piece.gap;
         is_open |= piece.gap > 0 && piece.begins_word;

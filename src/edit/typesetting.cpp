@@ -10,6 +10,7 @@
 #include "base/text_order.h"
 #include "font_parts.h"
 #include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/lines/line_shape.h"
 
 namespace orvan::edit {
 
@@ -17,6 +18,19 @@ namespace {
 
 using pdf::TextAnchor;
 using pdf::TextKind;
+
+std::u32string text_of(const NewLine& line) {
+    std::u32string text;
+    for (const NewPiece& piece : line.pieces)
+        text += piece.text;
+    return text;
+}
+
+bool ends_sentence(const NewLine& line) {
+    const std::u32string text = text_of(line);
+    const std::size_t last = text.find_last_not_of(U' ');
+    return last != text.npos && std::u32string_view(U".:;!?\u2026").find(text[last]) != text.npos;
+}
 
 bool has_letters(const NewLine& line) {
     return std::ranges::any_of(line.pieces, [](const NewPiece& piece) {
@@ -88,18 +102,44 @@ void Typesetter::set_letters(NewPiece& piece) {
     piece.hang = hanging_blank(piece.letters, piece.state, block_.right_to_left) * old.unit;
 }
 
+std::size_t Typesetter::text_of_new_item(const NewLine& line) const {
+    if (block_.place.kind != TextKind::Item || line.old_line || line.goes_on) return 0;
+    const std::size_t begin = pdf::find_item_text(text_of(line));
+    std::size_t piece = 0;
+    for (std::size_t letters = 0; letters < begin; ++piece)
+        letters += line.pieces[piece].text.size();
+    return piece;
+}
+
+// The mark becomes a text of its own, as the texts behind all marks begin below each other.
+void Typesetter::part_item_mark(NewLine& line) const {
+    const std::size_t next = text_of_new_item(line);
+    if (next == 0) return;
+    std::size_t letter = pdf::find_item_text(text_of(line));
+    for (std::size_t i = 0; i + 1 < next; ++i)
+        letter -= line.pieces[i].text.size();
+    if (letter == line.pieces[next - 1].text.size()) return;
+    NewLine text = cut_line(line, {next - 1, letter});
+    std::ranges::move(text.pieces, std::back_inserter(line.pieces));
+}
+
 void Typesetter::compose(NewLine& line) {
     std::vector<NewPiece> pieces;
     for (NewPiece& piece : line.pieces)
         std::ranges::move(split_by_font(std::move(piece)), std::back_inserter(pieces));
     line.pieces = std::move(pieces);
-    line.left = line.old_line ? block_.lines[*line.old_line].left : block_.place.text_left;
+    const std::size_t item_text = text_of_new_item(line);
+    line.left = line.old_line   ? block_.lines[*line.old_line].left
+                : item_text > 0 ? block_.lines[0].left
+                                : block_.place.text_left;
     double x = line.left;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         NewPiece& piece = line.pieces[i];
         piece.start = x + (i == 0 ? 0 : piece.gap);
         set_letters(piece);
         x = piece.start + piece.width;
+        if (i + 1 == item_text && item_text < line.pieces.size())
+            line.pieces[item_text].gap = std::max(block_.place.text_left - x, 0.0);
     }
     place_pieces(line);
 }
@@ -129,12 +169,11 @@ void Typesetter::measure(NewLine& line) {
 // How much more room the digits behind the decimal sign take than before.
 double Typesetter::decimals_added(const NewLine& line) const {
     if (!line.old_line || line.pieces.empty()) return 0;
-    std::u32string old_text, text;
+    const std::u32string text = text_of(line);
+    std::u32string old_text;
     for (const BlockPiece& piece : block_.pieces) {
         if (piece.line == *line.old_line) old_text += piece.shown.text;
     }
-    for (const NewPiece& piece : line.pieces)
-        text += piece.text;
     const NewPiece& last = line.pieces.back();
     const auto width = [&](std::u32string_view amount) {
         const std::u32string_view decimals =
@@ -297,23 +336,28 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         throw AppError(no_room);
 }
 
+double Typesetter::drop_to(const std::vector<NewLine>& lines, std::size_t index) const {
+    const NewLine& line = lines[index];
+    const std::vector<BlockLine>& old = block_.lines;
+    const std::size_t own = line.old_line.value_or(0);
+    if (own > 0) return old[own - 1].baseline - old[own].baseline;
+    const pdf::PageTextLayout& page = page_.reading().blocks;
+    // Who ends a sentence and its line begins a paragraph.
+    if (pdf::holds_sentences(block_.place.kind) && !line.goes_on && ends_sentence(lines[index - 1]))
+        return block_.paragraph_pitch(page);
+    return line.goes_on || old.size() == 1 ? block_.flowing_pitch(page) : block_.pitch();
+}
+
 void Typesetter::set(std::vector<NewLine>& lines) {
     std::u32string words;
-    for (const NewLine& line : lines) {
-        for (const NewPiece& piece : line.pieces)
-            words += piece.text;
-    }
+    for (const NewLine& line : lines)
+        words += text_of(line);
     right_to_left_ = pdf::reads_right_to_left(words);
     if (is_filled_up_) std::ranges::for_each(lines, [&](NewLine& line) { drop_filling(line); });
     for (std::size_t i = 0; i < lines.size(); ++i) {
+        part_item_mark(lines[i]);
         set_line(lines, i);
         if (is_filled_up_) fill_up(lines[i]);
-        const std::vector<BlockLine>& old = block_.lines;
-        const std::size_t own = lines[i].old_line.value_or(0);
-        const double drop = own > 0 ? old[own - 1].baseline - old[own].baseline
-                            : lines[i].goes_on || old.size() == 1
-                                ? block_.flowing_pitch(page_.reading().blocks)
-                                : block_.pitch();
         // Larger letters need more room above them.
         double growth = 1;
         for (const NewPiece& piece : lines[i].pieces) {
@@ -321,7 +365,8 @@ void Typesetter::set(std::vector<NewLine>& lines) {
             if (old_size > 0)
                 growth = std::max(growth, piece.run->font_size.value_or(0) / old_size);
         }
-        lines[i].baseline = i == 0 ? old[0].baseline : lines[i - 1].baseline - drop * growth;
+        lines[i].baseline =
+            i == 0 ? block_.lines[0].baseline : lines[i - 1].baseline - drop_to(lines, i) * growth;
     }
 }
 

@@ -31,6 +31,11 @@ class Typesetter {
     int dots_added() const { return dots_added_; }
 
   private:
+    // Where people typed a further item behind one of a list, such as "6. Term": the piece that its
+    // text begins with. 0 for other lines.
+    std::size_t text_of_new_item(const NewLine& line) const;
+    void part_item_mark(NewLine& line) const;
+
     // Gives the line its letters, from the left.
     void compose(NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
@@ -75,6 +80,8 @@ class Typesetter {
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
     void set_line(std::vector<NewLine>& lines, std::size_t index);
+    // From the line before.
+    double drop_to(const std::vector<NewLine>& lines, std::size_t index) const;
     void take_up_words(std::vector<NewLine>& lines, std::size_t index);
     void hand_on_words(std::vector<NewLine>& lines, std::size_t index);
 

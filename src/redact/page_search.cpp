@@ -9,7 +9,8 @@
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/search/matching.h"
 #include "spelling.h"
-#include "stretched_lines.h"
+#include "spread_numbers.h"
+#include "table_headings.h"
 
 namespace orvan::redact {
 
@@ -34,7 +35,7 @@ struct PassText {
 // "Njegoševa 12" and below it "11000 Beograd": what is found from `begin` to `end` are the house
 // number and the postcode.
 bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size_t end) {
-    constexpr std::size_t postcode_digits = 5;
+    constexpr std::size_t fewest_digits = 4, most_digits = 5;  // of a postcode
     const auto code = [&](std::size_t i) { return i < table.size() ? table[i].code : U'\n'; };
     const auto is_digit = [&](std::size_t i) { return u_isdigit(static_cast<UChar32>(code(i))); };
     const auto is_blank = [&](std::size_t i) { return pdf::is_white_space(code(i)); };
@@ -45,7 +46,9 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
     bool is_below = false;
     for (; postcode < end && is_blank(postcode); ++postcode)
         is_below = is_below || code(postcode) == U'\n';
-    if (!is_below || end - postcode != postcode_digits || code(begin) == U'0') return false;
+    const std::size_t digits = end - postcode;
+    if (!is_below || digits < fewest_digits || digits > most_digits || code(begin) == U'0')
+        return false;
     for (std::size_t i = postcode; i < end; ++i)
         if (!is_digit(i)) return false;
     const bool has_town = is_blank(end) && u_isupper(static_cast<UChar32>(code(end + 1)));
@@ -60,8 +63,11 @@ enum class SoftHyphens { Nothing, Hyphens };
 
 class PatternSearch {
   public:
-    PatternSearch(const pdf::TextBlock& block, PatternId pattern)
-        : block_(block), pattern_(pattern), table_(pdf::build_character_table(block.runs)) {
+    PatternSearch(const pdf::TextBlock& block, PatternId pattern, std::string heading)
+        : block_(block),
+          pattern_(pattern),
+          heading_(std::move(heading)),
+          table_(pdf::build_character_table(block.runs)) {
         for (std::size_t run = 0; run < block.runs.size(); ++run)
             are_note_marks_.push_back(is_note_mark(block, run));
     }
@@ -69,7 +75,7 @@ class PatternSearch {
     void find(std::size_t block, std::set<FoundPhrase>& found) const {
         const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
             const PassText pass = text_of(line_ends, soft_hyphens);
-            for (const PatternMatch& match : find_pattern(pattern_, pass.text)) {
+            for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading_)) {
                 const std::uint32_t begin = pass.sources[match.begin];
                 const std::uint32_t end = pass.sources[match.end - 1] + 1;
                 const bool is_address =
@@ -122,9 +128,23 @@ class PatternSearch {
 
     const pdf::TextBlock& block_;
     const PatternId pattern_;
+    const std::string heading_;
     const CharacterTable table_;
     std::vector<bool> are_note_marks_;  // by run
 };
+
+// A number that goes on in the next line can pass for a shorter one as well.
+bool is_in_another(const FoundPhrase& one, const std::set<FoundPhrase>& found) {
+    const auto is_inside = [](const Part& part, const Part& other) {
+        return part.block == other.block && part.start >= other.start && part.end <= other.end;
+    };
+    return std::ranges::any_of(found, [&](const FoundPhrase& other) {
+        return other != one && std::ranges::all_of(one, [&](const Part& part) {
+                   return std::ranges::any_of(
+                       other, [&](const Part& around) { return is_inside(part, around); });
+               });
+    });
+}
 
 }  // namespace
 
@@ -135,9 +155,10 @@ std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLa
     }
     const PatternId pattern = std::get<PatternId>(spec.query);
     std::set<FoundPhrase> found;
-    if (blocks == Blocks::OfOnePage) found = find_in_stretched_lines(pattern, page);
+    if (blocks == Blocks::OfOnePage) found = find_spread_numbers(pattern, page);
     for (std::size_t block = 0; block < page.size(); ++block)
-        PatternSearch(page[block], pattern).find(block, found);
+        PatternSearch(page[block], pattern, heading_of(page, page[block])).find(block, found);
+    std::erase_if(found, [&](const FoundPhrase& one) { return is_in_another(one, found); });
     return found;
 }
 

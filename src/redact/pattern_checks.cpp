@@ -120,6 +120,14 @@ bool has_digits_of_phone(std::string_view match) {
     return count >= fewest_phone_digits && count <= 15;
 }
 
+bool is_ip_address(std::string_view match) {
+    const auto [values, lengths] = digit_runs(match);
+    const bool are_bytes = std::ranges::all_of(values, [](auto value) { return value <= 255; });
+    const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length == 2; });
+    return std::ranges::count(match, '.') == 3 && values.size() == 4 && are_bytes && !are_pairs &&
+           match.find_first_not_of("0123456789.") == match.npos && match.front() != '0';
+}
+
 bool are_two_years(std::string_view match) {
     const std::vector<std::uint32_t> values = digit_runs(match).values;
     const auto is_year = [](std::uint32_t value) { return value >= 1900 && value < 2100; };
@@ -162,15 +170,18 @@ bool accept_email_text(std::string_view match) {
 bool accept_date_text(std::string_view match) {
     const DigitRuns runs = digit_runs(match);
     const std::vector<std::uint32_t>& values = runs.values;
+    if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
+        // Days, and one year at most, beside the name of a month.
+        const auto is_year = [](std::uint32_t value) { return value > 31; };
+        return std::ranges::count_if(values, is_year) <= 1 && std::ranges::count(values, 0u) == 0;
+    }
     if (values.size() == 3) {
         const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);
         if (runs.lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
         return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
     }
-    if (values.size() != 2) return false;  // beside the name of a month
-    const auto [a, b] = std::tuple(values[0], values[1]);
-    const bool day_first = a >= 1 && a <= 31 && runs.lengths[0] <= 2 && b != 0;
-    return day_first || (runs.lengths[1] <= 2 && a != 0 && b >= 1 && b <= 31);
+    return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
+           values[1] <= 12;
 }
 
 bool accept_jmbg_text(std::string_view match) {
@@ -219,8 +230,24 @@ bool accept_email_context(std::string_view text, std::size_t begin, std::size_t 
                std::string_view::npos;
 }
 
+bool accept_ssn_context(std::string_view text, std::size_t begin, std::size_t end) {
+    if (!accept_word_boundary(text, begin, end)) return false;
+    const UChar32 before = char_before(text, begin);
+    return before != '+' && before != '-' && before != '/';
+}
+
 bool accept_date_context(std::string_view text, std::size_t begin, std::size_t end) {
-    return !is_alphanumeric(char_before(text, begin)) && !is_digit(char_at(text, end));
+    const std::string_view match = text.substr(begin, end - begin);
+    const UChar32 before = char_before(text, begin), behind = char_at(text, end);
+    if (is_alphanumeric(before) || is_digit(behind)) return false;
+    // "10.20.30" is a part of "10.20.30.40".
+    const auto goes_on = [&](UChar32 separator, UChar32 next) {
+        return is_digit(next) && (separator == '.' || separator == '/' || separator == '-') &&
+               match.find(static_cast<char>(separator)) != match.npos;
+    };
+    const bool is_year_first = digit_runs(match).lengths.front() == 4;  // "2024-01-01-2024-01-31"
+    return is_year_first ||
+           (!goes_on(before, char_before(text, begin)) && !goes_on(behind, char_at(text, end)));
 }
 
 }  // namespace orvan::redact

@@ -10,10 +10,14 @@ bool accept_card_text(std::string_view match);
 bool accept_ssn_text(std::string_view match);
 bool accept_email_text(std::string_view match);
 bool accept_date_text(std::string_view match);
+inline constexpr std::size_t jmbg_digits = 13;
 bool accept_jmbg_text(std::string_view match);
 inline constexpr std::size_t fewest_phone_digits = 7;
 bool has_digits_of_phone(std::string_view match);
 std::size_t count_digits(std::string_view match);
+
+// "192.168.1.20", but not "62.12.34.56": some write phone numbers so.
+bool is_ip_address(std::string_view match);
 
 // "2023/2024".
 bool are_two_years(std::string_view match);
@@ -25,6 +29,7 @@ bool is_dialled(std::string_view match);
 // Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
 bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_card_context(std::string_view text, std::size_t begin, std::size_t end);
+bool accept_ssn_context(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_phone_context(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_date_context(std::string_view text, std::size_t begin, std::size_t end);

@@ -8,6 +8,8 @@
 #include <stdexcept>
 
 #include "base/app_error.h"
+#include "date_expression.h"
+#include "number_names.h"
 #include "pattern_checks.h"
 
 namespace orvan::redact {
@@ -23,17 +25,6 @@ constexpr PatternRow rows[] = {
     {PatternId::Jmbg, "jmbg", "JMBG"},
 };
 
-// In English, in Serbian as it is said and as dates have it ("12. januara"), and in German. Accents
-// are left out before; the longer ones stand first.
-const std::string months =
-    "january|february|march|april|may|june|july|august|september|october|november|december|"
-    "januara|februara|marta|aprila|maja|juna|jula|avgusta|septembra|oktobra|novembra|decembra|"
-    "januar|februar|mart|maj|juni|juli|jun|jul|avgust|septembar|oktobar|novembar|decembar|"
-    "janner|marz|mai|oktober|dezember|"
-    "јануара|фебруара|марта|априла|маја|јуна|јула|августа|септембра|октобра|новембра|децембра|"
-    "јануар|фебруар|март|април|мај|јуни|јули|јун|јул|август|септембар|октобар|новембар|децембар|"
-    "jan|feb|mar|apr|avg|aug|sept|sep|okt|oct|nov|dez|dec|јан|феб|апр|авг|сеп|окт|нов|дец";
-
 // Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555",
 // "+44(0)1632960001".
 const std::string foreign_phone =
@@ -48,20 +39,18 @@ const std::string american_phone =
     R"(1[ .\-]?(?:\([2-9]\d\d\)[ .\-]?|[2-9]\d\d[ .\-])[2-9]\d\d[ .\-]\d{4})";
 
 // In the order of the rows.
-const std::array<std::string, std::size(rows)> expressions = {
-    foreign_phone + "|" + home_phone + "|" + american_phone +
-        R"(|(?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3})"
-        R"(|(?:\+\d{1,3}[ .\-]?)?\d{7,15})",
-    R"(\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})",
-    R"(\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9})",
-    R"([\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})",
-    R"((?i)\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|)"
-    R"(\d{1,2}\. ?\d{1,2}\. ?(?:\d{4}|\d{2}(?=\.))|)"
-    R"(\d{1,2}\. ?(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)\.? ?\d{4}|(?:)" +
-        months + R"()\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" +
-        R"(\d{1,2}(?:st|nd|rd|th)?(?: of)?[\s.\-/]+(?:)" + months + R"()\.?,?[\s.\-/]+\d{2,4})",
-    R"(\d{13})",
-};
+std::array<std::string, std::size(rows)> expressions() {
+    return {
+        foreign_phone + "|" + home_phone + "|" + american_phone +
+            R"(|(?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3})"
+            R"(|(?:\+\d{1,3}[ .\-]?)?\d{7,15})",
+        R"(\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})",
+        R"(\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9})",
+        R"([\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})",
+        date_expression(),
+        R"(\d{13})",
+    };
+}
 
 class Expression {
   public:
@@ -98,19 +87,22 @@ class Expression {
 const Expression& expression_of(PatternId id) {
     static const auto all = [] {
         std::vector<Expression> compiled;
-        for (const std::string& text : expressions)
+        for (const std::string& text : expressions())
             compiled.emplace_back(text);
         return compiled;
     }();
     return all[static_cast<std::size_t>(id)];
 }
 
-// What is a date is no phone number.
+// What is a date is no phone number, nor is one with the time behind it.
 bool accept_phone_text(std::string_view match) {
-    if (!has_digits_of_phone(match) || are_two_years(match)) return false;
+    if (!has_digits_of_phone(match) || are_two_years(match) || is_ip_address(match)) return false;
+    if (match.size() == jmbg_digits && accept_jmbg_text(match)) return false;
     const PatternMatch date = expression_of(PatternId::Dates).find(match, 0);
-    const bool is_date = date.begin == 0 && date.end == match.size();
-    return !is_date || !accept_date_text(match);
+    const bool is_whole = date.end == match.size();
+    const bool has_time = date.end > 8 && date.end < match.size() && match[date.end] == ' ';
+    const bool is_date = date.begin == 0 && (is_whole || has_time);
+    return !is_date || !accept_date_text(match.substr(0, date.end));
 }
 
 struct Checks {
@@ -120,7 +112,7 @@ struct Checks {
 
 constexpr Checks checks[] = {
     {accept_phone_text, accept_phone_context}, {accept_card_text, accept_card_context},
-    {accept_ssn_text, accept_word_boundary},   {accept_email_text, accept_email_context},
+    {accept_ssn_text, accept_ssn_context},     {accept_email_text, accept_email_context},
     {accept_date_text, accept_date_context},   {accept_jmbg_text, accept_word_boundary},
 };
 
@@ -132,7 +124,7 @@ std::size_t next_character(std::string_view text, std::size_t at) {
 }
 
 // In a list, the next phone number may stand right behind a blank, and so may a date or an amount.
-std::size_t end_of_phone(std::string_view text, PatternMatch match) {
+std::size_t end_of_phone(std::string_view text, PatternMatch match, std::string_view heading) {
     constexpr std::size_t most_usual_digits = 13;
     for (std::size_t at = match.begin; at < match.end; ++at) {
         if (text[at] != ' ') continue;
@@ -142,6 +134,12 @@ std::size_t end_of_phone(std::string_view text, PatternMatch match) {
                              count_digits(next) >= fewest_phone_digits;
         if (are_two) match.end = at;
     }
+    const std::string_view whole = text.substr(match.begin, match.end - match.begin);
+    const bool is_grouped = whole.find_first_not_of("0123456789") != whole.npos;
+    if (!(is_dialled(whole) && is_grouped) &&
+        is_named_otherwise(PatternId::PhoneNumbers, text.substr(0, match.begin), heading,
+                           is_dialled(whole)))
+        return 0;
     std::size_t longest = 0;
     for (std::size_t end = match.end; end > match.begin;) {
         const std::string_view found = text.substr(match.begin, end - match.begin);
@@ -157,12 +155,15 @@ std::size_t end_of_phone(std::string_view text, PatternMatch match) {
 }
 
 // Where what was found ends; 0 when it is nothing.
-std::size_t accepted_end(PatternId id, std::string_view text, const PatternMatch& match) {
-    if (id == PatternId::PhoneNumbers) return end_of_phone(text, match);
+std::size_t accepted_end(PatternId id, std::string_view text, const PatternMatch& match,
+                         std::string_view heading) {
+    if (id == PatternId::PhoneNumbers) return end_of_phone(text, match, heading);
     const auto& [accept_text, accept_context] = checks[static_cast<std::size_t>(id)];
     const std::string_view found = text.substr(match.begin, match.end - match.begin);
     const bool is_accepted = accept_context(text, match.begin, match.end) && accept_text(found);
-    return is_accepted ? match.end : 0;
+    const bool is_other = id == PatternId::SocialSecurityNumbers &&
+                          is_named_otherwise(id, text.substr(0, match.begin), heading, false);
+    return is_accepted && !is_other ? match.end : 0;
 }
 
 }  // namespace
@@ -171,13 +172,14 @@ std::span<const PatternRow> pattern_catalogue() {
     return rows;
 }
 
-std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text) {
+std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
+                                       std::string_view heading) {
     const Expression& expression = expression_of(id);
     std::vector<PatternMatch> matches;
     for (std::size_t from = 0; from < text.size();) {
         const PatternMatch match = expression.find(text, from);
         if (match.end == 0) break;
-        const std::size_t end = accepted_end(id, text, match);
+        const std::size_t end = accepted_end(id, text, match, heading);
         if (end > 0) matches.push_back({match.begin, end});
         from = end > 0 ? end : next_character(text, match.begin);
     }

@@ -33,7 +33,8 @@ struct PatternMatch {
 
 // Everything in the text that looks like it and can be it: a card number whose check digit is
 // wrong is none. Throws AppError when the search can't be brought to its end, as a match that was
-// missed would leak.
-std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text);
+// missed would leak. `heading` is what a table calls the text, if it stands in one.
+std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
+                                       std::string_view heading = {});
 
 }  // namespace orvan::redact

@@ -10,7 +10,7 @@ namespace orvan::redact {
 
 // Text as somebody compares it who looks for a name: as it is read and typed, not as it is written.
 // Accents and vowel points are left out, "Straße" is "strasse", and "Đoković" is "dokovic" as well
-// as "djokovic". For words that are to be blacked out, one place too many is better than one too
+// as "djokovic", and so is "Ђоковић". For words that are to be blacked out, one place too many is better than one too
 // few; where words are replaced, pdf::fold_text() is for it.
 using Spelling = pdf::FoldedText;
 

@@ -101,7 +101,7 @@ TEST_F(RedactionSearch, Patterns) {
     }
 }
 
-// As people here write them, and what only looks like it. Empty: the whole line.
+// As people here write them, and what only looks like it.
 TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
     const struct {
         const char* pattern;
@@ -112,13 +112,37 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
          {"+33 1 23 45 67 89", "+385 1 4567 890", "+43 1 23456-78", "00381 11 3248 555",
           "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56", "0221 12345-0", "011 - 3248 555",
           "+44(0)1632960001", "+49 (0)89 1234567", "1-800-555-0199", "1.800.555.0199",
-          "1 (800) 555-0199", "1 212 555 0187"},
+          "1 (800) 555-0199", "1 212 555 0187", "3248557", "62.12.34.56"},
          {"01.01.24 - 31.12.24", "01 02 03 04 05 06 07 08 09 10", "2023/2024", "1 050 000 000",
-          "1. 2. 2024", "DE92 7607 0012 0750 0077 00"}},
+          "1. 2. 2024", "DE92 7607 0012 0750 0077 00", "192.168.100.25", "0101990710008",
+          "29.03.2024 14:30", "Invoice No. 2024-00123", "Rechnung 1002345678", "PIB: 101234567",
+          "Maticni broj 07123456", "Kundennummer: 1002345", "INC-20240312"}},
         {"dates",
-         {"12. januara 2024", "1. 2. 2024", "15. XI 1987", "12. Marz 2024", "12th of May 2024",
-          "3. dec. 2024"},
-         {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15"}},
+         {"12. januara 2024",
+          "1. 2. 2024",
+          "15. XI 1987",
+          "12. Marz 2024",
+          "12th of May 2024",
+          "3. dec. 2024",
+          "12. marta",
+          "March 12th",
+          "Jan 15",
+          "12 March",
+          "March 2024",
+          "mart 2024",
+          "31st of January 2025",
+          "2nd day of May 2024",
+          "12.03.",
+          "12. i 13. maja 2024",
+          "3. bis 5. Juni",
+          "1er fevrier 2024",
+          "15 aout",
+          "3 mei 2024",
+          "augustus 2023"},
+         {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15", "10.20.30.40",
+          "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung", "3.1. und 3.2.",
+          "Sl. glasnik 12/2024", "for $12.05."}},
+        {"socialSecurityNumbers", {"078-05-1120", "078051120"}, {"PIB 101234567", "+381 11 3248"}},
         {"creditCards", {"4539 5787 6362 1486"}, {"DE61 3704 0044 0532 0130 02"}},
     };
     for (const auto& [pattern, lines, others] : cases) {
@@ -138,6 +162,24 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
               (Texts{"1-800-555-0199", "1-212-555-0187", "212-555-0187"}));
 }
 
+TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
+    const struct {
+        const char* line;
+        Texts found;
+    } cases[] = {
+        {"Ihre Rufnummer 3248557, Kundennummer 3248558", {"3248557"}},
+        {"pozovite broj 0641234567 ili racun 0641234568", {"0641234567"}},
+        {"Order 4711 0221 12345, tel. no. 3248-555", {"0221 12345", "3248-555"}},
+        {"period 01.05.14-31.05.14", {}},
+    };
+    for (const auto& [line, texts] : cases) {
+        open({line});
+        EXPECT_EQ(found_pattern("phoneNumbers"), texts) << line;
+    }
+    open({"for the period", "01.05.14-31.05.14"});
+    EXPECT_EQ(found_pattern("dates"), (Texts{"01.05.14", "31.05.14"}));
+}
+
 // The postcode below a house number is no part of a phone number, but the next groups of one are.
 TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
     const struct {
@@ -146,6 +188,7 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
     } cases[] = {
         {{"Ana Kos", "Njegoseva 12", "11000 Beograd"}, {}},
         {{"Ana Kos", "Bulevar 112", "21000 Novi Sad"}, {}},
+        {{"Ana Kos", "Bulevar 112", "1000 Ljubljana"}, {}},
         {{"Hauptstr. 12", "50667 Bonn, 0221 12345"}, {"0221 12345"}},
         {{"Please call Ana at 011 3248", "55512 Monday"}, {"011 3248 55512"}},
         {{"Please call Ana at 555", "0199 or write"}, {"555 0199"}},
@@ -156,20 +199,30 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
     }
 }
 
-// In lines that are stretched to the edges of their column, and not over the columns of a table.
-TEST_F(RedactionSearch, PatternsInStretchedLines) {
+// In lines that are stretched to the edges of their column, in short ones below each other, and not
+// over the columns of a table.
+TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
     const struct {
         const char* pattern;
         const char* groups;  // letters are 12 points high
         Texts found;
     } cases[] = {
-        {"phoneNumbers", "(011)-700(3248)-700(555)-700(ends)", {"011 3248 555"}},
-        {"creditCards", "(4111)-700(1111)-700(1111)-700(1111)-700(x)", {"4111 1111 1111 1111"}},
-        {"phoneNumbers", "(011)-3000(3248)-3000(555)", {}},
-        {"phoneNumbers", "(120)-700(3248)-700(555)", {}},
+        {"phoneNumbers", "[(011)-700(3248)-700(555)-700(ends)] TJ", {"011 3248 555"}},
+        {"phoneNumbers", "[(call)-2400(011)-2400(3248)-2400(555)] TJ", {"011 3248 555"}},
+        {"creditCards",
+         "[(4111)-700(1111)-700(1111)-700(1111)-700(x)] TJ",
+         {"4111 1111 1111 1111"}},
+        {"dates", "[(on)-2000(12.)-2000(March)-2000(2024)] TJ", {"12. March 2024"}},
+        {"phoneNumbers", "[(011)-3000(3248)-3000(555)] TJ", {}},
+        {"phoneNumbers", "[(120)-700(3248)-700(555)] TJ", {}},
+        {"phoneNumbers", "(Tel: 064) Tj T* (123 4567) Tj T* (Bonn) Tj", {"064 123 4567"}},
+        {"phoneNumbers",
+         "(064 123 4567) Tj T* (064 123 4568) Tj T* (12) Tj",
+         {"064 123 4567", "064 123 4568"}},
+        {"phoneNumbers", "(011) Tj T* (012) Tj T* (013) Tj T* (014) Tj", {}},
     };
     for (const auto& [pattern, groups, texts] : cases) {
-        open({"Whoever wants to know more) Tj T* [" + std::string(groups) + "] TJ ("});
+        open({"Whoever wants to know more) Tj 0 -40 Td " + std::string(groups) + " ("});
         EXPECT_EQ(found_pattern(pattern), texts) << groups;
     }
 }
@@ -341,6 +394,11 @@ TEST_F(RedactionSearch, FindsOtherSpellings) {
     for (const char* word : {"O'Brien", "STRASSE", "Ostergaard", "Oestergaard", "\u00D8stergaard"})
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", word}}}}).size(), 1u) << word;
     EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "Stras"}}}}), Texts{});
+    open({"Ljiljana Njego\\232 D\\236eki\\346, \\216arko"});
+    for (const char* word : {"Љиљана Његош", "ЏЕКИ", "жарко", "\u01C8iljana"})
+        EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", word}}}}).size(), 1u) << word;
+    EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "Љ"}}}, {"wholeWord", true}}),
+              Texts{});
 }
 
 // A name in a narrow cell or in the boxes of a form, and nothing that stands elsewhere.

@@ -558,6 +558,27 @@ TEST_F(TextEdits, JustifiedItemsKeepTheirLeftEdge) {
     EXPECT_NE(words.find(" you@115,"), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, TypedItemsStandAsTheOthersDo) {
+    open(
+        "BT /F1 10 Tf 60 280 Td (1.) Tj 15 0 Td (The tenant pays for all that was broken by those "
+        "who) Tj 0 -12 Td (live there.) Tj -15 -18 Td (2.) Tj 15 0 Td (The landlord pays for all "
+        "that broke by itself or was) Tj 0 -12 Td (old.) Tj -15 -40 Td (Novi Sad, in May) Tj ET");
+    const json block = blocks()[1];
+    const std::string text =
+        "2. The landlord pays for all that broke by itself or was\nold.\n3. Nobody pays for what "
+        "the rain, the wind or the river has taken with it.";
+    program.text("apply_text_edit", {{"documentId", id},
+                                     {"page", 0},
+                                     {"edit",
+                                      {{"blockId", block["id"]},
+                                       {"objectIds", block["objectIds"]},
+                                       {"newRuns", json{{{"text", text}}}},
+                                       {"alignment", nullptr}}}});
+    const std::string words = places();
+    EXPECT_NE(words.find("old.@75,64 3.@60,82 Nobody@75,82 "), std::string::npos) << words;
+    EXPECT_NE(words.find("@75,94 "), std::string::npos) << words;
+}
+
 TEST_F(TextEdits, WordsBehindTheNumberOfAFootnoteFindTheNextLine) {
     open(
         "BT /F1 6 Tf 50 254 Td (2) Tj /F1 10 Tf 6 -4 Td (This amount and the table say it) Tj "
@@ -1410,6 +1431,30 @@ TEST_F(Replacing, LinesKeepTheEdgeThatTheyStandBy) {
     replace(title, "long title");
     const std::string words = places();
     EXPECT_NE(words.find("A@172,"), std::string::npos) << words;
+}
+
+TEST_F(Replacing, AmountsOfNarrowColumnsGrowToTheLeft) {
+    std::string rows = "BT /F1 10 Tf ";
+    const char* const amounts[][3] = {{"20", "520,00", "10.400,00"},
+                                      {"2", "6.900,00", "13.800,00"},
+                                      {"15", "85,00", "1.275,00"},
+                                      {"10", "310,00", "3.100,00"}};
+    const double ends[] = {107, 150, 204};
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const std::string amount = amounts[row][column];
+            double width = 0;
+            for (const char sign : amount)
+                width += sign == ',' || sign == '.' ? 2.78 : 5.56;
+            rows += "1 0 0 1 " + std::to_string(ends[column] - width) + " " +
+                    std::to_string(250 - 15 * row) + " Tm (" + amount + ") Tj ";
+        }
+    }
+    open(rows + "ET");
+    const std::string before = places();
+    EXPECT_NE(before.find("520,00@119,"), std::string::npos) << before;
+    replace(find("520,00")[0], "5.520,00");
+    EXPECT_NE(places().find("20@96,52 5.520,00@111,52 10.400,00@"), std::string::npos) << places();
 }
 
 TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {

@@ -53,8 +53,10 @@ class AnchorSearch {
         for (auto line = below; line != lines.begin() && look_at(**std::prev(line)); --line) {
         }
         if (point_ > 0 && point_ >= std::max({left_, right_, centre_})) return TextAnchor::Point;
-        // One line of words among many ends there by chance. Only heads of columns say as much.
-        const bool is_chance = is_alone_ && right_ == 1 && chance_ends_ == 1;
+        // One line of words among many ends there by chance. Only heads of columns say as much, and
+        // only an amount below one.
+        const bool is_chance =
+            is_alone_ && right_ == 1 && chance_ends_ == 1 && own_.content != LineContent::Figure;
         if (is_mere_figure() || (right_ > left_ && right_ >= centre_ && !is_chance))
             return TextAnchor::Right;
         // Lines have their middles in common by chance rather than their beginnings.

@@ -163,8 +163,9 @@ Edges LineRoom::around(const TextLine& line) const {
     Edges room{-unlimited, unlimited};
     for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
         for (const auto& [place, is_text] : obstacles_[strip]) {
-            // In type sizes. Words as near as a blank would be read with the line.
-            const double distance = is_text ? 0.6 : 0.1;
+            // In type sizes. Words as near as a blank would be read with the line, but amounts
+            // stand closer in narrow columns.
+            const double distance = !is_text ? 0.1 : line.is_cell ? 0.4 : 0.6;
             if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
             if (place.left > own.right - shared && place.right > own.right)
                 room.right = std::min(room.right, place.left - distance * line.shape.size);

@@ -217,11 +217,11 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
     std::vector<TextPlace> places;
     for (const Paragraph& paragraph : paragraphs)
         places.push_back(place_of(paragraph, page, rooms));
+    find_cells_beside(places);
     find_anchors(page, places);
     find_open_ends(page, places);
     mark_page_edges(page, places);
     close_ends_within(places);
-    find_cells_beside(places);
     find_notes(page, places);
     find_item_texts(places);
     find_figure_texts(page, places);

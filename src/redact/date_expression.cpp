@@ -1,0 +1,67 @@
+#include "date_expression.h"
+
+namespace orvan::redact {
+
+namespace {
+
+// Accents are left out before. In a list, the longer ones stand first.
+const std::string english_months =
+    "january|february|march|april|may|june|july|august|september|october|november|december";
+// As it is said and as dates have it ("12. januara").
+const std::string serbian_months =
+    "januara|februara|marta|aprila|maja|juna|jula|avgusta|septembra|oktobra|novembra|decembra|"
+    "januar|februar|mart|maj|juni|juli|jun|jul|avgust|septembar|oktobar|novembar|decembar|"
+    "јануара|фебруара|марта|априла|маја|јуна|јула|августа|септембра|октобра|новембра|децембра|"
+    "јануар|фебруар|март|април|мај|јуни|јули|јун|јул|август|септембар|октобар|новембар|децембар";
+const std::string german_months = "janner|marz|mai|oktober|dezember";
+const std::string french_months =
+    "janvier|fevrier|mars|avril|juin|juillet|aout|septembre|octobre|novembre|decembre";
+const std::string dutch_months = "januari|februari|maart|mei|augustus";
+const std::string short_months =
+    "jan|feb|mar|apr|jun|jul|avg|aug|sept|sep|okt|oct|nov|dez|dec|јан|феб|апр|авг|сеп|окт|нов|дец|"
+    "janv|fevr|avr|juil|mrt";
+
+const std::string full_months = dutch_months + "|" + french_months + "|" + english_months + "|" +
+                                serbian_months + "|" + german_months;
+const std::string months = "(?:" + full_months + "|" + short_months + ")";
+
+// Where fewer numbers tell that it is a date, a month has to look like one: "section 5 may" and
+// "12 avg" are none, but "12 May", "12. avg" and "Aug 12" are.
+const std::string sure_months =
+    "(?:(?!(?-i:may))(?:" + full_months + ")|(?-i:(?=\\p{Lu}))(?:" + short_months + R"()\b\.?))";
+
+const std::string day = R"(\d{1,2}(?:st|nd|rd|th|er)?)";
+const std::string year = R"((?:19|20)\d\d(?!\d))";
+const std::string word_end = R"((?!\p{L}))";
+
+// "12. i 13. maja", "3 to 5 May": the first of the days, with what stands behind it.
+const std::string first_day =
+    R"((?:\d{1,2}\.? ?(?:-|(?:i|do|und|bis|and|to|et|au|en|tot|и|до) ) ?)?)";
+
+}  // namespace
+
+std::string date_expression() {
+    const std::string numbers =
+        R"(\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|)"
+        R"(\d{1,2}\. ?\d{1,2}\. ?(?:\d{4}|\d{2}(?=\.))|)"
+        R"(\d{1,2}\. ?(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)\.? ?\d{4})";
+    const std::string with_year =
+        months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" + first_day + day +
+        R"((?: day)?(?: of)?[\s.\-/]+)" + months + R"(\.?,?[\s.\-/]+\d{2,4})";
+    const std::string month_and_year = sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
+    const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +
+                                      first_day + day + "(?: day)?(?: of)? " + sure_months +
+                                      word_end + "|(?-i:(?=[A-Z]))(?:" + english_months +
+                                      R"(|jan|feb|mar|apr|jun|jul|aug|sept|sep|oct|nov|dec)\.? )" +
+                                      R"(\d{1,2}(?:st|nd|rd|th)?)" + word_end;
+    // "12.03." has a zero as no heading has it. Others are dates behind such a word, or where they
+    // don't number what follows.
+    const std::string short_numbers =
+        R"((?<![$€£])(?<![$€£] )(?:(?:0[1-9]|[12]\d|3[01])\.0[1-9]\.|0[1-9]\.1[0-2]\.|)"
+        R"((?!\A.{6} ?\p{L})(?:[12]\d|3[01])\.1[0-2]\.|)"
+        R"((?<=\bam |\bvom |\bzum |\bden |\bdana |\bдана )\d{1,2}\. ?\d{1,2}\.))";
+    return "(?i)" + numbers + "|" + with_year + "|" + month_and_year + "|" + day_and_month + "|" +
+           short_numbers;
+}
+
+}  // namespace orvan::redact
