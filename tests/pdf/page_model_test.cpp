@@ -410,6 +410,33 @@ TEST(PageModel, WholeRowsMakeWay) {
     EXPECT_EQ(shifts(658), (std::vector<double>{-14, -14}));
 }
 
+TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
+    // Three paragraphs on the left, and beside them three others; the second one of these is
+    // `shorter` by some lines, but the third ones begin together again.
+    const auto rows_below = [](int shorter) {
+        std::vector<Word> words;
+        for (const int first : {700, 640, 580}) {
+            for (int line = 0; line < 4; ++line) {
+                const char* text = line == 3 ? "until it ends." : sentence;
+                words.push_back({20, first - 12.0 * line, text});
+                const int last = first == 640 ? 3 - shorter : 3;
+                if (line <= last)
+                    words.push_back(
+                        {320, first - 12.0 * line, line == last ? "until it ends." : sentence});
+            }
+        }
+        const PageTextLayout layout = read(words);
+        EXPECT_EQ(layout.size(), 6U);
+        const ColumnRows column = rows_of_column(layout, {0, 0, 4});
+        std::vector<std::size_t> pieces;
+        for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
+            pieces.push_back(column.rows[row].pieces.size());
+        return pieces;
+    };
+    EXPECT_EQ(rows_below(0), (std::vector<std::size_t>{1, 1})) << "columns of a newspaper";
+    EXPECT_EQ(rows_below(1), (std::vector<std::size_t>{2, 2})) << "two languages";
+}
+
 // Small letters begin no sentence, but the names beside them say that each stands alone.
 TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
     const PageTextLayout layout = read({{50, 700, "Italian"},

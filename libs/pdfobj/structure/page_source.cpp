@@ -81,8 +81,8 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
         page_ids_.insert(id_of(page));
-        // Ways to other pages.
-        for (const char* key : {"/Parent", "/B", "/SeparationInfo"})
+        // Ways to other pages, and attachments: the copies get those that come along.
+        for (const char* key : {"/Parent", "/B", "/SeparationInfo", "/AF"})
             page.removeKey(key);
         page_parts_.insert(id_of(page));
         for (const QPDFObjectHandle& annotation : separate_annotations(document_, page)) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
 #include <utility>
 
@@ -91,33 +90,6 @@ class Pieces {
     std::size_t own_ = 0;
 };
 
-// What stands in two languages side by side begins together, paragraph for paragraph, and so do the
-// entries of a list and what is said of each. Empty when these are columns that are read one after
-// the other.
-std::vector<PagePieces> parallel_rows(const Pieces& all, PagePieces pieces) {
-    constexpr std::size_t fewest = 3;  // two may begin together by chance
-    const auto top = [&](const PagePiece& piece) { return all.first(piece).baseline; };
-    std::ranges::stable_sort(pieces, std::greater(), top);
-    std::vector<PagePieces> rows;
-    double end = 0;
-    for (const PagePiece& piece : pieces) {
-        if (rows.empty() || piece.bounds.top <= end) {
-            rows.emplace_back();
-            end = piece.bounds.bottom;
-        }
-        end = std::min(end, piece.bounds.bottom);
-        rows.back().push_back(piece);
-    }
-    // A heading or a date may stand alone.
-    std::size_t count = 0;
-    for (const PagePieces& row : rows) {
-        if (row.size() == 1) continue;
-        if (top(row[0]) - top(row[1]) >= 1) return {};
-        ++count;
-    }
-    return count >= fewest ? rows : std::vector<PagePieces>();
-}
-
 class RowsOfColumn {
   public:
     RowsOfColumn(const Pieces& all, bool right_to_left)
@@ -127,7 +99,7 @@ class RowsOfColumn {
     void add_rows(const PagePieces& pieces, int depth) {
         PageCut cut = cut_page(pieces, right_to_left_);
         if (cut.along == PageCut::Along::Columns) {
-            std::vector<PagePieces> rows = parallel_rows(all_, pieces);
+            std::vector<PagePieces> rows = parallel_rows(pieces);
             if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
         }
         const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 
 #include "drawn_shapes.h"
@@ -34,6 +35,14 @@ Parts parts_of(const PagePieces& pieces) {
     return differ(&PagePiece::cell) ? Parts::Cells : Parts::Texts;
 }
 
+// Side by side, columns of running text have long pieces, cells of a table short ones.
+bool are_short(const PagePieces& pieces) {
+    std::size_t lines = 0;
+    for (const PagePiece& piece : pieces)
+        lines += piece.lines;
+    return lines <= 2 * pieces.size();
+}
+
 class PageCutter {
   public:
     PageCutter(const PagePieces& pieces, bool right_to_left)
@@ -43,7 +52,7 @@ class PageCutter {
         std::vector<PagePieces> columns = cut(pieces_, Along::Columns, parts_);
         std::vector<PagePieces> rows = cut(pieces_, Along::Rows, parts_);
         if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows))};
-        const bool is_table = has_short_texts() || has_cells_only();
+        const bool is_table = are_short(pieces_) || has_cells_only();
         // Where no lines part the rows of a table, its texts do.
         if (is_table && parts_ == Parts::Cells && rows.size() == 1)
             rows = cut(pieces_, Along::Rows, Parts::Texts);
@@ -58,14 +67,6 @@ class PageCutter {
         return parts_ != Parts::Texts && std::ranges::all_of(pieces_, [](const PagePiece& piece) {
                    return piece.cell.has_value();
                });
-    }
-
-    // Side by side, columns of running text have long pieces, cells of a table short ones.
-    bool has_short_texts() const {
-        std::size_t lines = 0;
-        for (const PagePiece& piece : pieces_)
-            lines += piece.lines;
-        return lines <= 2 * pieces_.size();
     }
 
     // That the piece takes up among the others. Lines between two cells belong to neither.
@@ -168,7 +169,47 @@ class PageCutter {
     const Parts parts_;
 };
 
+double first_baseline(const PagePiece& piece) {
+    return piece.bounds.top - 0.5 * piece.size;
+}
+
+// Whether what stands side by side ends at different heights.
+bool has_shorter_side(const PagePieces& row) {
+    const Rect& first = row.front().bounds;
+    double own = INFINITY, others = INFINITY;
+    for (const PagePiece& piece : row) {
+        const bool is_below = piece.bounds.left < first.right && piece.bounds.right > first.left;
+        double& end = is_below ? own : others;
+        end = std::min(end, piece.bounds.bottom);
+    }
+    return row.size() > 1 && !are_on_one_line(own, others, row.front().size);
+}
+
 }  // namespace
+
+std::vector<PagePieces> parallel_rows(PagePieces pieces) {
+    constexpr std::size_t fewest = 3;  // two may begin together by chance
+    std::ranges::stable_sort(pieces, std::greater(), first_baseline);
+    std::vector<PagePieces> rows;
+    double end = 0;
+    bool keep_step = are_short(pieces);
+    for (const PagePiece& piece : pieces) {
+        if (rows.empty() || piece.bounds.top <= end) {
+            keep_step |= !rows.empty() && has_shorter_side(rows.back());
+            rows.emplace_back();
+            end = piece.bounds.bottom;
+        }
+        end = std::min(end, piece.bounds.bottom);
+        rows.back().push_back(piece);
+    }
+    std::size_t count = 0;
+    for (const PagePieces& row : rows) {
+        if (row.size() == 1) continue;  // a heading or a date
+        if (first_baseline(row[0]) - first_baseline(row[1]) >= 1) return {};
+        ++count;
+    }
+    return keep_step && count >= fewest ? rows : std::vector<PagePieces>();
+}
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
     return PageCutter(pieces, right_to_left).run();

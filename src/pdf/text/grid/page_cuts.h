@@ -35,4 +35,10 @@ struct PageCut {
 void find_tables(PagePieces& pieces);
 PageCut cut_page(const PagePieces& pieces, bool right_to_left);
 
+// What stands in two languages side by side begins together, paragraph for paragraph, and so do the
+// entries of a list and what is said of each: the shorter side waits for the other. Columns that
+// are read one after the other wait for nobody, though all of their paragraphs may be equally long:
+// then there are no such rows.
+std::vector<PagePieces> parallel_rows(PagePieces pieces);
+
 }  // namespace orvan::pdf
