@@ -403,6 +403,22 @@ TEST_F(HiddenData, EarlierVersionsAreToldAndGo) {
     EXPECT_TRUE(contains(saved, "Plan"));
 }
 
+TEST_F(HiddenData, DescriptionsAreToldAndGo) {
+    open("/Figure<</MCID 0>>BDC BT /F1 10 Tf 60 700 Td (Hello) Tj ET EMC",
+         {"<</Type/StructTreeRoot/K[7 0 R 8 0 R]>>",
+          "<</S/Figure/P 6 0 R/Pg 3 0 R/K 0/Alt(Photo of Ana Kos)>>",
+          "<</S/Span/P 6 0 R/E(and so on)/T(etc)>>"},
+         "", "/StructTreeRoot 6 0 R");
+    ASSERT_EQ(found("descriptions").size(), 1U);
+    EXPECT_TRUE(
+        contains(found("descriptions")[0], "2 descriptions (“Photo of Ana Kos”, “and so on”)"));
+    ASSERT_EQ(remove({"descriptions"}), "done");
+    EXPECT_TRUE(found("descriptions").empty());
+    const std::string saved = unpacked();
+    EXPECT_FALSE(contains(saved, "Kos"));
+    EXPECT_TRUE(contains(saved, "/Figure"));
+}
+
 // Another program took the second page out of the list of pages, and nothing else.
 TEST_F(HiddenData, DeletedPagesAreToldAndGo) {
     const std::string file(as_text(build_pdf(

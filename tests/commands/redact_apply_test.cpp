@@ -667,6 +667,7 @@ TEST_F(ApplyRedactions, WordsAreFoundInOtherSpellings) {
         {"31322E30352E31393830", "Born 12.05.1980", "0042006f0072006e00202588"},
         {"41422D37", "Case AB-7", "00430061007300650020 2588"},
         {"4E67", "For Ng", "0046006f007200202588"},
+        {"4D696C6F73", "For Милош", "0046006f007200202588"},
         {"506572E9", "For Pere\xCC\x81 of 2001", "0046006f0072002025880020006f0066"},
     };
     for (const auto& [text, title, left] : cases) {

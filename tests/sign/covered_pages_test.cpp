@@ -343,6 +343,26 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     }
 }
 
+// Other viewers draw a note that has no look.
+TEST_F(CoveredPages, ALaterSignatureMayNotHideANote) {
+    for (const auto& [rect, is_sound] :
+         {std::pair("290 390 470 450", false), std::pair("290 490 470 550", true)}) {
+        morvel::SignedFile file(folder.path());
+        const auto sign = [&](const std::string& fields, Look look) {
+            look.objects[3] = morvel::SignedFile::page_head + ("/Annots[50 0 R " + fields + "]>>");
+            file.show(look).sign();
+        };
+        sign("10 0 R", {"0 0 0 0",
+                        "",
+                        {{50,
+                          "<</Subtype/FreeText/DA(/Helv 12 Tf)/F 4"
+                          "/Contents(For 100 euros)/Rect[300 400 460 440]>>"}}});
+        sign("10 0 R 20 0 R", drawing(rect, white + name));
+        const auto first = judge(file);
+        EXPECT_EQ(first.modified_after_signing, !is_sound) << first.summary;
+    }
+}
+
 // Whatever it is: an amount can be changed by anything.
 TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
     struct Case {
