@@ -193,10 +193,10 @@ void copy_pages(AppState& state, const PagesToCopy& source, const char* failure,
                             outputs...);
 }
 
-void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure,
-                   void (*write)(const std::filesystem::path&, ByteView) = write_file) {
+template <typename Write>
+void write_or_fail(const char* failure, Write write) {
     try {
-        write(path, bytes);
+        write();
     } catch (const FileError& error) {
         throw AppError(failure + std::string(error.what()), AppError::FileProblem);
     }
@@ -258,18 +258,19 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
     NewPages source = read_new_pages(state, arguments.path("path"));
-    std::uint16_t inserted_count = 0;
+    pages::Insertion inserted;
     const PageSizes pages = rearrange(
         state, RequestKind::InsertPagesFromFile, document_id,
         [&](auto& document) {
-            inserted_count = pages::insert_pages(document, at_index, source.file,
-                                                 stamp_content::take_header_footers_along);
+            inserted = pages::insert_pages(document, at_index, source.file,
+                                           stamp_content::take_header_footers_along);
         },
-        inserted_count);
+        inserted);
     JsonWriter json;
-    json.begin_object().key("insertedCount").value(inserted_count);
+    json.begin_object().key("insertedCount").value(inserted.page_count);
     write_document_meta(json.key("meta"), pages);
     write_losses_field(json, source.losses.get());
+    json.key("endsStandardsClaim").value(inserted.ends_standards_claim);
     return json_answer(json.end_object());
 }
 
@@ -308,10 +309,11 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
         replacement);
     JsonWriter json;
     json.begin_object();
-    json.key("insertedCount").value(replacement.inserted_count);
+    json.key("insertedCount").value(replacement.inserted.page_count);
     write_removed_pages(json, replacement.removed);
     write_document_meta(json.key("meta"), pages);
     write_losses_field(json, source.losses.get());
+    json.key("endsStandardsClaim").value(replacement.inserted.ends_standards_claim);
     return json_answer(json.end_object());
 }
 
@@ -366,7 +368,7 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         file = pdfobj::extract_pages(source.document, indices, options);
     };
     copy_pages(state, source, "Could not copy a page into the extracted PDF.", extract, file);
-    write_or_fail(path, file, "Could not write the extracted PDF: ");
+    write_or_fail("Could not write the extracted PDF: ", [&] { write_file(path, file); });
     return null_answer();
 }
 
@@ -401,12 +403,15 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         std::error_code unknown;  // writing it then tells why
         if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
     }
-    const auto write_part = [&](std::size_t part, const Bytes& file) {
-        write_or_fail(paths[part], file, "Could not write split PDF: ", write_one_of_many);
-    };
+    const char* const failure = "Could not write split PDF: ";
     try {
         copy_pages(state, source, "Could not copy a page into the split PDF.", [&] {
+            FileSeries files;
+            const auto write_part = [&](std::size_t part, const Bytes& file) {
+                write_or_fail(failure, [&] { files.write(paths[part], file); });
+            };
             pdfobj::extract_parts(source.document, parts, write_part, options_for(source));
+            write_or_fail(failure, [&] { files.finish(); });
         });
     } catch (const AppError&) {
         // Half of the parts look like all of them.
@@ -416,7 +421,6 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         }
         throw;
     }
-    if (!paths.empty()) finish_folder(folder);
     return paths_answer(paths);
 }
 
