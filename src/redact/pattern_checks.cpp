@@ -177,19 +177,23 @@ bool accept_email_text(std::string_view match) {
 }
 
 bool accept_date_text(std::string_view match) {
-    const DigitRuns runs = digit_runs(match);
-    const std::vector<std::uint32_t>& values = runs.values;
+    auto [values, lengths] = digit_runs(match);
     if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
         // Days, and one year at most, beside the name of a month.
         const auto is_no_day = [](std::uint32_t value) { return value > 31; };
         return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
     }
+    if (values.size() == 4 && lengths[1] == 4) return true;  // two months with their years
+    if (values.size() > 3) {
+        // "12.-15.03.2024": the first day was found beside the whole date.
+        values.erase(values.begin(), values.end() - 3);
+        lengths.erase(lengths.begin(), lengths.end() - 3);
+    }
     if (values.size() == 3) {
         const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);
-        if (runs.lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
+        if (lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
         return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
     }
-    if (values.size() == 4) return true;  // two months with their years
     return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
            values[1] <= 12;
 }
