@@ -524,6 +524,46 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// As presentations draw them: with a ground for each cell and small marks in front of the texts.
+TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
+    std::string content;
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const std::string x = std::to_string(50 + 80 * column);
+            const std::string y = std::to_string(230 - 24 * row);
+            content += (row % 2 ? "0.8 g " : "0.5 g ") + x + " " + y +
+                       " 80 24 re f 0 g BT /F1 6 Tf " + x + " " + y +
+                       " Td 5 9 Td (\\225) Tj /F1 14 Tf 10 -2 Td (" +
+                       (column == 0 ? "Row" : "True") + ") Tj ET ";
+        }
+    }
+    open(content);
+    json edited;
+    for (const json& block : blocks()) {
+        const bool is_second = block["bbox"]["x"] > 0.3 && block["bbox"]["x"] < 0.5 &&
+                               block["bbox"]["y"] > 0.24 && block["bbox"]["y"] < 0.32;
+        if (is_second) edited = block;
+    }
+    ASSERT_FALSE(edited.is_null()) << blocks();
+    program.text("apply_text_edit", {{"documentId", id},
+                                     {"page", 0},
+                                     {"edit",
+                                      {{"blockId", edited["id"]},
+                                       {"objectIds", edited["objectIds"]},
+                                       {"newRuns", json{{{"text", "\u2022 True and false"}}}},
+                                       {"alignment", nullptr}}}});
+    const std::string file = saved();
+    const auto pixel = [&](int x, int y) {
+        const std::string picture =
+            output_of("pdftoppm", {"-r", "72", "-gray", "-x", std::to_string(x), "-y",
+                                   std::to_string(y), "-W", "1", "-H", "1", file});
+        return static_cast<unsigned char>(picture.back());
+    };
+    for (const int x : {52, 128, 208, 288})
+        EXPECT_EQ(pixel(x, 102), 204) << "the second row is as high everywhere";
+    EXPECT_EQ(pixel(52, 116), 128) << "and the third below it";
+}
+
 TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     open(
         "40 260 120 20 re S 160 260 90 20 re S 40 240 120 20 re S 160 240 90 20 re S "
