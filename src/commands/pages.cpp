@@ -193,10 +193,10 @@ void copy_pages(AppState& state, const PagesToCopy& source, const char* failure,
                             outputs...);
 }
 
-void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure,
-                   void (*write)(const std::filesystem::path&, ByteView) = write_file) {
+template <typename Write>
+void write_or_fail(const char* failure, Write write) {
     try {
-        write(path, bytes);
+        write();
     } catch (const FileError& error) {
         throw AppError(failure + std::string(error.what()), AppError::FileProblem);
     }
@@ -366,7 +366,7 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         file = pdfobj::extract_pages(source.document, indices, options);
     };
     copy_pages(state, source, "Could not copy a page into the extracted PDF.", extract, file);
-    write_or_fail(path, file, "Could not write the extracted PDF: ");
+    write_or_fail("Could not write the extracted PDF: ", [&] { write_file(path, file); });
     return null_answer();
 }
 
@@ -401,12 +401,15 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         std::error_code unknown;  // writing it then tells why
         if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
     }
-    const auto write_part = [&](std::size_t part, const Bytes& file) {
-        write_or_fail(paths[part], file, "Could not write split PDF: ", write_one_of_many);
-    };
+    const char* const failure = "Could not write split PDF: ";
     try {
         copy_pages(state, source, "Could not copy a page into the split PDF.", [&] {
+            FileSeries files;
+            const auto write_part = [&](std::size_t part, const Bytes& file) {
+                write_or_fail(failure, [&] { files.write(paths[part], file); });
+            };
             pdfobj::extract_parts(source.document, parts, write_part, options_for(source));
+            write_or_fail(failure, [&] { files.finish(); });
         });
     } catch (const AppError&) {
         // Half of the parts look like all of them.
@@ -416,7 +419,6 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         }
         throw;
     }
-    if (!paths.empty()) finish_folder(folder);
     return paths_answer(paths);
 }
 

@@ -137,7 +137,7 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
 
 // People tell a signature from the document by the frame that the viewer draws around it.
 bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) {
-    constexpr float most = 0.25F, rounding = 0.005F;  // of the page
+    constexpr float most = 0.5F, rounding = 0.005F;  // of the page
     const NormRect box = pdf_rect_to_norm(frame, place.rect);
     return !place.is_signature ||
            (box.x > -rounding && box.y > -rounding && box.x + box.width < 1 + rounding &&

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "build_paths.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -321,6 +322,23 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") ||
                  contains(file, std::string(40 * 15, 'a')));
     EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
+}
+
+// Such a picture can't be changed in part, so it becomes a JPEG.
+TEST_F(HiddenData, WhatACropHidesOfAJpeg2000PictureGoes) {
+    const Bytes picture = read_file(ORVAN_FIXTURES "/images/rgb.jp2");  // red on the right
+    open("640 0 0 400 0 0 cm /Im Do",
+         {stream_object(std::string(as_text(picture)),
+                        "/Subtype/Image/Width 64/Height 64/ColorSpace/DeviceRGB/Filter/JPXDecode")},
+         "/CropBox[0 0 300 400]", "", "/XObject<</Im 6 0 R>>");
+    ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
+    unpacked();
+    output_of("pdfimages", {out, folder / "picture"});
+    const Bytes samples = read_file(folder / "picture-000.ppm");
+    const auto pixel = [&](std::size_t x) { return samples.end() - 64 * 3 + 3 * x; };
+    EXPECT_GT(pixel(5)[2], 220);
+    EXPECT_LT(pixel(60)[0], 30);
 }
 
 class HiddenLayers : public HiddenData {

@@ -324,6 +324,18 @@ TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
     EXPECT_EQ(pages_of(out), "public||");
 }
 
+// Viewers disagree on whether a form can draw what only its page lists.
+TEST_F(ApplyRedactions, FormsDrawNothingThatTheyDidNot) {
+    open("/X Do",
+         {stream_object("BT /F1 10 Tf 60 700 Td (secret) Tj ET /Z Do",
+                        "/Subtype/Form/BBox[0 0 600 800]/Resources<</XObject<</Y 8 0 R>>>>"),
+          stream_object("BT /F1 10 Tf 60 600 Td (more) Tj ET", "/Subtype/Form/BBox[0 0 600 800]")},
+         "/Resources<</Font<</F1 " + font + ">>/XObject<</X 7 0 R/Z 8 0 R>>>>");
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "more||");
+}
+
 TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     const std::string draw = "q 600 0 0 800 0 0 cm /X Do Q";
     open(draw, {white_image("/Decode[0 1]")});

@@ -185,15 +185,12 @@ class Assessment {
         return harm;
     }
 
-    // What stands out from its surroundings, but for the letters of known lines.
+    // But for the letters of known lines.
     std::vector<std::uint8_t> find_ink() const {
         std::vector<std::uint8_t> ink(index(0, height_));
         for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                const int ground = ground_at(x, y), step = darkness(part_.before, x, y) - ground;
-                // On dark ground letters are light.
-                ink[index(x, y)] = step > ink_step || (step < -ink_step && ground > 128);
-            }
+            for (int x = 0; x < width_; ++x)
+                ink[index(x, y)] = is_ink(x, y);
         }
         for (const PrintedLine& line : part_.lines) {
             for (const PrintedLetter& letter : line.letters) {
@@ -207,6 +204,12 @@ class Assessment {
             }
         }
         return ink;
+    }
+
+    // What stands out from its surroundings. On dark ground letters are light.
+    bool is_ink(int x, int y) const {
+        const int ground = ground_at(x, y), step = darkness(part_.before, x, y) - ground;
+        return step > ink_step || (step < -ink_step && ground > 128);
     }
 
     int ground_at(int x, int y) const {
@@ -288,52 +291,38 @@ class Assessment {
                is_painted(MarkColour::Filling, x, y);
     }
 
-    // Some of its strokes are gone, here or in another viewer, or can hardly be told from what is
-    // around them.
+    // Some of its strokes are gone, or can hardly be told from what is around them.
     bool is_hidden(const PixelBox& letter) const {
+        struct Tone {
+            std::int64_t before = 0, after = 0, count = 0;
+        } print, paper;
+        std::int64_t lost = 0;
         const PixelBox box = cut(letter);
-        const bool has_changed = std::ranges::any_of(news_, [&](const Sums& news) {
-            return news.within(box.left, box.top, box.right, box.bottom).total > 0;
-        });
-        if (!has_changed) return false;
-        const int ground = ground_around(box);
-        std::int64_t size = 0, lost = 0, former = 0, present = 0, rest = 0, rest_size = 0;
         for (int y = box.top; y <= box.bottom; ++y) {
             for (int x = box.left; x <= box.right; ++x) {
-                const int before = darkness(part_.before, x, y) - ground;
-                const int after = darkness(part_.after, x, y) - ground;
-                if (std::abs(before) < ink_step) {
-                    rest += after, ++rest_size;
-                    continue;
-                }
-                const int sign = before > 0 ? 1 : -1;
-                ++size, former += before, present += after;
-                lost += 2 * sign * after < sign * before || is_painted(x, y);
+                const bool is_print = is_ink(x, y);
+                Tone& tone = is_print ? print : paper;
+                tone.before += darkness(part_.before, x, y);
+                tone.after += darkness(part_.after, x, y);
+                ++tone.count;
+                lost += is_print && is_lost(x, y);
             }
         }
-        if (size == 0) return false;
+        if (print.count == 0 || paper.count == 0) return lost > 0;
         constexpr int faintest = 4;  // of its contrast before
-        const bool is_faint =
-            rest_size > 0 &&
-            faintest * std::abs(present / size - rest / rest_size) < std::abs(former / size);
-        return lost * 4 > size || is_faint;
-    }
-
-    int ground_around(const PixelBox& letter) const {
-        const int margin = letter.height() / 4 + 1;
-        const PixelBox box = cut({letter.left - margin, letter.top - margin, letter.right + margin,
-                                  letter.bottom + margin});
-        std::array<int, 256> counts{};
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x)
-                ++counts[static_cast<std::size_t>(darkness(part_.before, x, y))];
-        }
-        return static_cast<int>(std::ranges::max_element(counts) - counts.begin());
+        const auto before = print.before / print.count - paper.before / paper.count;
+        const auto after = print.after / print.count - paper.after / paper.count;
+        return 4 * lost > print.count || faintest * std::abs(after) < std::abs(before);
     }
 
     // That is no bare paper, which has the colour that is there most.
     bool paints_over_something() const {
-        const int paper = ground_around({0, 0, width_ - 1, height_ - 1});
+        std::array<std::size_t, 256> counts{};
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x)
+                ++counts[static_cast<std::size_t>(darkness(part_.before, x, y))];
+        }
+        const auto paper = std::ranges::max_element(counts) - counts.begin();
         const auto is_tinted = [&](int x, int y) {
             const auto [total, count] = dark_.around(x, y, pixels(paint_size / 2));
             return std::abs(total - paper * count) >= tint_step * count;
