@@ -74,6 +74,10 @@ bool is_alphanumeric(UChar32 c) {
     return c >= 0 && (u_isUAlphabetic(c) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0);
 }
 
+bool is_year(std::uint32_t value) {
+    return value >= 1900 && value < 2100;
+}
+
 // The number of a bank account, whose groups can pass for a card: "DE89 3704 0044 0532 0130 00".
 bool is_iban(std::string_view text) {
     constexpr std::size_t shortest = 15, longest = 34;
@@ -116,8 +120,10 @@ std::size_t count_digits(std::string_view match) {
 }
 
 bool has_digits_of_phone(std::string_view match) {
+    constexpr std::size_t fewest_from_abroad = 10;  // with "00"
     const std::size_t count = count_digits(match);
-    return count >= fewest_phone_digits && count <= 15;
+    return count >= (match.starts_with("00") ? fewest_from_abroad : fewest_phone_digits) &&
+           count <= 15;
 }
 
 bool is_ip_address(std::string_view match) {
@@ -128,10 +134,11 @@ bool is_ip_address(std::string_view match) {
            match.find_first_not_of("0123456789.") == match.npos && match.front() != '0';
 }
 
-bool are_two_years(std::string_view match) {
-    const std::vector<std::uint32_t> values = digit_runs(match).values;
-    const auto is_year = [](std::uint32_t value) { return value >= 1900 && value < 2100; };
-    return match.size() == 9 && values.size() == 2 && std::ranges::all_of(values, is_year);
+bool ends_in_a_year(std::string_view match) {
+    const auto [values, lengths] = digit_runs(match);
+    const bool is_slash = match.size() > 5 && match[match.size() - 5] == '/';
+    return values.size() == 2 && lengths[0] <= 4 && lengths[1] == 4 && match.front() != '0' &&
+           is_year(values[1]) && (is_slash || is_year(values[0]));
 }
 
 bool is_dialled(std::string_view match) {
@@ -145,6 +152,8 @@ bool is_dialled(std::string_view match) {
 bool accept_card_text(std::string_view match) {
     const std::vector<int> digits = ascii_digits(match);
     if (digits.size() < 13 || digits.size() > 19) return false;
+    const std::vector<std::uint32_t> groups = digit_runs(match).values;
+    if (groups.size() > 1 && std::ranges::all_of(groups, is_year)) return false;  // of a table
     int sum = 0;
     for (std::size_t i = 0; i < digits.size(); ++i) {
         const int digit = digits[digits.size() - 1 - i];
@@ -172,14 +181,15 @@ bool accept_date_text(std::string_view match) {
     const std::vector<std::uint32_t>& values = runs.values;
     if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
         // Days, and one year at most, beside the name of a month.
-        const auto is_year = [](std::uint32_t value) { return value > 31; };
-        return std::ranges::count_if(values, is_year) <= 1 && std::ranges::count(values, 0u) == 0;
+        const auto is_no_day = [](std::uint32_t value) { return value > 31; };
+        return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
     }
     if (values.size() == 3) {
         const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);
         if (runs.lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
         return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
     }
+    if (values.size() == 4) return true;  // two months with their years
     return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
            values[1] <= 12;
 }

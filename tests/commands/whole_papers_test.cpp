@@ -14,7 +14,12 @@ Bytes paper_of(const std::string& client) {
          "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
          "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
          "<</Type/Filespec/F(" + client + ".xml)/UF(" + client + ".xml)/EF<</F 6 0 R>>>>",
-         stream_object("owed by " + client), stream_object("about " + client),
+         stream_object("owed by " + client),
+         stream_object("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                       "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                       "rdf:about='' xmlns:a='http://www.aiim.org/pdfa/ns/id/' a:conformance='B' "
+                       "xmlns:note='urn:note' note:text='about " +
+                       client + "'><a:part>3</a:part></rdf:Description></rdf:RDF></x:xmpmeta>"),
          "<</Type/Outlines/First 9 0 R/Last 9 0 R/Count 1>>",
          "<</Title(To " + client + ")/Parent 8 0 R/Dest[4 0 R/Fit]>>",
          "<</Title(" + client + ")>>"},
@@ -66,6 +71,22 @@ TEST_F(WholePapers, AreTakenWithAllThatBelongsToThem) {
               left);
 }
 
+TEST_F(WholePapers, NoLongerClaimWhatOthersMayBreak) {
+    const auto claims = [&] {
+        save();
+        const std::string file = output_of("qpdf", {"--qdf", out, "-"});
+        EXPECT_NE(file.find("note:text='about Milan'"), std::string::npos);
+        return file.find("a:part>") != std::string::npos ||
+               file.find("a:conformance") != std::string::npos;
+    };
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_TRUE(claims());
+    const json insertion = {{"atIndex", 1}, {"path", other}};
+    EXPECT_EQ(answer("insert_pages_from_file", insertion)["endsStandardsClaim"], true);
+    EXPECT_FALSE(claims());
+    EXPECT_EQ(answer("insert_pages_from_file", insertion)["endsStandardsClaim"], false);
+}
+
 TEST_F(WholePapers, BookmarksFollowTheirPages) {
     const std::string plain = folder / "plain.pdf";
     write_file(plain, text_pdf({"new"}));
@@ -79,6 +100,19 @@ TEST_F(WholePapers, BookmarksFollowTheirPages) {
     EXPECT_EQ(titles(), "To Milan 1|") << "the new page has none of its own";
     answer("replace_pages", {{"start", 1}, {"count", 1}, {"path", other}});
     EXPECT_EQ(titles(), "To Jana 2|");
+}
+
+TEST_F(WholePapers, HeadingsGoWithTheLastOfTheirPages) {
+    answer("set_bookmarks",
+           {{"bookmarks",
+             {{{"title", "Chapter"},
+               {"page", 0},
+               {"children", {{{"title", "Part"}, {"page", 1}, {"children", json::array()}}}}}}}});
+    answer("insert_blank_page", {{"atIndex", 2}, {"widthPts", 99}, {"heightPts", 99}});
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(answer("list_bookmarks")[0]["title"], "Chapter");
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(answer("list_bookmarks"), json::array());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "page_order.h"
 
+#include <algorithm>
 #include <map>
 
 #include "../page_tree.h"
@@ -7,6 +8,8 @@
 #include "page_copy.h"
 #include "page_labels.h"
 #include "page_removal.h"
+#include "tag_copy.h"
+#include "tag_order.h"
 
 namespace orvan::pdfobj {
 
@@ -58,6 +61,35 @@ class Inheritance {
 
 }  // namespace
 
+namespace {
+
+// Which of the pages changed places with others. As few as possible: one page that goes to the end
+// has moved, not all others.
+std::vector<bool> moved_pages(const std::vector<std::size_t>& order, std::size_t page_count) {
+    constexpr std::size_t none = SIZE_MAX;
+    std::vector<bool> seen(page_count);
+    std::vector<std::size_t> ends;  // of the longest rows that keep their order, by length
+    std::vector<std::size_t> before(order.size(), none);
+    std::vector<bool> moved(order.size());
+    for (std::size_t place = 0; place < order.size(); ++place) {
+        if (seen[order[place]]) continue;  // a copy
+        seen[order[place]] = moved[place] = true;
+        const auto end = std::ranges::lower_bound(ends, order[place], {},
+                                                  [&](std::size_t other) { return order[other]; });
+        if (end != ends.begin()) before[place] = *std::prev(end);
+        if (end == ends.end()) {
+            ends.push_back(place);
+        } else {
+            *end = place;
+        }
+    }
+    for (std::size_t at = ends.empty() ? none : ends.back(); at != none; at = before[at])
+        moved[at] = false;
+    return moved;
+}
+
+}  // namespace
+
 std::vector<QPDFObjectHandle> free_pages(const Document& document) {
     std::vector<QPDFObjectHandle> pages;
     constexpr std::size_t most_copies = 10'000;  // each takes memory of its own
@@ -98,10 +130,12 @@ void set_page_order(const Document& document, const std::vector<std::size_t>& or
 
     std::vector<bool> used(pages.size());
     std::vector<QPDFObjectHandle> new_pages;
+    CopiedPages copies;
     std::vector<std::optional<PageLabel>> new_labels;
     for (const std::size_t index : order) {
         QPDFObjectHandle page = pages.at(index);
         new_pages.push_back(used[index] ? copy_page(document, page) : page);
+        if (used[index]) copies.emplace_back(page, new_pages.back());
         used[index] = true;
         if (!labels.empty()) new_labels.emplace_back(labels[index]);
     }
@@ -111,6 +145,9 @@ void set_page_order(const Document& document, const std::vector<std::size_t>& or
     }
     remove_pages(document, new_pages, removed);
     set_pages(document, new_pages);
+    const std::vector<bool> moved = moved_pages(order, pages.size());
+    if (std::ranges::find(moved, true) != moved.end()) move_tags(document, moved);
+    copy_tags(document, copies);
     if (!labels.empty()) write_page_labels(document, new_labels);
 }
 
