@@ -526,32 +526,36 @@ TEST_F(TextEdits, TableRowsGrow) {
 
 // As presentations draw them: with a ground for each cell and small marks in front of the texts.
 TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
-    std::string content;
-    for (int row = 0; row < 3; ++row) {
-        for (int column = 0; column < 3; ++column) {
-            const std::string x = std::to_string(50 + 80 * column);
-            const std::string y = std::to_string(230 - 24 * row);
-            content += (row % 2 ? "0.8 g " : "0.5 g ") + x + " " + y +
-                       " 80 24 re f 0 g BT /F1 6 Tf " + x + " " + y +
-                       " Td 5 9 Td (\\225) Tj /F1 14 Tf 10 -2 Td (" +
-                       (column == 0 ? "Row" : "True") + ") Tj ET ";
-        }
+    const struct {
+        const char *ground, *name, *answer, *amount, *indent;
+    } rows[] = {{"0.5", "Iron", "True", "12.50", "35"},
+                {"0.8", "Zinc", "False", "7.25", "42.8"},
+                {"0.5", "Tin", "Open", "108.00", "27.2"}};
+    std::string grounds, texts;
+    int bottom = 230;
+    for (const auto& row : rows) {
+        const auto cell = [&](const std::string& x, const std::string& text) {
+            const std::string place = x + " " + std::to_string(bottom);
+            grounds += std::string(row.ground) + " g " + place + " 80 24 re f ";
+            texts += "BT 1 0 0 1 " + place + " Tm " + text + ") Tj ET ";
+        };
+        const std::string mark = "/F1 6 Tf 5 9 Td (\225) Tj /F1 14 Tf 10 -2 Td (";
+        cell("50", mark + row.name);
+        cell("130", mark + row.answer);
+        cell("210", "/F1 14 Tf " + std::string(row.indent) + " 7 Td (" + row.amount);
+        bottom -= 24;
     }
-    open(content);
-    json edited;
-    for (const json& block : blocks()) {
-        const bool is_second = block["bbox"]["x"] > 0.3 && block["bbox"]["x"] < 0.5 &&
-                               block["bbox"]["y"] > 0.24 && block["bbox"]["y"] < 0.32;
-        if (is_second) edited = block;
-    }
-    ASSERT_FALSE(edited.is_null()) << blocks();
-    program.text("apply_text_edit", {{"documentId", id},
-                                     {"page", 0},
-                                     {"edit",
-                                      {{"blockId", edited["id"]},
-                                       {"objectIds", edited["objectIds"]},
-                                       {"newRuns", json{{{"text", "\u2022 True and false"}}}},
-                                       {"alignment", nullptr}}}});
+    open(grounds + "0 g " + texts);
+    const json block = blocks().at(4);
+    program.text("apply_text_edit",
+                 {{"documentId", id},
+                  {"page", 0},
+                  {"edit",
+                   {{"blockId", block["id"]},
+                    {"objectIds", block["objectIds"]},
+                    {"newRuns", json{{{"text", "\u2022 False and no more than that"}}}},
+                    {"alignment", nullptr}}}});
+    EXPECT_NE(places().find(" more@145,107 "), std::string::npos) << places();
     const std::string file = saved();
     const auto pixel = [&](int x, int y) {
         const std::string picture =
@@ -559,9 +563,10 @@ TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
                                    std::to_string(y), "-W", "1", "-H", "1", file});
         return static_cast<unsigned char>(picture.back());
     };
-    for (const int x : {52, 128, 208, 288})
-        EXPECT_EQ(pixel(x, 102), 204) << "the second row is as high everywhere";
-    EXPECT_EQ(pixel(52, 116), 128) << "and the third below it";
+    for (const int x : {52, 132, 212, 288}) {
+        EXPECT_EQ(pixel(x, 106), 204) << "the second row is as high everywhere";
+        EXPECT_EQ(pixel(x, 116), 128) << "and the third one below it";
+    }
 }
 
 TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
