@@ -149,6 +149,14 @@ bool is_dialled(std::string_view match) {
     return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
 }
 
+bool is_local_phone(std::string_view match) {
+    using Lengths = std::vector<std::size_t>;
+    const auto [values, lengths] = digit_runs(match);
+    const bool is_like_it =
+        lengths == Lengths{3, 4} || lengths == Lengths{4, 3} || lengths == Lengths{3, 3, 4};
+    return is_like_it && !is_year(values[0]);
+}
+
 bool accept_card_text(std::string_view match) {
     const std::vector<int> digits = ascii_digits(match);
     if (digits.size() < 13 || digits.size() > 19) return false;

@@ -140,9 +140,9 @@ std::size_t end_of_phone(std::string_view text, PatternMatch match, std::string_
     }
     const std::string_view whole = text.substr(match.begin, match.end - match.begin);
     const bool is_grouped = whole.find_first_not_of("0123456789") != whole.npos;
-    if (!(is_dialled(whole) && is_grouped) &&
-        is_named_otherwise(PatternId::PhoneNumbers, text.substr(0, match.begin), heading,
-                           is_dialled(whole)))
+    const bool is_sure = is_dialled(whole) && is_grouped;
+    if (!is_sure && is_named_otherwise(PatternId::PhoneNumbers, text.substr(0, match.begin),
+                                       heading, is_dialled(whole) || is_local_phone(whole)))
         return 0;
     std::size_t longest = 0;
     for (std::size_t end = match.end; end > match.begin;) {

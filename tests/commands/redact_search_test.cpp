@@ -181,6 +181,9 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         {"Ihre Rufnummer 3248557, Kundennummer 3248558", {"3248557"}},
         {"pozovite broj 0641234567 ili racun 0641234568", {"0641234567"}},
         {"Order 4711 0221 12345, tel. no. 3248-555", {"0221 12345", "3248-555"}},
+        {"Racunovodstvo 0641234567, za porudzbine 0641234568", {"0641234567", "0641234568"}},
+        {"Customer service 5550199, our new number 555-0198", {"5550199", "555-0198"}},
+        {"Invoice queries 5550199, invoice 5550198", {"5550199"}},
         {"period 01.05.14-31.05.14", {}},
     };
     for (const auto& [line, texts] : cases) {
