@@ -14,7 +14,7 @@ import re
 import tempfile
 from pathlib import Path
 
-from check_redaction import count_changes, output, picture
+from check_redaction import count_changes, output, picture, reads_the_same
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
@@ -66,8 +66,9 @@ def judge(pdf, reference, copy, findings, fields):
         return "good", ""  # there was nothing to remove
     changes, only_fields = looks_different(reference, copy, fields)
     if changes not in range(4):
-        # Poppler draws some fields itself, and not quite as others do.
-        return "fields look different" if only_fields else "looks different", f"{changes} pixels"
+        # Poppler draws some fields itself, and not quite as others do, but with the same words.
+        is_fine = only_fields and reads_the_same(reference, copy, 1, [])
+        return "fields look different" if is_fine else "looks different", f"{changes} pixels"
     if found := [row["detail"] for row in findings if row["removable"] and row["count"]]:
         return "finds something again", found[0][:100]
     return "good", ""

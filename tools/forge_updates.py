@@ -128,12 +128,18 @@ def change_at_random(values, dice):
 
 
 def append_update(file, changed, data, trailer, root, dice=None):
-    """One update with a plain table. With dice, one of its objects is written oddly."""
+    """One update with a plain table. With dice, one of its objects is written oddly, or its table
+    takes out an object that readers may miss."""
     odd = dice.choice(list(changed)) if dice else None
     out = bytearray(file)
+    head = file.index(b"%PDF-")  # places count from there
     rows = b""
+    if dice and dice.random() < 0.3:
+        odd = None
+        free = dice.choice([number for number in (1, *data, max(changed) + 9) if number not in changed])
+        rows = b"%d 1\n0000000000 65535 f \n" % free
     for number in sorted(changed):
-        rows += b"%d 1\n%010d 00000 n \n" % (number, len(out))
+        rows += b"%d 1\n%010d 00000 n \n" % (number, len(out) - head)
         value = changed[number]
         if number in data and isinstance(value, dict):
             value["/Length"] = len(data[number])
@@ -146,7 +152,7 @@ def append_update(file, changed, data, trailer, root, dice=None):
     entries = {key: trailer[key] for key in ("/ID", "/Info", "/Encrypt") if key in trailer}
     entries |= {"/Root": root, "/Size": max(int(trailer["/Size"]), *(n + 1 for n in changed)),
                 "/Prev": int(file[file.rindex(b"startxref") + 9:].split()[0])}
-    start = len(out)
+    start = len(out) - head
     out += b"xref\n" + rows + b"trailer\n" + text_of(entries).encode()
     return bytes(out + b"\nstartxref\n%d\n%%%%EOF\n" % start)
 
@@ -218,11 +224,12 @@ def prepared_paper(folder, dice):
     objects = prepared_objects(dice) | {
         8: b"<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/ByteRange[0 " +
            b"_" * 40 + b"]/Contents<" + b"0" * 8000 + b">>>"}
-    out, rows = b"%PDF-1.7\n", b"0000000000 65535 f \n"
+    front = dice.choice([b"", b"", b"", b"\n" * 500, b"%PDF\n"])
+    out, rows = front + b"%PDF-1.7\n", b"0000000000 65535 f \n"
     for number in range(1, max(objects) + 1):
-        rows += b"%010d 00000 n \n" % len(out)
+        rows += b"%010d 00000 n \n" % (len(out) - len(front))
         out += b"%d 0 obj\n%s\nendobj\n" % (number, objects[number])
-    count, start = max(objects) + 1, len(out)
+    count, start = max(objects) + 1, len(out) - len(front)
     out += b"xref\n0 %d\n%strailer\n<</Size %d/Root 1 0 R>>\n" % (count, rows, count)
     return with_signature(out + b"startxref\n%d\n%%%%EOF\n" % start, folder)
 

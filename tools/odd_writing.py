@@ -68,4 +68,6 @@ def prepared_objects(dice):
                    b"BT /F1 24 Tf 20 8 Td (EUR 150) Tj ET"),
         13: b"<</Font<</Helv 11 0 R>>>>",
         14: b"<</DA(/Helv 24 Tf 1 g)/V(EUR 150)>>",
+        # Who looks for objects finds another text of the page.
+        15: stream(b"", b"4 0 obj\n" + stream(b"", content.replace(b"750", b"150")) + b"\nendobj"),
     }

@@ -2,8 +2,12 @@
 
 #include <filesystem>
 #include <functional>
+#include <memory>
+#include <mutex>
+#include <set>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "bytes.h"
 
@@ -36,9 +40,24 @@ void write_file(const std::filesystem::path& path, ByteView bytes);
 // it, without joining them in memory.
 void write_joined_file(const std::filesystem::path& path, std::initializer_list<ByteView> parts);
 
-// For many files that go into one folder: what is done there after each save (its entries are
-// flushed, and what killed saves have left is looked for) is done once, when all are there.
-void write_one_of_many(const std::filesystem::path& path, ByteView bytes);
-void finish_folder(const std::filesystem::path& folder);
+// Many files, written from any threads. Each is as safe as with write_file(), but the disk takes
+// many at once, which is much faster. Those that have not got their places by the end are gone.
+class FileSeries {
+  public:
+    FileSeries();
+    ~FileSeries();
+    void write(const std::filesystem::path& path, ByteView bytes);
+    void finish();  // then all are in place
+
+    class NewFile;
+
+  private:
+    using NewFiles = std::vector<std::unique_ptr<NewFile>>;
+    static void put_in_place(NewFiles files);
+
+    std::mutex mutex_;
+    NewFiles waiting_;
+    std::set<std::filesystem::path> folders_;  // that have got new files
+};
 
 }  // namespace orvan

@@ -7,9 +7,11 @@
 #include <chrono>
 #include <cstdlib>
 #include <tuple>
+#include <utility>
 
 #include "descriptor.h"
 #include "file.h"
+#include "parallel.h"
 
 namespace orvan {
 
@@ -20,17 +22,6 @@ namespace {
 using Parts = std::initializer_list<ByteView>;
 
 constexpr std::string_view temporary_name = ".orvanpdf-XXXXXX";  // mkostemp replaces the X
-
-class RemovedAtEnd {
-  public:
-    explicit RemovedAtEnd(const std::string& path) : path_(path) {}
-    ~RemovedAtEnd() { ::unlink(path_.c_str()); }
-    RemovedAtEnd(const RemovedAtEnd&) = delete;
-    RemovedAtEnd& operator=(const RemovedAtEnd&) = delete;
-
-  private:
-    const std::string& path_;
-};
 
 void write_all(const Descriptor& file, Parts parts) {
     for (const ByteView bytes : parts)
@@ -131,28 +122,63 @@ bool take_over_access(const fs::path& path, const Descriptor& file, const fs::pa
     return now.st_gid == old.st_gid && now.st_mode == old.st_mode && access_list(path) == list;
 }
 
-// Puts a new file at `target`, where `old` may stand. False where the old one cannot be replaced
-// but perhaps written: the folder takes no new files or lets only owners rename, or the file is
-// mounted by itself.
-bool replace_file(const fs::path& target, const std::optional<struct stat>& old, Parts parts) {
-    std::string name = target.parent_path() / temporary_name;
-    const int fd = ::mkostemp(name.data(), O_CLOEXEC);
-    if (fd < 0 && old) return false;
-    Descriptor file(fd);
-    const RemovedAtEnd temporary(name);
-    ::flock(fd, LOCK_EX | LOCK_NB);  // tells that somebody is at it
-    if (!old) {
-        std::ignore = ::fchmod(fd, mode_for_new_file());
-    } else if (!take_over_access(name, file, target, *old)) {
+}  // namespace
+
+// A new file beside the place that it is going to take.
+class FileSeries::NewFile {
+  public:
+    explicit NewFile(fs::path target)
+        : target_(std::move(target)),
+          name_(target_.parent_path() / temporary_name),
+          fd_(::mkostemp(name_.data(), O_CLOEXEC)) {}
+    ~NewFile() {
+        if (!name_.empty()) ::unlink(name_.c_str());
+    }
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    const fs::path& target() const { return target_; }
+    const std::string& name() const { return name_; }
+
+    // `old` may stand in the place. False where that one cannot be replaced but perhaps written:
+    // the folder takes no new files, or somebody else's file would become ours.
+    bool write(const std::optional<struct stat>& old, Parts parts) {
+        if (fd_ < 0 && old) return false;
+        file_.emplace(fd_);
+        has_old_ = old.has_value();
+        ::flock(fd_, LOCK_EX | LOCK_NB);  // tells that somebody is at it
+        if (!old) {
+            std::ignore = ::fchmod(fd_, mode_for_new_file());
+        } else if (!take_over_access(name_, *file_, target_, *old)) {
+            return false;
+        }
+        write_all(*file_, parts);
+        return true;
+    }
+
+    void begin_to_flush() const { ::sync_file_range(fd_, 0, 0, SYNC_FILE_RANGE_WRITE); }
+
+    // False as above: the folder lets only owners rename, or the old file is mounted by itself.
+    bool take_place() {
+        flush(*file_);
+        file_->close();
+        if (::rename(name_.c_str(), target_.c_str()) == 0) {
+            name_.clear();
+            return true;
+        }
+        if (!has_old_) throw_file_error();
         return false;
     }
-    write_all(file, parts);
-    flush(file);
-    file.close();
-    if (::rename(name.c_str(), target.c_str()) == 0) return true;
-    if (!old) throw_file_error();
-    return false;
-}
+
+  private:
+    fs::path target_;
+    std::string name_;
+    int fd_;
+    std::optional<Descriptor> file_;
+    bool has_old_ = false;
+};
+
+namespace {
 
 // Whether the save that made a temporary file has ended without removing it.
 bool is_abandoned(const fs::directory_entry& file) {
@@ -186,16 +212,22 @@ void flush_folder(const fs::path& folder) {
     ::close(fd);
 }
 
-// Answers the folder that has got a new entry.
-std::optional<fs::path> put_in_place(const fs::path& path, Parts parts) {
-    const std::optional<struct stat> old = regular_file_status(path);
-    const fs::path target = link_target(path);
-    // Renaming would replace a file that the user has protected against writing.
-    if (old && ::access(target.c_str(), W_OK) != 0) throw_file_error();
-    if (replace_file(target, old, parts)) return target.parent_path();
-    write_in_place(target, parts);
-    return std::nullopt;
+void finish_folder(const fs::path& folder) {
+    const fs::path named = folder.empty() ? fs::path(".") : folder;
+    remove_leftovers(named);
+    flush_folder(named);
 }
+
+// Where a file is to be written, and what stands there.
+struct Place {
+    explicit Place(const fs::path& path)
+        : old(regular_file_status(path)), target(link_target(path)) {
+        // Renaming would replace a file that the user has protected against writing.
+        if (old && ::access(target.c_str(), W_OK) != 0) throw_file_error();
+    }
+    std::optional<struct stat> old;
+    fs::path target;
+};
 
 }  // namespace
 
@@ -204,17 +236,53 @@ void write_file(const fs::path& path, ByteView bytes) {
 }
 
 void write_joined_file(const fs::path& path, std::initializer_list<ByteView> parts) {
-    if (const auto folder = put_in_place(path, parts)) finish_folder(*folder);
+    const Place place(path);
+    {
+        FileSeries::NewFile file(place.target);
+        if (file.write(place.old, parts) && file.take_place()) {
+            return finish_folder(place.target.parent_path());
+        }
+    }
+    write_in_place(place.target, parts);
 }
 
-void write_one_of_many(const fs::path& path, ByteView bytes) {
-    put_in_place(path, {bytes});
+FileSeries::FileSeries() = default;
+FileSeries::~FileSeries() = default;
+
+void FileSeries::write(const fs::path& path, ByteView bytes) {
+    const Place place(path);
+    auto file = std::make_unique<NewFile>(place.target);
+    if (!file->write(place.old, {bytes})) {
+        file.reset();
+        return write_in_place(place.target, {bytes});
+    }
+    file->begin_to_flush();
+    constexpr std::size_t most_waiting = 400;  // all of them are open
+    NewFiles full;
+    {
+        const std::lock_guard lock(mutex_);
+        folders_.insert(place.target.parent_path());
+        waiting_.push_back(std::move(file));
+        if (waiting_.size() >= most_waiting) full.swap(waiting_);
+    }
+    put_in_place(std::move(full));
 }
 
-void finish_folder(const fs::path& folder) {
-    const fs::path named = folder.empty() ? fs::path(".") : folder;
-    remove_leftovers(named);
-    flush_folder(named);
+void FileSeries::put_in_place(NewFiles files) {
+    run_parallel(files.size(), [&](std::size_t index, std::size_t) {
+        std::unique_ptr<NewFile>& file = files[index];
+        if (file->take_place()) return;
+        const Bytes bytes = read_file(file->name());
+        const fs::path target = file->target();
+        file.reset();
+        write_in_place(target, {bytes});
+    });
+}
+
+void FileSeries::finish() {
+    put_in_place(std::exchange(waiting_, {}));
+    for (const fs::path& folder : folders_)
+        finish_folder(folder);
 }
 
 }  // namespace orvan

@@ -35,8 +35,7 @@ bool is_broken(QPDFObjectHandle stream) {
     if (!stream.isStream()) return false;
     std::vector<StreamFilter> filters = read_filters(stream.getDict().getDictAsMap());
     const bool is_flate = filters.size() == 1 && filters[0].name.isNameAndEquals("/FlateDecode");
-    Bytes data;
-    return is_flate && !append_decoded_data(data, stream);
+    return is_flate && !can_be_decoded(stream);
 }
 
 }  // namespace

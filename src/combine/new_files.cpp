@@ -7,6 +7,7 @@
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_source.h"
 #include "pdfobj/structure/tag_order.h"
+#include "pdfobj/structure/whole_copy.h"
 
 namespace orvan::combine {
 
@@ -16,17 +17,26 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
     std::optional<pdfobj::Tagged> tagged;
+    const bool is_one_paper =
+        files.size() == 1 && std::ranges::all_of(pages, [](const CombinePageRef& page) {
+            return page.quarter_turns == 0;
+        });
     for (std::size_t i = 0; i < files.size(); ++i) {
         // All pages of one file come over together, so that they share fonts and pictures.
         std::vector<std::size_t> places;
-        std::vector<std::size_t> indices;
+        std::vector<std::uint16_t> indices;
         for (std::size_t place = 0; place < pages.size(); ++place) {
             if (pages[place].source != i) continue;
             places.push_back(place);
             indices.push_back(pages[place].page_index);
         }
         sources.emplace_back(files[i]);
-        const auto imported = sources.back().import_pages(target, indices);
+        if (is_one_paper && pdfobj::is_whole(indices, sources[0].page_count())) {
+            const pdfobj::Document whole = pdfobj::whole_copy(files[0]);
+            pdfobj::write_outline(whole, outline);
+            return pdfobj::write_document(whole, {.object_streams = sources[0].is_packed()});
+        }
+        const auto imported = sources.back().import_pages(target, {indices.begin(), indices.end()});
         const pdfobj::Tagged is_source = pdfobj::is_tagged(sources.back().document());
         tagged = pdfobj::together(tagged.value_or(is_source), is_source);
         for (std::size_t k = 0; k < places.size(); ++k)

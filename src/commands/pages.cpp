@@ -9,7 +9,9 @@
 #include "forms/drawn_fields.h"
 #include "pages/page_changes.h"
 #include "pages/page_geometry.h"
+#include "pdf/object_edit.h"
 #include "pdf/redaction_marks.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_extract.h"
 #include "stamp_content/header_footer_pages.h"
 
@@ -191,10 +193,10 @@ void copy_pages(AppState& state, const PagesToCopy& source, const char* failure,
                             outputs...);
 }
 
-void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure,
-                   void (*write)(const std::filesystem::path&, ByteView) = write_file) {
+template <typename Write>
+void write_or_fail(const char* failure, Write write) {
     try {
-        write(path, bytes);
+        write();
     } catch (const FileError& error) {
         throw AppError(failure + std::string(error.what()), AppError::FileProblem);
     }
@@ -359,14 +361,27 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
     Bytes file;
     const auto extract = [&] {
-        const pdfobj::PageSource pages(source.document, is_unsigned
-                                                            ? pdfobj::SignaturePictures::Removed
-                                                            : pdfobj::SignaturePictures::Kept);
-        file = pdfobj::extract_pages(pages, indices, options_for(source));
+        pdfobj::ExtractOptions options = options_for(source);
+        if (is_unsigned) options.pictures = pdfobj::SignaturePictures::Removed;
+        file = pdfobj::extract_pages(source.document, indices, options);
     };
     copy_pages(state, source, "Could not copy a page into the extracted PDF.", extract, file);
-    write_or_fail(path, file, "Could not write the extracted PDF: ");
+    write_or_fail("Could not write the extracted PDF: ", [&] { write_file(path, file); });
     return null_answer();
+}
+
+// By extract_pages with these indices, or by split_document with this mode.
+Answer attachments_left_behind(AppState& state, const Arguments& arguments) {
+    const std::vector<std::uint16_t> indices = arguments.optional_list("indices", read_u16);
+    const std::optional<SplitMode> mode = arguments.read_optional("mode", read_split_mode);
+    return list_answer(state.engine.request(
+        RequestKind::ReadDocument, arguments.text("documentId"), [&](EngineDocument& document) {
+            const auto objects = pdf::read_objects(document, "Could not read the document.");
+            const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+            std::vector<std::vector<std::uint16_t>> parts{indices};
+            if (mode) parts = split_parts(*mode, pages.size());
+            return pdfobj::PageAttachments(objects, pages).left_by(parts);
+        }));
 }
 
 Answer split_document(AppState& state, const Arguments& arguments) {
@@ -386,12 +401,15 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         std::error_code unknown;  // writing it then tells why
         if (!std::filesystem::exists(paths.back(), unknown)) new_paths.push_back(paths.back());
     }
-    const auto write_part = [&](std::size_t part, const Bytes& file) {
-        write_or_fail(paths[part], file, "Could not write split PDF: ", write_one_of_many);
-    };
+    const char* const failure = "Could not write split PDF: ";
     try {
         copy_pages(state, source, "Could not copy a page into the split PDF.", [&] {
+            FileSeries files;
+            const auto write_part = [&](std::size_t part, const Bytes& file) {
+                write_or_fail(failure, [&] { files.write(paths[part], file); });
+            };
             pdfobj::extract_parts(source.document, parts, write_part, options_for(source));
+            write_or_fail(failure, [&] { files.finish(); });
         });
     } catch (const AppError&) {
         // Half of the parts look like all of them.
@@ -401,7 +419,6 @@ Answer split_document(AppState& state, const Arguments& arguments) {
         }
         throw;
     }
-    if (!paths.empty()) finish_folder(folder);
     return paths_answer(paths);
 }
 

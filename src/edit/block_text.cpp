@@ -29,19 +29,31 @@ Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
     return {x * along, -y * up, y * along, x * up, 0, 0};
 }
 
+// Some programs step back behind the last letter, or forth to the next text: that is no part of
+// this one.
+double cut_last_step(std::vector<pdfobj::TextElement>& letters,
+                     const pdfobj::GraphicsState& state) {
+    double step = 0;
+    for (; !letters.empty() && !letters.back().is_letter; letters.pop_back())
+        step += advance_of(letters.back(), state);
+    return step;
+}
+
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
                       const Matrix& from_page, bool right_to_left) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
     const pdfobj::GraphicsState& state = *painted.state;
     const Matrix m = painted.matrix.then(state.matrix).then(from_page);
+    std::vector<pdfobj::TextElement> letters = text_elements(painted.operand, *state.font);
+    const double advance = painted.advance - cut_last_step(letters, state);
     const Point begin = m.apply({0, state.rise});
-    const Point end = m.apply({painted.advance, state.rise});
+    const Point end = m.apply({advance, state.rise});
     const double width = std::hypot(m.a, m.b);
     const double height = width > 0 ? std::abs(m.a * m.d - m.b * m.c) / width : 0;
     BlockPiece piece{.text = text,
                      .run = run,
                      .state = &state,
-                     .shown = {text_elements(painted.operand, *state.font), {}, right_to_left},
+                     .shown = {std::move(letters), {}, right_to_left},
                      .baseline = begin.y,
                      .start = std::min(begin.x, end.x),
                      .end = std::max(begin.x, end.x),
@@ -141,6 +153,7 @@ void find_cut_out(BlockText& block) {
         const BlockPiece& before = block.pieces[i - 1];
         piece.is_cut_out = piece.line == before.line && piece.joint.empty() &&
                            piece.state->font == before.state->font &&
+                           pdf::are_of_one_size(piece.size, before.size) &&
                            seen_behind(piece) < 0.3 * piece.size &&
                            seen_behind(before) > piece.size;
     }

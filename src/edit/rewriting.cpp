@@ -135,6 +135,20 @@ std::vector<TextElement> with_gaps_of(std::vector<TextElement> gone,
     return gone;
 }
 
+std::ptrdiff_t count_blanks(std::u32string_view text) {
+    return std::ranges::count_if(text, [](char32_t c) { return is_blank(c); });
+}
+
+std::vector<TextElement> take_unread_blanks(ShownText& text, const pdfobj::FontCodes& font) {
+    if (text.text.empty() || is_blank(text.text[0])) return {};
+    const auto end = std::ranges::find_if(text.letters, [&](const TextElement& element) {
+        return element.is_letter && !is_blank(element, font);
+    });
+    std::vector<TextElement> blanks(text.letters.begin(), end);
+    text.letters.erase(text.letters.begin(), end);
+    return blanks;
+}
+
 // In any order.
 bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     std::ranges::sort(a, {}, &DrawnLetter::character);
@@ -333,8 +347,8 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
     const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
     // What stood between two characters that stay.
-    const auto gone = [&](std::size_t begin, std::size_t end) {
-        if (line.characters.empty()) return old.letters;
+    const auto gone = [&](std::size_t begin, std::size_t end) -> ShownText {
+        if (line.characters.empty()) return {old.letters, old.text};
         while (begin > 0 && kept[begin - 1] == is_new)
             --begin;
         while (end < kept.size() && kept[end] == is_new)
@@ -347,7 +361,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             if (place >= first && place < last)
                 elements.insert(elements.end(), own.begin(), own.end());
         }
-        return elements;
+        return {std::move(elements), old.text.substr(first, last - first)};
     };
     std::vector<TextElement> elements;
     for (const DirectedPart& part : parts_on_page(new_text, right_to_left != is_turned)) {
@@ -363,7 +377,16 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             const std::u32string_view text = new_text.substr(begin, end - begin);
             std::vector<TextElement> letters = write_letters(text, state, blank, part.runs_left);
             if (text.size() < new_text.size()) add_gaps_like(old, letters);
-            stretches.push_back(with_gaps_of(gone(begin, end), std::move(letters), font));
+            ShownText former = gone(begin, end);
+            // Blanks in front of what is read part the whole text from the one before it.
+            std::vector<TextElement> unread;
+            if (begin == 0 && !is_blank(text[0]) && !part.runs_left)
+                unread = take_unread_blanks(former, font);
+            // Where the font has no blank, one that is new is a gap as well.
+            if (count_blanks(former.text) == count_blanks(text))
+                letters = with_gaps_of(std::move(former.letters), std::move(letters), font);
+            letters.insert(letters.begin(), unread.begin(), unread.end());
+            stretches.push_back(std::move(letters));
         }
         if (part.runs_left) std::ranges::reverse(stretches);
         for (const std::vector<TextElement>& letters : stretches)

@@ -10,12 +10,17 @@
 #include "base/parallel.h"
 #include "base/short_reading.h"
 #include "pdf/object_edit.h"
+#include "pdf/redaction_marks.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/outline_pruning.h"
 #include "pdfobj/structure/page_extract.h"
 #include "pdfobj/structure/page_labels.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_removal.h"
 #include "pdfobj/structure/page_source.h"
 #include "pdfobj/structure/tag_order.h"
+#include "pdfobj/structure/whole_copy.h"
 
 namespace orvan::pages {
 
@@ -54,7 +59,7 @@ std::vector<RemovedPage> capture_pages(const SharedBytes& file,
         pdfobj::ExtractOptions options;
         options.leaving_with.assign(indices.begin(), indices.end());
         for (const std::uint16_t index : indices)
-            pages.push_back({index, share(pdfobj::extract_pages(source, {index}, options))});
+            pages.push_back({index, share(pdfobj::extract_part(source, {index}, options))});
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {
@@ -126,22 +131,43 @@ void add_bookmarks(const pdfobj::Document& objects, std::size_t first_page,
     pdfobj::write_outline(objects, outline);
 }
 
+// Where new pages have none of their own, they are found under those of the pages before them.
+void remove_bookmarks_to(const pdfobj::Document& objects, std::size_t start, std::size_t count) {
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+    pdfobj::ObjectSet replaced;
+    for (std::size_t page = start; page < std::min(start + count, pages.size()); ++page)
+        replaced.insert(pdfobj::id_of(pages[page]));
+    pdfobj::Destinations destinations(objects);
+    if (!replaced.empty()) pdfobj::remove_bookmarks(objects, destinations, replaced);
+}
+
 void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
                   const pdfobj::PageSource& source, const TakeAlong& take_along) {
-    const bool is_all_new = count == page_count(document);
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
-        const pdfobj::Tagged tagged = pdfobj::is_tagged(source.document());
-        const pdfobj::Tagged all_tagged =
-            is_all_new ? tagged : pdfobj::together(tagged, pdfobj::is_tagged(objects));
+        const pdfobj::Tagged tagged =
+            pdfobj::together(pdfobj::is_tagged(source.document()), pdfobj::is_tagged(objects));
+        const std::vector<pdfobj::BookmarkNode> bookmarks =
+            source.bookmarks_to(all_pages(source.page_count()), start);
+        if (!bookmarks.empty()) remove_bookmarks_to(objects, start, count);
         put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
             return source.import_pages(objects, all_pages(source.page_count()), emptied);
         });
-        pdfobj::settle_tags(objects, all_tagged);
+        pdfobj::settle_tags(objects, tagged);
         take_along(source.document(), objects);
-        // Pages in the place of others are found under the bookmarks of these.
-        if (count > 0) return;
-        add_bookmarks(objects, start, source.bookmarks_to(all_pages(source.page_count()), start));
+        add_bookmarks(objects, start, bookmarks);
     });
+}
+
+// When no page stays, nothing else may: title and attachments told of what is gone, and others
+// belong to what is there now.
+void become(pdf::EngineDocument& document, const SharedBytes& file) {
+    try {
+        const pdfobj::Document whole = pdfobj::whole_copy(file);
+        document.replace(share(pdfobj::write_document(whole)));
+        pdf::note_redaction_marks(document, whole);
+    } catch (const pdfobj::PdfError&) {
+        throw AppError("Could not insert the page.");
+    }
 }
 
 }  // namespace
@@ -231,7 +257,11 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));
-    put_pages_of(document, start, count, source, take_along);
+    if (count == page_count(document) && !source.document().has_locked_attachments()) {
+        become(document, file);
+    } else {
+        put_pages_of(document, start, count, source, take_along);
+    }
     return {removed.get(), static_cast<std::uint16_t>(source.page_count())};
 }
 

@@ -4,9 +4,12 @@
 
 #include "base/app_error.h"
 #include "later_marks.h"
+#include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
+#include "morvel/changes/places.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_order.h"
 
 namespace orvan::pdf {
@@ -35,6 +38,20 @@ std::optional<int> place_in_list(const pdfobj::Document& document, std::size_t p
     return std::nullopt;
 }
 
+// Fields and links say nothing without a look.
+std::vector<Rect> notes_without_look(const pdfobj::Document& document, std::size_t page) {
+    std::vector<Rect> notes;
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document, page + 1);
+    if (page >= pages.size()) return notes;
+    for (const pdfobj::PlacedAnnotation& placed : pdfobj::placed_annotations(pages[page])) {
+        QPDFObjectHandle note = placed.object;
+        if (!morvel::is_unseen_annotation(note) && !morvel::is_field(note) &&
+            !note.getKey("/Subtype").isNameAndEquals("/Link") && morvel::shown_look(note).isNull())
+            notes.push_back(*pdfobj::room_without_appearance(note));
+    }
+    return notes;
+}
+
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
     if (!look.is_foreseen) return morvel::MarkColour::Unforeseen;
     const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
@@ -54,6 +71,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
     QPDFObjectHandle sheet = pages[page];
     MarkedPage marked;
+    marked.notes = notes_without_look(signed_state, page);
     std::vector<LaterMark> marks;
     for (const morvel::LaterLook& look : looks) {
         QPDFObjectHandle annotation = document.object(look.annotation);
@@ -64,7 +82,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         const bool is_replaced = former.isDictionary() &&
                                  (morvel::has_value(former) || morvel::shown_look(former).isNull());
         marked.places.push_back(
-            {rect->normalised(), marks.back().colour,
+            {rect->normalised(), marks.back().colour, morvel::is_signature_field(annotation),
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
     show_only_marks(document, sheet, marks);

@@ -10,6 +10,7 @@ namespace orvan::pdf {
 struct LaterPlace {
     Rect rect;
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
+    bool is_signature = false;
     // The field as it was signed, by its place in the page's list, where its look is nothing to
     // lose: a value for which another one came, or what viewers put into an empty field themselves,
     // such as the arrow of a list. What is printed below it is.
@@ -18,8 +19,9 @@ struct LaterPlace {
 
 struct MarkedPage {
     std::vector<LaterPlace> places;
-    SharedBytes file;  // of one page that shows nothing but the marks
-    double unit = 1;   // in points, which PDFium does not heed; the page is never taken for smaller
+    std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
+    SharedBytes file;         // of one page that shows nothing but the marks
+    double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
 };
 
 // What these looks may paint on a page of a signed file, in any viewer. `signed_length` is that of

@@ -64,9 +64,9 @@ PixelBox pixels_of(const NormRect& place, double width, double height) {
             at(double{place.y} + place.height, height)};
 }
 
-PixelBox place_of(const LaterPlace& place, const pdfobj::PageFrame& frame, double scale) {
-    PixelBox box = pixels_of(pdf_rect_to_norm(frame, place.rect), frame.width() * scale,
-                             frame.height() * scale);
+PixelBox place_of(const Rect& place, const pdfobj::PageFrame& frame, double scale) {
+    PixelBox box =
+        pixels_of(pdf_rect_to_norm(frame, place), frame.width() * scale, frame.height() * scale);
     --box.left, --box.top, ++box.right, ++box.bottom;  // edges are smoothed
     return box;
 }
@@ -135,6 +135,21 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
+// People tell a signature from the document by the frame that the viewer draws around it.
+bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) {
+    constexpr float most = 0.5F, rounding = 0.005F;  // of the page
+    const NormRect box = pdf_rect_to_norm(frame, place.rect);
+    return !place.is_signature ||
+           (box.x > -rounding && box.y > -rounding && box.x + box.width < 1 + rounding &&
+            box.y + box.height < 1 + rounding && box.width * box.height < most);
+}
+
+NormRect cut_to_page(const NormRect& box) {
+    const auto on_page = [](float edge) { return std::clamp(edge, 0.0F, 1.0F); };
+    const float x = on_page(box.x), y = on_page(box.y);
+    return {x, y, on_page(box.x + box.width) - x, on_page(box.y + box.height) - y};
+}
+
 }  // namespace
 
 SignedPages::SignedPages(const SignedStates& states)
@@ -155,14 +170,25 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     }
     if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
     std::vector<morvel::PageHarm> harms;
+    const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     remove_replaced(before_, page.page, places);
     if (!marked.empty()) {
         uncrop(before_, page.page);  // some viewers show all of it
         uncrop(after_, page.page);
     }
     for (const auto& [revision, marks] : marked) {
-        harms.push_back(judge(page.page, revision, marks));
-        if (harms.back().harm == Harm::None) harms.pop_back();
+        const bool is_framed = std::ranges::all_of(
+            marks.places, [&](const LaterPlace& place) { return can_be_told_apart(place, frame); });
+        harms.push_back(is_framed ? judge(page.page, revision, marks)
+                                  : morvel::PageHarm{page.page, revision, Harm::Changed});
+        if (harms.back().harm == Harm::None) {
+            harms.pop_back();
+            continue;
+        }
+        for (const LaterPlace& place : marks.places) {
+            if (!place.is_signature)
+                harms.back().places.push_back(cut_to_page(pdf_rect_to_norm(frame, place.rect)));
+        }
     }
     return harms;
 }
@@ -186,7 +212,7 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
     if (!places.empty()) {
         const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
         for (const LaterPlace& place : places)
-            known.push_back(place_of(place, frame, scale));
+            known.push_back(place_of(place.rect, frame, scale));
     }
     const auto is_known = [&](int x, int y) {
         return std::ranges::any_of(known, [&](const PixelBox& box) {
@@ -229,7 +255,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         include({x, y, x, y});
     }
     for (const LaterPlace& place : marked.places)
-        include(place_of(place, frame, small_scale));
+        include(place_of(place.rect, frame, small_scale));
     const int margin = static_cast<int>(surroundings / marked.unit * small_scale) + 1;
     found = {std::max(found.left - margin, 0), std::max(found.top - margin, 0),
              std::min(found.right + margin, whole.width - 1),
@@ -256,9 +282,11 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
             letter.box = moved(letter.box, area);
     }
     for (const LaterPlace& place : marked.places) {
-        const PixelBox box = moved(place_of(place, frame, scale), area);
+        const PixelBox box = moved(place_of(place.rect, frame, scale), area);
         part.places.emplace_back(box, place.colour);
     }
+    for (const Rect& note : marked.notes)
+        part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::HarmToPart harm = harm_done(part);
     return {page, revision, harm.harm, std::move(harm.lines)};
 }

@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "changed_pages.h"
 #include "content_cut.h"
 #include "image_removals.h"
 #include "marked_annotations.h"
@@ -99,7 +100,8 @@ class Redaction {
     Redaction(EngineDocument& document, const std::vector<Area>& areas)
         : document_(document),
           areas_(areas),
-          before_(pdf::PdfiumDocument::load(document.present_bytes())) {}
+          before_(pdf::PdfiumDocument::load(document.present_bytes())),
+          former_objects_(pdf::read_objects(document, removal_failure)) {}
 
     void run() {
         cut_everything();
@@ -113,7 +115,12 @@ class Redaction {
         const auto after = pdf::PdfiumDocument::load(document_.present_bytes());
         for (const MarkedPage& page : pages_)
             require_only_marked_gone(before_, after, page);
-        require_same_letters(before_, after, pages_);
+        std::vector<std::size_t> others =
+            pages_with_changes(former_objects_, pdf::read_objects(document_, removal_failure));
+        std::erase_if(others, [&](std::size_t index) {
+            return std::ranges::find(pages_, index, &MarkedPage::index) != pages_.end();
+        });
+        require_same_letters(before_, after, others);
     }
 
     std::vector<std::size_t> refusing_pages() {
@@ -197,6 +204,7 @@ class Redaction {
     EngineDocument& document_;
     const std::vector<Area>& areas_;
     const pdf::PdfiumDocument before_;
+    const pdfobj::Document former_objects_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it

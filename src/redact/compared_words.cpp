@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/unicode.h"
+#include "serbian_letters.h"
 
 namespace orvan::redact {
 
@@ -40,7 +41,9 @@ bool is_unseen(UChar32 code) {
 void append_compared(std::u32string& word, UChar32 code) {
     const auto append = [&](UChar32 letter) {
         if (!u_isalnum(letter)) return;
-        word.push_back(static_cast<char32_t>(u_foldCase(letter, U_FOLD_CASE_DEFAULT)));
+        const auto small = static_cast<char32_t>(u_foldCase(letter, U_FOLD_CASE_DEFAULT));
+        const std::u32string_view latin = latin_letters(small);
+        word += latin.empty() ? std::u32string_view(&small, 1) : latin;
     };
     if (code <= 0x7F) return append(code);
     UErrorCode status = U_ZERO_ERROR;

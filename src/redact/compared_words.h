@@ -9,7 +9,7 @@
 namespace orvan::redact {
 
 // Letters and digits as somebody would search for them: in lower case, without accents, ligatures
-// taken apart.
+// taken apart, Serbian ones in Latin.
 using Words = std::set<std::u32string>;
 
 // Calls `visit` for each word of a text, with where it stands, in the order of their beginnings.

@@ -25,9 +25,11 @@ std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QP
     }
     pdfobj::own_resources(entries);
     const std::string content(as_text(data));
-    complete_resources(entries, holder.getKey("/Resources"), content);
+    BorrowedEntries borrowed = complete_resources(entries, holder.getKey("/Resources"), content);
     const std::optional<std::string> remaining = cut(entries, content, placement, depth + 1);
     if (!remaining) return std::nullopt;
+    for (auto& [group, name] : borrowed)
+        group.removeKey(name);
     take(form);
     return new_form(document_, entries, *remaining);
 }

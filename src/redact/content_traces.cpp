@@ -18,8 +18,11 @@ using pdfobj::Operation;
 
 }  // namespace
 
-void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content) {
+BorrowedEntries complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer,
+                                   const std::string& content) {
     QPDFObjectHandle resources = form.getKey("/Resources");
+    const std::set<std::string> own_groups = resources.getKeys();
+    BorrowedEntries borrowed;
     pdfobj::for_each_operation(content, [&](const Operation& operation) {
         const auto asked = pdfobj::asked_resource(operation);
         if (!asked || !pdfobj::resource(resources, asked->group, asked->name).isNull()) return true;
@@ -27,8 +30,11 @@ void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std
         if (found.isNull()) return true;
         QPDFObjectHandle entries = pdfobj::dictionary_in(resources, asked->group);
         entries.replaceKey(pdfobj::name_operand(asked->name), found);
+        if (own_groups.contains(asked->group))
+            borrowed.emplace_back(entries, pdfobj::name_operand(asked->name));
         return true;
     });
+    return borrowed;
 }
 
 void prune_resources(QPDFObjectHandle resources, const std::string& content,

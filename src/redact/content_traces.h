@@ -3,6 +3,8 @@
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "pdfobj/structure/object_set.h"
 
@@ -15,8 +17,11 @@ namespace orvan::redact {
 using CutSequences = std::set<std::size_t>;
 
 // Viewers look among the resources of whoever draws a form for what it does not have. Adds what its
-// content names there.
-void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content);
+// content names there. Answers the dictionaries that had other entries already, with what came to
+// them: some viewers don't look further then, and would draw more than before.
+using BorrowedEntries = std::vector<std::pair<QPDFObjectHandle, std::string>>;
+BorrowedEntries complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer,
+                                   const std::string& content);
 
 // Drops what was taken from the content and is no longer named by it. Other entries stay: forms may
 // count on the resources of whoever draws them.

@@ -45,9 +45,10 @@ std::string date_expression() {
         R"(\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|)"
         R"(\d{1,2}\. ?\d{1,2}\. ?(?:\d{4}|\d{2}(?=\.))|)"
         R"(\d{1,2}\. ?(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)\.? ?\d{4})";
-    const std::string with_year =
-        months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" + first_day + day +
-        R"((?: day)?(?: of)?[\s.\-/]+)" + months + R"(\.?,?[\s.\-/]+\d{2,4})";
+    const std::string with_year = months +
+                                  R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" +
+                                  first_day + day + R"((?: day)?(?: of)?[\s.\-/]+)" + months +
+                                  R"(\.?,?[\s.\-/]+\d{2,4}(?!\d|\.? )" + months + ")";
     const std::string month_and_year = sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +
                                       first_day + day + "(?: day)?(?: of)? " + sure_months +

@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "base/images/changed_jpeg.h"
+#include "base/images/jpeg.h"
 #include "pdf/fax_image.h"
+#include "pdf/jpeg2000.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/pictures/stored_samples.h"
 
@@ -218,6 +220,25 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
         image->entries[key] = store(document_, std::move(*mask));
     }
     return {store(document_, std::move(*image)), {}};
+}
+
+QPDFObjectHandle without_jpeg2000(const pdfobj::Document& document, QPDFObjectHandle image) {
+    std::optional<pdfobj::PackedStream> stored = pdfobj::read_stream(image);
+    const auto size = stored ? pdfobj::pixel_size(stored->entries) : std::nullopt;
+    const bool is_one = size && !stored->filters.empty() &&
+                        stored->filters.back().name.isNameAndEquals("/JPXDecode");
+    const auto picture =
+        is_one ? pdfobj::decode_picture(*stored, *size, pdf::decode_jpeg2000) : std::nullopt;
+    if (!picture) return image;
+    const Image& samples = picture->samples;
+    stored->data =
+        images::encode_jpeg({samples.width, samples.height, samples.channels,
+                             std::size_t{samples.width} * samples.channels, samples.pixels.data()},
+                            {.quality = 95});
+    stored->filters = {pdfobj::make_filter("/DCTDecode")};
+    stored->entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
+    stored->entries.erase("/Decode");  // it does not count for these pictures
+    return store(document, std::move(*stored));
 }
 
 }  // namespace orvan::redact

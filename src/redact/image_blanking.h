@@ -34,4 +34,8 @@ class ImageBlanking {
     const Boxes& marks_;
 };
 
+// What viewers see in a JPEG 2000 picture, as a fine JPEG, parts of which can be blanked. Other
+// pictures, and those that nobody can read, as they are.
+QPDFObjectHandle without_jpeg2000(const pdfobj::Document& document, QPDFObjectHandle image);
+
 }  // namespace orvan::redact

@@ -58,6 +58,8 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
     return has_town && has_street;
 }
 
+constexpr std::size_t longest_day_and_month = 6;  // "12.03."
+
 enum class LineEnds { Blanks, Joined };
 enum class SoftHyphens { Nothing, Hyphens };
 
@@ -80,7 +82,11 @@ class PatternSearch {
                 const std::uint32_t end = pass.sources[match.end - 1] + 1;
                 const bool is_address =
                     pattern_ == PatternId::PhoneNumbers && is_postal_address(table_, begin, end);
-                if (!is_address) found.insert({{block, begin, end}});
+                // "10." and below it "11."
+                const bool are_two = pattern_ == PatternId::Dates &&
+                                     match.end - match.begin <= longest_day_and_month &&
+                                     end - begin > match.end - match.begin;
+                if (!is_address && !are_two) found.insert({{block, begin, end}});
             }
         };
         const bool twice = has_soft_hyphens(table_);

@@ -160,14 +160,9 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
 }
 
 void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
-                          const std::vector<MarkedPage>& marked) {
-    std::vector<std::size_t> others;
-    for (std::size_t index = 0; index < static_cast<std::size_t>(before.page_count()); ++index)
-        if (std::ranges::find(marked, index, &MarkedPage::index) == marked.end())
-            others.push_back(index);
-    const auto verdicts = pdf::read_apart(others.size(), removal_failure, [&](std::size_t i) {
-        const bool is_same =
-            reads_the_same(before.load_page(others[i]), after.load_page(others[i]));
+                          const std::vector<std::size_t>& pages) {
+    const auto verdicts = pdf::read_apart(pages.size(), removal_failure, [&](std::size_t i) {
+        const bool is_same = reads_the_same(before.load_page(pages[i]), after.load_page(pages[i]));
         return Bytes(is_same ? 0 : 1);
     });
     if (std::ranges::any_of(verdicts, [](const Bytes& verdict) { return !verdict.empty(); }))

@@ -14,9 +14,9 @@ void require_gone(const pdfobj::Document& document, const pdfobj::ObjectSet& tak
 // touches is still there, in its place: letters, lines and pictures.
 void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
                               const MarkedPage& page);
-// Likewise for the letters of all other pages: they share fonts with the marked ones. Inside a copy
-// of the process.
+// Likewise for the letters of other pages: they share fonts with the marked ones. Inside a copy of
+// the process.
 void require_same_letters(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
-                          const std::vector<MarkedPage>& marked);
+                          const std::vector<std::size_t>& pages);
 
 }  // namespace orvan::redact

@@ -10,6 +10,7 @@
 #include <stdexcept>
 
 #include "base/unicode.h"
+#include "serbian_letters.h"
 
 namespace orvan::redact {
 
@@ -42,50 +43,11 @@ struct TypedLetter {
     std::u32string_view typed;
     char32_t or_with = 0;
 };
-constexpr TypedLetter typed_letters[] = {{U'đ', U"d", U'j'},
-                                         {U'ð', U"d", U'j'},  // it looks the same
-                                         {U'ł', U"l"},
-                                         {U'ø', U"o", U'e'},
-                                         {U'æ', U"ae"},
-                                         {U'œ', U"oe"},
-                                         {U'ß', U"ss"},
-                                         {U'þ', U"th"},
-                                         {U'ħ', U"h"},
-                                         {U'ŧ', U"t"},
-                                         {U'ı', U"i"},
-                                         {U'ŋ', U"n"},
-                                         {U'ς', U"σ"},
-                                         // Serbian is written in both scripts, and typed in either.
-                                         {U'а', U"a"},
-                                         {U'б', U"b"},
-                                         {U'в', U"v"},
-                                         {U'г', U"g"},
-                                         {U'д', U"d"},
-                                         {U'ђ', U"d", U'j'},
-                                         {U'е', U"e"},
-                                         {U'ж', U"z"},
-                                         {U'з', U"z"},
-                                         {U'и', U"i"},
-                                         {U'ј', U"j"},
-                                         {U'к', U"k"},
-                                         {U'л', U"l"},
-                                         {U'љ', U"lj"},
-                                         {U'м', U"m"},
-                                         {U'н', U"n"},
-                                         {U'њ', U"nj"},
-                                         {U'о', U"o"},
-                                         {U'п', U"p"},
-                                         {U'р', U"r"},
-                                         {U'с', U"s"},
-                                         {U'т', U"t"},
-                                         {U'ћ', U"c"},
-                                         {U'у', U"u"},
-                                         {U'ф', U"f"},
-                                         {U'х', U"h"},
-                                         {U'ц', U"c"},
-                                         {U'ч', U"c"},
-                                         {U'џ', U"dz"},
-                                         {U'ш', U"s"}};
+constexpr TypedLetter typed_letters[] = {
+    {U'đ', U"d", U'j'}, {U'ð', U"d", U'j'},  // it looks the same
+    {U'ł', U"l"},       {U'ø', U"o", U'e'}, {U'æ', U"ae"}, {U'œ', U"oe"},
+    {U'ß', U"ss"},      {U'þ', U"th"},      {U'ħ', U"h"},  {U'ŧ', U"t"},
+    {U'ı', U"i"},       {U'ŋ', U"n"},       {U'ς', U"σ"}};
 
 void spell_letter(std::u32string& signs, char32_t letter, bool match_case) {
     constexpr char32_t diaeresis = 0x308, ring = 0x30A;
@@ -96,17 +58,21 @@ void spell_letter(std::u32string& signs, char32_t letter, bool match_case) {
         signs += U'a' | may_miss;
     } else if ((U_GET_GC_MASK(code) & U_GC_M_MASK) == 0) {
         const auto small = static_cast<char32_t>(u_tolower(code));
-        const auto known = std::ranges::find(typed_letters, small, &TypedLetter::letter);
-        if (known == std::end(typed_letters)) {
+        std::u32string_view typed = latin_letters(small);
+        const auto known = std::ranges::find(typed_letters, typed.empty() ? small : typed.front(),
+                                             &TypedLetter::letter);
+        const bool is_known = known != std::end(typed_letters);
+        if (is_known) typed = known->typed;
+        if (typed.empty()) {
             signs += match_case ? letter : small;
             return;
         }
         const std::size_t first = signs.size();
-        for (const char32_t sign : known->typed)
+        for (const char32_t sign : typed)
             signs += signs.size() == first ? sign : sign | of_letter_before;
         if (match_case && letter != small)
             signs[first] = static_cast<char32_t>(u_toupper(static_cast<UChar32>(signs[first])));
-        if (known->or_with != 0) signs += known->or_with | may_miss;
+        if (is_known && known->or_with != 0) signs += known->or_with | may_miss;
     }
 }
 

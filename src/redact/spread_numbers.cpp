@@ -14,8 +14,9 @@ namespace orvan::redact {
 
 namespace {
 
-constexpr std::size_t most_lines = 6;             // that one number is spread over
-constexpr std::size_t digits_of_a_whole_one = 9;  // of a phone number with its area code
+constexpr std::size_t most_lines = 6;  // that one number is spread over
+// Fewer digits of a phone number may go on.
+constexpr std::size_t digits_at_home = 9, digits_from_abroad = 11;
 
 struct Line {
     std::size_t block = 0;
@@ -84,7 +85,7 @@ class SpreadNumbers {
         const Line& last = *way_.back();
         if (way_.size() == most_lines || is_whole()) return;
         for (const Line* next : lines_behind(last)) {
-            if (begins_with_whole(utf8_of(next->codes))) continue;
+            if (is_date(*next)) continue;
             way_.push_back(next);
             const bool is_begun = look();
             if (is_begun || !groups_of(*next).empty()) go_on();
@@ -98,31 +99,31 @@ class SpreadNumbers {
         const std::string text = utf8_of(line.codes);
         const std::size_t letter = text.find_last_not_of("0123456789 -/.()+");
         const std::size_t number = text.find_first_of("0123456789(+", letter + 1);
-        return number != text.npos &&
+        const bool is_fraction = letter != text.npos && text[letter] == ',';  // "1,019"
+        return number != text.npos && !is_fraction &&
                (pattern_ != PatternId::PhoneNumbers || is_dialled(text.substr(number)));
+    }
+
+    // "4 May" and below it "19 May".
+    bool is_date(const Line& line) const {
+        if (pattern_ != PatternId::Dates || !is_digit(line.codes.front())) return false;
+        const std::vector<PatternMatch> dates = find_pattern(pattern_, utf8_of(line.codes));
+        return !dates.empty() && dates.front().begin == 0;
     }
 
     // Whether the number that ends the way needs nothing more.
     bool is_whole() const {
+        if (pattern_ != PatternId::PhoneNumbers) return false;
         const std::string text = joined().text;
-        const std::vector<PatternMatch> matches = find_phones(text);
+        const std::vector<PatternMatch> matches = find_pattern(pattern_, text);
         return !matches.empty() && matches.back().end == text.size() &&
                is_whole(text.substr(matches.back().begin));
     }
 
-    bool begins_with_whole(const std::string& text) const {
-        const std::vector<PatternMatch> matches = find_phones(text);
-        return !matches.empty() && matches.front().begin == 0 &&
-               is_whole(text.substr(0, matches.front().end));
-    }
-
-    std::vector<PatternMatch> find_phones(const std::string& text) const {
-        return pattern_ == PatternId::PhoneNumbers ? find_pattern(pattern_, text)
-                                                   : std::vector<PatternMatch>();
-    }
-
     static bool is_whole(const std::string& phone) {
-        return is_dialled(phone) && count_digits(phone) >= digits_of_a_whole_one;
+        const bool is_from_abroad = phone.starts_with('+') || phone.starts_with("00");
+        const std::size_t fewest = is_from_abroad ? digits_from_abroad : digits_at_home;
+        return is_dialled(phone) && count_digits(phone) >= fewest;
     }
 
     // The nearest one beside it, and those right below.
@@ -154,8 +155,12 @@ class SpreadNumbers {
     }
 
     bool begins_a_part(const Line& line) const {
-        return is_digit(line.codes.front()) || line.codes.front() == U'(' ||
-               pattern_ == PatternId::Dates;
+        if (pattern_ == PatternId::Dates) return true;
+        const std::u32string& codes = line.codes;
+        if (!is_digit(codes.front()) && codes.front() != U'(') return false;
+        // "011" begins another phone number; "06" can be a pair of digits like the others.
+        return pattern_ != PatternId::PhoneNumbers || !is_dialled(utf8_of(codes)) ||
+               (codes.size() > 2 && !is_digit(codes[2]));
     }
 
     // Numbers that look alike below each other are several.

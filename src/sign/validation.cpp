@@ -209,6 +209,12 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         writer.key("fieldName").value(content.field_name).end_object();
     };
     json.key("coveredLater").list(verification.hidden_content, write_place);
+    json.key("laterPlaces")
+        .list(verification.later_places, [](JsonWriter& writer, const morvel::LaterPlace& place) {
+            writer.begin_object().key("page").value(place.page).key("rect");
+            write_norm_rect(writer, place.rect);
+            writer.end_object();
+        });
     using Kind = morvel::LaterAddition::Kind;
     std::map<Kind, std::vector<morvel::LaterAddition>> added;
     for (const morvel::LaterAddition& addition : verification.later_additions)

@@ -17,6 +17,7 @@
 #include <iostream>
 
 #include "base/descriptor.h"
+#include "base/parallel.h"
 #include "support/temp_folder.h"
 
 namespace orvan {
@@ -44,6 +45,33 @@ TEST(WriteFile, FollowsASymbolicLink) {
     write_file(folder / "link.pdf", as_bytes("new"));
     EXPECT_TRUE(fs::is_symlink(folder / "link.pdf"));
     EXPECT_EQ(as_text(read_file(folder / "real.pdf")), "new");
+}
+
+TEST(FileSeries, PutsAllFilesInPlaceOrLeavesNothingBeside) {
+    const TempFolder folder;
+    constexpr std::size_t count = 200;
+    const auto path = [&](std::size_t i) { return folder / (std::to_string(i) + ".pdf"); };
+    write_file(path(7), as_bytes("old"));
+    ASSERT_EQ(::chmod(path(7).c_str(), 0640), 0);
+    {
+        FileSeries files;
+        run_parallel(count, [&](std::size_t i, std::size_t) {
+            files.write(path(i), as_bytes(std::to_string(i)));
+        });
+        files.finish();
+    }
+    for (std::size_t i = 0; i < count; ++i)
+        EXPECT_EQ(as_text(read_file(path(i))), std::to_string(i));
+    struct stat status {};
+    ASSERT_EQ(::stat(path(7).c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 07777, 0640u);
+    {
+        FileSeries files;
+        files.write(path(7), as_bytes("never finished"));
+        EXPECT_THROW(files.write(folder / "missing" / "a.pdf", as_bytes("x")), FileError);
+    }
+    EXPECT_EQ(as_text(read_file(path(7))), "7");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), std::ptrdiff_t{count});
 }
 
 TEST(WriteFile, SaysWhyInTheSystemsWords) {

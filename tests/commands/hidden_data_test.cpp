@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "build_paths.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -323,6 +324,23 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
+// Such a picture can't be changed in part, so it becomes a JPEG.
+TEST_F(HiddenData, WhatACropHidesOfAJpeg2000PictureGoes) {
+    const Bytes picture = read_file(ORVAN_FIXTURES "/images/rgb.jp2");  // red on the right
+    open("640 0 0 400 0 0 cm /Im Do",
+         {stream_object(std::string(as_text(picture)),
+                        "/Subtype/Image/Width 64/Height 64/ColorSpace/DeviceRGB/Filter/JPXDecode")},
+         "/CropBox[0 0 300 400]", "", "/XObject<</Im 6 0 R>>");
+    ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
+    unpacked();
+    output_of("pdfimages", {out, folder / "picture"});
+    const Bytes samples = read_file(folder / "picture-000.ppm");
+    const auto pixel = [&](std::size_t x) { return samples.end() - 64 * 3 + 3 * x; };
+    EXPECT_GT(pixel(5)[2], 220);
+    EXPECT_LT(pixel(60)[0], 30);
+}
+
 class HiddenLayers : public HiddenData {
   protected:
     // Layer A is shown, B hidden.
@@ -401,6 +419,22 @@ TEST_F(HiddenData, EarlierVersionsAreToldAndGo) {
     const std::string saved(as_text(read_file(out)));
     EXPECT_FALSE(contains(saved, "Secret"));
     EXPECT_TRUE(contains(saved, "Plan"));
+}
+
+TEST_F(HiddenData, DescriptionsAreToldAndGo) {
+    open("/Figure<</MCID 0>>BDC BT /F1 10 Tf 60 700 Td (Hello) Tj ET EMC",
+         {"<</Type/StructTreeRoot/K[7 0 R 8 0 R]>>",
+          "<</S/Figure/P 6 0 R/Pg 3 0 R/K 0/Alt(Photo of Ana Kos)>>",
+          "<</S/Span/P 6 0 R/E(and so on)/T(etc)>>"},
+         "", "/StructTreeRoot 6 0 R");
+    ASSERT_EQ(found("descriptions").size(), 1U);
+    EXPECT_TRUE(
+        contains(found("descriptions")[0], "2 descriptions (“Photo of Ana Kos”, “and so on”)"));
+    ASSERT_EQ(remove({"descriptions"}), "done");
+    EXPECT_TRUE(found("descriptions").empty());
+    const std::string saved = unpacked();
+    EXPECT_FALSE(contains(saved, "Kos"));
+    EXPECT_TRUE(contains(saved, "/Figure"));
 }
 
 // Another program took the second page out of the list of pages, and nothing else.

@@ -324,6 +324,18 @@ TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
     EXPECT_EQ(pages_of(out), "public||");
 }
 
+// Viewers disagree on whether a form can draw what only its page lists.
+TEST_F(ApplyRedactions, FormsDrawNothingThatTheyDidNot) {
+    open("/X Do",
+         {stream_object("BT /F1 10 Tf 60 700 Td (secret) Tj ET /Z Do",
+                        "/Subtype/Form/BBox[0 0 600 800]/Resources<</XObject<</Y 8 0 R>>>>"),
+          stream_object("BT /F1 10 Tf 60 600 Td (more) Tj ET", "/Subtype/Form/BBox[0 0 600 800]")},
+         "/Resources<</Font<</F1 " + font + ">>/XObject<</X 7 0 R/Z 8 0 R>>>>");
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    EXPECT_EQ(unpacked().find("secret"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "more||");
+}
+
 TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     const std::string draw = "q 600 0 0 800 0 0 cm /X Do Q";
     open(draw, {white_image("/Decode[0 1]")});
@@ -667,6 +679,7 @@ TEST_F(ApplyRedactions, WordsAreFoundInOtherSpellings) {
         {"31322E30352E31393830", "Born 12.05.1980", "0042006f0072006e00202588"},
         {"41422D37", "Case AB-7", "00430061007300650020 2588"},
         {"4E67", "For Ng", "0046006f007200202588"},
+        {"4D696C6F73", "For Милош", "0046006f007200202588"},
         {"506572E9", "For Pere\xCC\x81 of 2001", "0046006f0072002025880020006f0066"},
     };
     for (const auto& [text, title, left] : cases) {

@@ -220,6 +220,11 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
          "(064 123 4567) Tj T* (064 123 4568) Tj T* (12) Tj",
          {"064 123 4567", "064 123 4568"}},
         {"phoneNumbers", "(011) Tj T* (012) Tj T* (013) Tj T* (014) Tj", {}},
+        {"phoneNumbers", "[(1,019)-2000(642)-2000(690)] TJ", {}},
+        {"phoneNumbers", "(0307) Tj T* (0511.91) Tj", {}},
+        {"phoneNumbers", "[(+381)-2000(64)-2000(1234)-2000(567)] TJ", {"+381 64 1234 567"}},
+        {"dates", "(page 10.) Tj T* (11. Link) Tj", {}},
+        {"dates", "(4 May) Tj T* (19 May) Tj", {"4 May", "19 May"}},
     };
     for (const auto& [pattern, groups, texts] : cases) {
         open({"Whoever wants to know more) Tj 0 -40 Td " + std::string(groups) + " ("});

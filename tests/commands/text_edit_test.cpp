@@ -1457,6 +1457,28 @@ TEST_F(Replacing, AmountsOfNarrowColumnsGrowToTheLeft) {
     EXPECT_NE(places().find("20@96,52 5.520,00@111,52 10.400,00@"), std::string::npos) << places();
 }
 
+// Some programs step back there, and place the next text by it.
+TEST_F(Replacing, NewWordsStandBehindTheLastLetter) {
+    const auto after = [&](const std::string& shown) {
+        open("BT /F1 12 Tf 50 250 Td " + shown + " TJ 0 -60 Td (Next) Tj ET");
+        replace(find("house")[0], "house and garden");
+        return places();
+    };
+    EXPECT_EQ(after("[(In the house) 556]"), after("[(In the house)]"));
+}
+
+TEST_F(Replacing, ATitleBesideThePageNumberStaysInItsLine) {
+    open(
+        "BT /F1 10 Tf 50 250 Td (A text that is as wide as the page lets it be, and that goes on) "
+        "Tj 0 -12 Td (in a second line.) Tj 0 -212 Td (7) Tj 200 0 Td (Survey of rice, 2011-12) Tj "
+        "ET");
+    const std::string before = places();
+    replace(find("2011-12")[0], "of the years 2011-12");
+    const std::string words = places();
+    EXPECT_EQ(words.substr(0, words.find("Survey")), before.substr(0, before.find("Survey")));
+    EXPECT_EQ(words.substr(words.size() - 5), before.substr(before.size() - 5));
+}
+
 TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
     open(
         "BT /F1 12 Tf 50 250 Td (Paper) Tj 193.33 0 Td (54.5) Tj -193.33 -14 Td (Toner) Tj "

@@ -132,6 +132,19 @@ TEST(FontCodes, BelieveNoTextThatTheProgramOfTheFontContradicts) {
     EXPECT_EQ(codes.text(code('c')), U"e");
 }
 
+// A maker of many documents says that its blanks are tabs.
+TEST(FontCodes, WriteABlankWithTheLetterThatIsCalledATab) {
+    const Document document = Document::open(share(text_pdf({""})));
+    QPDFObjectHandle font = QPDFObjectHandle::parse(
+        "<</Type/Font/Subtype/TrueType/BaseFont/F/FirstChar 33/LastChar 34/Widths[498 226]>>");
+    font.replaceKey(
+        "/ToUnicode",
+        new_stream(document, as_bytes("2 beginbfchar <21> <0065> <22> <0009> endbfchar")));
+    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
+    EXPECT_EQ(codes.text(34), U" ");
+    EXPECT_EQ(codes.code_of(U" "), 34u);
+}
+
 // Some programs state one and the same width for all letters that the document does not use.
 TEST(FontCodes, WriteNoLetterThatTheDocumentGivesNoRoom) {
     const Document document = Document::open(share(text_pdf({""})));

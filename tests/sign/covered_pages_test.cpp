@@ -48,6 +48,19 @@ Look note_below_field() {
                       std::string(over_text) + "]>>"}}};
 }
 
+// Viewers show people but one of them.
+Look in_two_places() {
+    Look look = drawing("", name);
+    const std::string widget =
+        "<</Type/Annot/Subtype/Widget/Parent 20 0 R/F 4/AP<</N 90 0 R>>/Rect[";
+    look.objects[3] =
+        morvel::SignedFile::page_head + std::string("/Annots[10 0 R 91 0 R 92 0 R]>>");
+    look.objects[20] = "<</FT/Sig/T(Signature2)/V 21 0 R/Kids[91 0 R 92 0 R]>>";
+    look.objects[91] = widget + "300 400 460 440]>>";
+    look.objects[92] = widget + "300 200 460 240]>>";
+    return look;
+}
+
 // Empty, for the next signer.
 Look second_field(const std::string& rect) {
     return {
@@ -119,6 +132,9 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "BT /F1 24 Tf 60 7 Td (,) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
+             Case{"a frame beyond the page", false, drawing("500 300 640 330", name)},
+             Case{"a frame around the page", false, drawing("10 10 600 680", name)},
+             Case{"two places", false, in_two_places()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
              Case{"only in print", false, drawing(over_text, white, "/F 36")},
              Case{"of a fixed size on the screen", false, drawing(beside_text, white, "/F 12")},
@@ -343,6 +359,26 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     }
 }
 
+// Other viewers draw a note that has no look.
+TEST_F(CoveredPages, ALaterSignatureMayNotHideANote) {
+    for (const auto& [rect, is_sound] :
+         {std::pair("290 390 470 450", false), std::pair("290 490 470 550", true)}) {
+        morvel::SignedFile file(folder.path());
+        const auto sign = [&](const std::string& fields, Look look) {
+            look.objects[3] = morvel::SignedFile::page_head + ("/Annots[50 0 R " + fields + "]>>");
+            file.show(look).sign();
+        };
+        sign("10 0 R", {"0 0 0 0",
+                        "",
+                        {{50,
+                          "<</Subtype/FreeText/DA(/Helv 12 Tf)/F 4"
+                          "/Contents(For 100 euros)/Rect[300 400 460 440]>>"}}});
+        sign("10 0 R 20 0 R", drawing(rect, white + name));
+        const auto first = judge(file);
+        EXPECT_EQ(first.modified_after_signing, !is_sound) << first.summary;
+    }
+}
+
 // Whatever it is: an amount can be changed by anything.
 TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
     struct Case {
@@ -380,6 +416,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].lines, test.lines);
+        EXPECT_EQ(compared->harms[0].places.size(), 1U);
         EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
     }
 }

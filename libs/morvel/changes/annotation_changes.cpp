@@ -322,7 +322,7 @@ void AnnotationJudge::note_drawn_pages() {
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
     if (drawn.empty() && comments_.empty()) return;
-    std::size_t index = 0;
+    std::size_t index = 0, signature_count = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++};
         QPDFObjectHandle annotations = page.getKey("/Annots");
@@ -342,6 +342,11 @@ void AnnotationJudge::note_drawn_pages() {
             if (is_drawn_by_some(annotation)) {
                 revision_.object_to("only some viewers draw the field " +
                                     quoted_name(field_name(annotation)));
+            }
+            // People are shown one place of each signature, and take all else for the document.
+            if (is_own(annotation) && ++signature_count > revision_.signed_fields.size()) {
+                revision_.object_to("the signature " + quoted_name(field_name(annotation)) +
+                                    " stands in several places");
             }
             drawn_page.looks.push_back({id_of(annotation)});
         }

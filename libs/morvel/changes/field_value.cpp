@@ -1,6 +1,7 @@
 #include "field_value.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <set>
 
@@ -8,6 +9,7 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_painting.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 
@@ -72,6 +74,14 @@ QPDFObjectHandle caption_of(QPDFObjectHandle widget) {
 
 bool is_at_most_a_sign(const std::string& text) {
     return orvan::code_points(text).size() <= 1;
+}
+
+// Without room for more than a sign.
+bool is_small(QPDFObjectHandle widget) {
+    constexpr double largest_sign = 20;
+    const auto rect = orvan::pdfobj::read_rect(widget.getKey("/Rect"));
+    return rect && std::max(std::abs(rect->right - rect->left),
+                            std::abs(rect->top - rect->bottom)) <= largest_sign;
 }
 
 std::string without_spaces(std::string text) {
@@ -202,12 +212,13 @@ bool is_calculated(QPDFObjectHandle field) {
 bool shows_its_value(QPDFObjectHandle widget) {
     const bool is_button = inherited_entry(widget, "/FT").isNameAndEquals("/Btn");
     QPDFObjectHandle value = is_button ? caption_of(widget) : inherited_entry(widget, "/V");
-    const std::optional<std::string> shown = shown_text(widget);
-    if (!shown) return false;
     const std::string expected =
         value.isString() ? orvan::pdfobj::decode_text(value.getStringValue()) : "";
     // The fonts of ticks have signs in place of letters, and boxes without one show nothing.
     const bool is_tick = is_button && !is_push_button(widget) && is_at_most_a_sign(expected);
+    if (is_tick && is_small(widget)) return true;  // circles and crosses are drawn in many ways
+    const std::optional<std::string> shown = shown_text(widget);
+    if (!shown) return false;
     return is_tick ? is_at_most_a_sign(*shown) : without_spaces(*shown) == without_spaces(expected);
 }
 

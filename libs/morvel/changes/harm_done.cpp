@@ -14,20 +14,17 @@ using orvan::Image;
 namespace {
 
 // Sizes in points.
-constexpr double thickest_line = 3;   // that is drawn to write on, or as a frame
-constexpr double shortest_line = 24;  // longer than the strokes of any text
-constexpr double largest_letter = 40;
 constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
 constexpr double paint_size = 2;     // no stroke of a pen, but a part of a painted area
+
+// What is read as one line has no wider gaps, in its heights and in points.
+constexpr double widest_gap = 3, widest_gap_in_points = 40;
 
 // What is read as one word or number with a letter stands no farther beside it than this, in its
 // heights, or hangs no deeper below its line, like a comma.
 struct Reach {
     double beside = 0, below = 0;
 };
-constexpr Reach unknown_reach{0.4, 0.35};  // of a letter that is only seen
-// What is read as one line has no wider gaps, in its heights.
-constexpr double widest_gap = 3;
 
 Reach reach_of(char32_t letter) {
     const bool is_digit = '0' <= letter && letter <= '9';
@@ -85,12 +82,6 @@ class Sums {
     std::vector<std::uint32_t> sums_;
 };
 
-// What hangs together: a letter, mostly.
-struct Piece {
-    PixelBox box;
-    std::vector<std::pair<int, int>> ink = {};
-};
-
 class Assessment {
   public:
     explicit Assessment(const PartOfPage& part)
@@ -113,26 +104,21 @@ class Assessment {
         if (std::ranges::none_of(seen_, [](std::uint8_t colours) { return colours != 0; }))
             return {};
         HarmToPart result{Harm::Added};
+        for (const PixelBox& note : part_.notes)
+            result.harm = std::max(result.harm, harm_beside(note, 0, 0, 0));
         for (const PrintedLine& line : part_.lines) {
             const Harm harm = harm_to(line);
             if (harm == Harm::None) continue;
             result.lines.push_back(line.text);
             result.harm = std::max(result.harm, harm);
         }
-        find_ink();
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_ && result.harm != Harm::Changed; ++x) {
-                if (ink_[index(x, y)] != Ink::None)
-                    result.harm = std::max(result.harm, harm_to(gather(x, y)));
-            }
-        }
+        if (result.harm != Harm::Changed)
+            result.harm = std::max(result.harm, harm_to_unknown_print());
         if (result.harm == Harm::Added && paints_over_something()) result.harm = Harm::Touched;
         return result;
     }
 
   private:
-    enum class Ink : std::uint8_t { None, Dark, Light };
-
     int pixels(double points) const { return static_cast<int>(std::lround(points * part_.scale)); }
     std::size_t index(int x, int y) const {
         return static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
@@ -173,66 +159,91 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    // All but ruled lines and frames, on and into which people put their signature.
-    void find_ink() {
-        const int reach = pixels(ground_reach);
-        ink_.resize(index(0, height_), Ink::None);
+    // Of which there is no text, as in a scan. People put their signature on lines, ruled or
+    // dotted, and into frames: these are no print, and neither is dust.
+    Harm harm_to_unknown_print() const {
+        constexpr double word_gap = 2, line_gap = 8, dot = 1.8, most_lost = 4;  // in points
+        const std::vector<std::uint8_t> ink = find_ink();
+        const Sums sums(width_, height_, [&](int x, int y) {
+            return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
+        });
+        const double square_point = part_.scale * part_.scale;
+        Harm harm = Harm::None;
+        int lost = 0;
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x) {
-                const auto [total, count] = dark_.around(x, y, reach);
-                const std::int64_t step = darkness(part_.before, x, y) * count - total;
-                if (step > ink_step * count) ink_[index(x, y)] = Ink::Dark;
-                // On dark ground letters are light.
-                if (step < -ink_step * count && total > 128 * count) ink_[index(x, y)] = Ink::Light;
+                const bool is_print =
+                    sums.around(x, y, 0).total > 0 &&
+                    static_cast<double>(sums.around(x, y, pixels(1.5)).total) > dot * square_point;
+                if (!is_print) continue;
+                lost += is_lost(x, y);
+                if (lost > most_lost * square_point) return Harm::Changed;
+                harm = std::max(harm,
+                                harm_beside({x, y, x, y}, pixels(word_gap), 0, pixels(line_gap)));
             }
         }
-        std::vector<std::size_t> ruled;
+        return harm;
+    }
+
+    // But for the letters of known lines.
+    std::vector<std::uint8_t> find_ink() const {
+        std::vector<std::uint8_t> ink(index(0, height_));
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
-                if (lies_on_line(x, y)) ruled.push_back(index(x, y));
+                ink[index(x, y)] = is_ink(x, y);
         }
-        for (const std::size_t pixel : ruled)
-            ink_[pixel] = Ink::None;
-    }
-
-    // A level or upright one.
-    bool lies_on_line(int x, int y) const {
-        if (ink_[index(x, y)] == Ink::None) return false;
-        const auto [thickness, length] = std::minmax({extent(x, y, 1, 0), extent(x, y, 0, 1)});
-        return length == pixels(shortest_line) && thickness <= pixels(thickest_line);
-    }
-
-    // Of the ink that goes on without a gap.
-    int extent(int x, int y, int right, int down) const {
-        int length = 1;
-        for (const int sign : {-1, 1}) {
-            for (int i = sign; length < pixels(shortest_line); i += sign, ++length) {
-                const int at_x = x + i * right, at_y = y + i * down;
-                const bool is_inside = at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
-                if (!is_inside || ink_[index(at_x, at_y)] == Ink::None) break;
-            }
-        }
-        return length;
-    }
-
-    // Leaves the rest.
-    Piece gather(int x, int y) {
-        Piece piece{{x, y, x, y}, {{x, y}}};
-        PixelBox& box = piece.box;
-        const Ink kind = std::exchange(ink_[index(x, y)], Ink::None);
-        for (std::size_t next = 0; next < piece.ink.size(); ++next) {
-            const auto [at_x, at_y] = piece.ink[next];
-            box.left = std::min(box.left, at_x), box.right = std::max(box.right, at_x);
-            box.top = std::min(box.top, at_y), box.bottom = std::max(box.bottom, at_y);
-            for (int i = std::max(at_y - 1, 0); i <= std::min(at_y + 1, height_ - 1); ++i) {
-                for (int j = std::max(at_x - 1, 0); j <= std::min(at_x + 1, width_ - 1); ++j) {
-                    if (ink_[index(j, i)] != kind) continue;
-                    ink_[index(j, i)] = Ink::None;
-                    piece.ink.emplace_back(j, i);
+        for (const PrintedLine& line : part_.lines) {
+            for (const PrintedLetter& letter : line.letters) {
+                const PixelBox& around = letter.box;
+                const PixelBox box =
+                    cut({around.left - 2, around.top - 2, around.right + 2, around.bottom + 2});
+                for (int y = box.top; y <= box.bottom; ++y) {
+                    for (int x = box.left; x <= box.right; ++x)
+                        ink[index(x, y)] = 0;
                 }
             }
         }
-        return piece;
+        return ink;
+    }
+
+    // What stands out from its surroundings. On dark ground letters are light.
+    bool is_ink(int x, int y) const {
+        const int ground = ground_at(x, y), step = darkness(part_.before, x, y) - ground;
+        return step > ink_step || (step < -ink_step && ground > 128);
+    }
+
+    int ground_at(int x, int y) const {
+        const auto [total, count] = dark_.around(x, y, pixels(ground_reach));
+        return static_cast<int>(total / count);
+    }
+
+    // Here or in another viewer.
+    bool is_lost(int x, int y) const {
+        const int ground = ground_at(x, y);
+        return is_painted(x, y) ||
+               (seen_[index(x, y)] != 0 && 2 * std::abs(darkness(part_.after, x, y) - ground) <
+                                               std::abs(darkness(part_.before, x, y) - ground));
+    }
+
+    // A level or upright one, or the side of a frame: far longer than thick, unlike what letters
+    // are made of.
+    bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
+        constexpr double shortest = 6;  // in points
+        constexpr int slimness = 8;
+        const auto extent = [&](int right, int down) {  // of the ink that goes on without a gap
+            int length = 1;
+            for (const int sign : {-1, 1}) {
+                for (int i = sign; length < pixels(4 * shortest); i += sign, ++length) {
+                    const int at_x = x + i * right, at_y = y + i * down;
+                    const bool is_inside =
+                        at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
+                    if (!is_inside || ink[index(at_x, at_y)] == 0) break;
+                }
+            }
+            return length;
+        };
+        const auto [thickness, length] = std::minmax({extent(1, 0), extent(0, 1)});
+        return length >= slimness * thickness && length >= pixels(shortest);
     }
 
     Harm harm_to(const PrintedLine& line) const {
@@ -247,59 +258,26 @@ class Assessment {
         return harm;
     }
 
-    Harm harm_to(const Piece& piece) const {
-        const int thin = pixels(thickest_line);
-        const bool is_side = piece.box.width() <= thin && piece.box.height() > 4 * thin;
-        if (piece.box.height() <= thin || is_side) return Harm::None;  // of a frame, or a speck
-        const int size = std::max(piece.box.width(), piece.box.height());
-        if (size > pixels(largest_letter)) return harm_to_drawing(piece);
-        return harm_to_letter(piece.box, is_known(piece.box) ? Reach{} : unknown_reach,
-                              piece.box.height());
-    }
-
     Harm harm_to_letter(const PixelBox& letter, const Reach& reach, int line_height) const {
-        const int beside = static_cast<int>(reach.beside * letter.height());
-        const int below = static_cast<int>(reach.below * letter.height());
-        if (comes_near(letter, MarkColour::Unforeseen, beside, below) || is_hidden(letter)) {
-            return Harm::Changed;
-        }
-        const int gap =
-            std::min(static_cast<int>(widest_gap * line_height), pixels(largest_letter));
-        const bool is_touched = comes_near(letter, MarkColour::Unforeseen, gap) ||
-                                comes_near(letter, MarkColour::Foreseen, gap) ||
-                                comes_near(letter, MarkColour::Filling, beside, below);
+        if (is_hidden(letter)) return Harm::Changed;
+        return harm_beside(
+            letter, static_cast<int>(reach.beside * letter.height()),
+            static_cast<int>(reach.below * letter.height()),
+            std::min(static_cast<int>(widest_gap * line_height), pixels(widest_gap_in_points)));
+    }
+
+    // From what is new: so near that it is read as one word or number with it, or in its line.
+    Harm harm_beside(const PixelBox& print, int word_gap, int below, int line_gap) const {
+        const auto comes_near = [&](MarkColour colour, int gap, int depth) {
+            return news_[static_cast<std::size_t>(colour)]
+                       .within(print.left - gap, print.top, print.right + gap, print.bottom + depth)
+                       .total > 0;
+        };
+        if (comes_near(MarkColour::Unforeseen, word_gap, below)) return Harm::Changed;
+        const bool is_touched = comes_near(MarkColour::Unforeseen, line_gap, 0) ||
+                                comes_near(MarkColour::Foreseen, line_gap, 0) ||
+                                comes_near(MarkColour::Filling, word_gap, below);
         return is_touched ? Harm::Touched : Harm::None;
-    }
-
-    Harm harm_to_drawing(const Piece& piece) const {
-        constexpr double most_lost = 36;  // in square points
-        const auto lost = std::ranges::count_if(piece.ink, [&](const auto& pixel) {
-            const auto [x, y] = pixel;
-            const bool is_gone = seen_[index(x, y)] != 0 &&
-                                 2 * darkness(part_.after, x, y) < darkness(part_.before, x, y);
-            return is_gone || is_painted(x, y);
-        });
-        if (static_cast<double>(lost) > most_lost * part_.scale * part_.scale) return Harm::Changed;
-        return lost > 0 ? Harm::Touched : Harm::None;
-    }
-
-    static bool overlap(const PixelBox& a, const PixelBox& b) {
-        return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-    }
-
-    bool is_known(const PixelBox& piece) const {
-        return std::ranges::any_of(part_.lines, [&](const PrintedLine& line) {
-            return std::ranges::any_of(line.letters, [&](const PrintedLetter& letter) {
-                return overlap(letter.box, piece);
-            });
-        });
-    }
-
-    bool comes_near(const PixelBox& letter, MarkColour colour, int beside, int below = 0) const {
-        return news_[static_cast<std::size_t>(colour)]
-                   .within(letter.left - beside, letter.top, letter.right + beside,
-                           letter.bottom + below)
-                   .total > 0;
     }
 
     // Not crossed by a few strokes: nothing can be seen between these marks.
@@ -313,47 +291,28 @@ class Assessment {
                is_painted(MarkColour::Filling, x, y);
     }
 
-    // Some of its strokes are gone, here or in another viewer, or can hardly be told from what is
-    // around them.
+    // Some of its strokes are gone, or can hardly be told from what is around them.
     bool is_hidden(const PixelBox& letter) const {
+        struct Tone {
+            std::int64_t before = 0, after = 0, count = 0;
+        } print, paper;
+        std::int64_t lost = 0;
         const PixelBox box = cut(letter);
-        const bool has_changed = std::ranges::any_of(news_, [&](const Sums& news) {
-            return news.within(box.left, box.top, box.right, box.bottom).total > 0;
-        });
-        if (!has_changed) return false;
-        const int ground = ground_around(box);
-        std::int64_t size = 0, lost = 0, former = 0, present = 0, rest = 0, rest_size = 0;
         for (int y = box.top; y <= box.bottom; ++y) {
             for (int x = box.left; x <= box.right; ++x) {
-                const int before = darkness(part_.before, x, y) - ground;
-                const int after = darkness(part_.after, x, y) - ground;
-                if (std::abs(before) < ink_step) {
-                    rest += after, ++rest_size;
-                    continue;
-                }
-                const int sign = before > 0 ? 1 : -1;
-                ++size, former += before, present += after;
-                lost += 2 * sign * after < sign * before || is_painted(x, y);
+                const bool is_print = is_ink(x, y);
+                Tone& tone = is_print ? print : paper;
+                tone.before += darkness(part_.before, x, y);
+                tone.after += darkness(part_.after, x, y);
+                ++tone.count;
+                lost += is_print && is_lost(x, y);
             }
         }
-        if (size == 0) return false;
+        if (print.count == 0 || paper.count == 0) return lost > 0;
         constexpr int faintest = 4;  // of its contrast before
-        const bool is_faint =
-            rest_size > 0 &&
-            faintest * std::abs(present / size - rest / rest_size) < std::abs(former / size);
-        return lost * 4 > size || is_faint;
-    }
-
-    int ground_around(const PixelBox& letter) const {
-        const int margin = letter.height() / 4 + 1;
-        const PixelBox box = cut({letter.left - margin, letter.top - margin, letter.right + margin,
-                                  letter.bottom + margin});
-        std::array<int, 256> counts{};
-        for (int y = box.top; y <= box.bottom; ++y) {
-            for (int x = box.left; x <= box.right; ++x)
-                ++counts[static_cast<std::size_t>(darkness(part_.before, x, y))];
-        }
-        return static_cast<int>(std::ranges::max_element(counts) - counts.begin());
+        const auto before = print.before / print.count - paper.before / paper.count;
+        const auto after = print.after / print.count - paper.after / paper.count;
+        return 4 * lost > print.count || faintest * std::abs(after) < std::abs(before);
     }
 
     // That is no bare paper, which has the colour that is there most.
@@ -380,7 +339,6 @@ class Assessment {
     Sums dark_;
     std::vector<std::uint8_t> paint_, seen_;  // a bit for each colour of marks
     std::vector<Sums> painted_, news_;        // of these
-    std::vector<Ink> ink_;                    // that was not gathered yet
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/image.h"
+#include "base/page_values.h"
 #include "pdfobj/document.h"
 
 namespace morvel {
@@ -43,6 +44,8 @@ struct PageHarm {
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
     std::vector<std::string> lines = {};  // that it touches, as they were signed
+    // Of comments and of fields that were filled in, as the page is displayed.
+    std::vector<orvan::NormRect> places = {};
 };
 
 struct PageComparison {
@@ -93,6 +96,7 @@ struct PartOfPage {
     orvan::Image marks;                   // on white, see MarkColour
     double scale = 0;                     // pixels for a point
     std::vector<PrintedLine> lines = {};  // that are known from the page's text
+    std::vector<PixelBox> notes = {};     // that only some viewers show, and not this one
     // Of the looks: what differs there comes from them, whatever they are made of.
     std::vector<std::pair<PixelBox, MarkColour>> places = {};
 };

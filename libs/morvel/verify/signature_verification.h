@@ -32,6 +32,12 @@ struct LaterAddition {
     std::vector<std::string> lines = {};  // that are touched, as they were signed
 };
 
+// Where a comment or a value in a field came later. People cannot tell it from the document.
+struct LaterPlace {
+    std::size_t page = 0;
+    orvan::NormRect rect;
+};
+
 struct VerifyOptions {
     // Without a store nobody is trusted; soundness is judged all the same.
     const TrustStore* signature_store = nullptr;
@@ -111,6 +117,7 @@ struct SignatureVerification {
     std::vector<HiddenContent> hidden_content;
     std::vector<std::string> fields_filled_later;  // as it was allowed
     std::vector<LaterAddition> later_additions;
+    std::vector<LaterPlace> later_places;
 
     // Who signed: the authority, where it is a document time-stamp
     std::optional<std::string> signer_subject;

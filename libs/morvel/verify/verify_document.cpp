@@ -176,6 +176,8 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
                                return page.harm == Harm::Changed;
                            });
     for (const PageHarm& page : compared.harms) {
+        for (const orvan::NormRect& place : page.places)
+            signature.later_places.push_back({page.page, place});
         const std::string field =
             page.revision ? field_signed_in(analysis_->revisions[*page.revision]) : "";
         const std::string number = std::to_string(page.page + 1);

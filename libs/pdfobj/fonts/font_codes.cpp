@@ -313,7 +313,8 @@ void FontCodes::read_texts(QPDFObjectHandle program) {
     Bytes map;
     if (!program.isStream() || !append_decoded_data(map, program)) return;
     for (const auto& [code, bytes] : read_to_unicode(as_text(map))) {
-        const std::u32string text = text_of_utf16(bytes);
+        std::u32string text = text_of_utf16(bytes);
+        if (text == U"\t") text = U" ";  // a common maker's name for its blanks
         const bool is_text = !text.empty() && text[0] >= ' ' && text[0] != 0xFFFD;
         if (is_text) texts_[static_cast<std::uint32_t>(code)] = text;
     }
@@ -395,7 +396,8 @@ bool FontCodes::has_room(std::uint32_t code) const {
     if (is_composite_ && is_stated) return true;
     FT_Face face = face_->get();
     const bool is_true = std::ranges::all_of(glyphs_of(code), [&](std::uint32_t glyph) {
-        if (face_->outline(glyph) == nullptr) return true;
+        // Not every map of the program has every code.
+        if (glyph == 0 || face_->outline(glyph) == nullptr) return true;
         const double width = static_cast<double>(face->glyph->advance.x) / face->units_per_EM;
         return std::abs(width - stated) < unseen;
     });

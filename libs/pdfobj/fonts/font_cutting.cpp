@@ -96,14 +96,11 @@ Bytes written_silently(hb_face_t* cut, bool bare_cff, const FontFace& before,
 }
 
 bool same_character_maps(const FontFace& before, const FontFace& after, const UsedGlyphs& used) {
-    for (FT_ULong code = 0; code < 0xFFFF; ++code) {
-        std::vector<FT_UInt> glyphs = before.glyphs_in_all_maps(code);
-        for (FT_UInt& glyph : glyphs) {
-            if (!used.glyphs.contains(glyph)) glyph = 0;
-        }
-        if (glyphs != after.glyphs_in_all_maps(code)) return false;
+    std::vector<FontFace::Map> expected = before.maps();
+    for (FontFace::Map& map : expected) {
+        std::erase_if(map, [&](const auto& entry) { return !used.glyphs.contains(entry.second); });
     }
-    return true;
+    return expected == after.maps();
 }
 
 // Whether readers find every used glyph where they look for it, with its old shape.

@@ -84,14 +84,26 @@ FT_UInt FontFace::glyph_by_character(FT_ULong character) const {
     return glyph_in(FT_ENCODING_UNICODE, character);
 }
 
-std::vector<std::pair<char32_t, FT_UInt>> FontFace::characters() const {
-    std::vector<std::pair<char32_t, FT_UInt>> characters;
-    if (FT_Select_Charmap(face_, FT_ENCODING_UNICODE) != 0) return characters;
+FontFace::Map FontFace::characters() const {
+    if (FT_Select_Charmap(face_, FT_ENCODING_UNICODE) != 0) return {};
+    return read_chosen_map(0x10FFFF);
+}
+
+std::vector<FontFace::Map> FontFace::maps() const {
+    std::vector<Map> maps;
+    for (int i = 0; i < face_->num_charmaps; ++i) {
+        if (FT_Set_Charmap(face_, face_->charmaps[i]) == 0) maps.push_back(read_chosen_map(0xFFFE));
+    }
+    return maps;
+}
+
+FontFace::Map FontFace::read_chosen_map(FT_ULong last_code) const {
+    Map map;
     FT_UInt glyph = 0;
-    for (FT_ULong c = FT_Get_First_Char(face_, &glyph); glyph != 0;
-         c = FT_Get_Next_Char(face_, c, &glyph))
-        characters.emplace_back(static_cast<char32_t>(c), glyph);
-    return characters;
+    for (FT_ULong code = FT_Get_First_Char(face_, &glyph); glyph != 0 && code <= last_code;
+         code = FT_Get_Next_Char(face_, code, &glyph))
+        map.emplace_back(static_cast<char32_t>(code), glyph);
+    return map;
 }
 
 std::vector<FT_UInt> FontFace::glyphs_in_all_maps(FT_ULong code) const {

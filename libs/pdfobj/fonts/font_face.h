@@ -35,12 +35,15 @@ class FontFace {
     // The program's own encoding of single bytes; 0 for a code that it lacks.
     FT_UInt glyph_by_code(FT_ULong code) const;
     FT_UInt glyph_by_character(FT_ULong character) const;
-    // All characters that it has, ascending, with their glyphs.
-    std::vector<std::pair<char32_t, FT_UInt>> characters() const;
+    // Codes, ascending, with their glyphs.
+    using Map = std::vector<std::pair<char32_t, FT_UInt>>;
+    Map characters() const;         // all that it has
+    std::vector<Map> maps() const;  // what each of its maps says of the codes of two bytes
     std::vector<FT_UInt> glyphs_in_all_maps(FT_ULong code) const;
 
   private:
     FT_UInt glyph_in(FT_Encoding encoding, FT_ULong code) const;
+    Map read_chosen_map(FT_ULong last_code) const;
 
     bool is_loaded_by_cid() const;
 

@@ -4,6 +4,7 @@
 
 #include "../page_tree.h"
 #include "../stream_data.h"
+#include "../text_string.h"
 #include "dictionary_parts.h"
 #include "name_tree.h"
 
@@ -84,9 +85,7 @@ PageAttachments::PageAttachments(const Document& source, const std::vector<QPDFO
         files_.push_back({name, file, {}});
     }
     for (std::size_t number = 0; number < pages.size(); ++number) {
-        QPDFObjectHandle page = pages[number];
-        if (!page.hasKey("/AF")) continue;
-        for (const QPDFObjectHandle& file : values_under(page, "/AF")) {
+        for (const QPDFObjectHandle& file : values_under(pages[number], "/AF")) {
             const auto [entry, is_new] = places.try_emplace(id_of(file), files_.size());
             if (is_new || !file.isIndirect()) {
                 files_.push_back({std::nullopt, file, {number}});
@@ -95,8 +94,31 @@ PageAttachments::PageAttachments(const Document& source, const std::vector<QPDFO
                 owners.push_back(number);
             }
         }
-        page.removeKey("/AF");
     }
+}
+
+bool PageAttachments::leaves_with(const File& file, const std::vector<std::size_t>& pages) const {
+    return file.pages.empty() ? pages.size() == page_count_
+                              : std::ranges::includes(pages, file.pages);
+}
+
+std::vector<std::string> PageAttachments::left_by(
+    const std::vector<std::vector<std::uint16_t>>& parts) const {
+    std::vector<std::vector<std::size_t>> leaving;
+    for (const std::vector<std::uint16_t>& part : parts) {
+        const std::set<std::size_t> pages(part.begin(), part.end());
+        leaving.emplace_back(pages.begin(), pages.end());
+    }
+    std::vector<std::string> names;
+    for (const File& file : files_) {
+        if (std::ranges::any_of(leaving, [&](const auto& part) { return leaves_with(file, part); }))
+            continue;
+        const std::optional<std::string> shown = pdf_object_text(entry_of(file.object, "/UF"));
+        names.push_back(shown ? *shown
+                              : pdf_object_text(entry_of(file.object, "/F"))
+                                    .value_or(decode_text(file.name.value_or(""))));
+    }
+    return names;
 }
 
 void PageAttachments::import_with(const Document& target,
@@ -106,11 +128,8 @@ void PageAttachments::import_with(const Document& target,
     if (files_.empty()) return;
     AttachedFiles attached(target);
     for (const File& file : files_) {
+        if (!leaves_with(file, leaving)) continue;
         const bool is_of_document = file.pages.empty();
-        if (is_of_document ? leaving.size() < page_count_
-                           : !std::ranges::includes(leaving, file.pages)) {
-            continue;
-        }
         QPDFObjectHandle copy =
             file.name ? attached.add(*file.name, file.object, import) : import.copy(file.object);
         if (copy.isNull()) continue;

@@ -12,8 +12,10 @@ namespace orvan::pdfobj {
 // standard has it: these come and go with their pages, and all others with the whole document.
 class PageAttachments {
   public:
-    // Takes the files off the source's pages, whose copies get those that come along.
     PageAttachments(const Document& source, const std::vector<QPDFObjectHandle>& pages);
+
+    // The names of those that come along with none of these parts, each of which leaves alone.
+    std::vector<std::string> left_by(const std::vector<std::vector<std::uint16_t>>& parts) const;
 
     // `copies` are imported pages by their numbers in the source, of which `leaving` leave it
     // together: a file comes when all pages that it belongs to are among these. One of the document
@@ -27,6 +29,8 @@ class PageAttachments {
         QPDFObjectHandle object;
         std::vector<std::size_t> pages;  // ascending; none: the document's own
     };
+    bool leaves_with(const File& file, const std::vector<std::size_t>& pages) const;
+
     std::size_t page_count_;
     std::vector<File> files_;
 };

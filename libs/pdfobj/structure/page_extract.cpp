@@ -11,6 +11,7 @@
 #include "base/short_reading.h"
 #include "page_order.h"
 #include "tag_order.h"
+#include "whole_copy.h"
 
 namespace orvan::pdfobj {
 
@@ -31,8 +32,8 @@ void keep_shown_letters(const Document& document) {
 
 }  // namespace
 
-Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
-                    const ExtractOptions& options) {
+Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& indices,
+                   const ExtractOptions& options) {
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
     set_pages(target, source.import_pages(target, pages, {}, options.leaving_with));
@@ -44,6 +45,17 @@ Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& 
                           {.protection = options.protection, .object_streams = source.is_packed()});
 }
 
+namespace {
+
+Bytes extract(const PageSource& source, const SharedBytes& file,
+              const std::vector<std::uint16_t>& indices, const ExtractOptions& options) {
+    if (!is_whole(indices, source.page_count())) return extract_part(source, indices, options);
+    return write_document(whole_copy(file, options.pictures),
+                          {.protection = options.protection, .object_streams = source.is_packed()});
+}
+
+}  // namespace
+
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options) {
@@ -51,14 +63,14 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
     ShortReading* const reading = ShortReading::current();
     run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
         const ShortReading::Help help(reading);
-        if (!sources[worker]) sources[worker].emplace(file);
-        use(part, extract_pages(*sources[worker], parts[part], options));
+        if (!sources[worker]) sources[worker].emplace(file, options.pictures);
+        use(part, extract(*sources[worker], file, parts[part], options));
     });
 }
 
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     const ExtractOptions& options) {
-    return extract_pages(PageSource(file), indices, options);
+    return extract(PageSource(file, options.pictures), file, indices, options);
 }
 
 }  // namespace orvan::pdfobj

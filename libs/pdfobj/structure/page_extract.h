@@ -11,6 +11,7 @@
 namespace orvan::pdfobj {
 
 struct ExtractOptions {
+    SignaturePictures pictures = SignaturePictures::Kept;
     // Adds to a new file what else belongs to its pages; they are in it already.
     std::function<void(const Document& source, const Document& target)> take_along = {};
     // Leaves letters out of the fonts that these pages don't show: they tell of the other pages,
@@ -23,16 +24,19 @@ struct ExtractOptions {
 };
 
 // New files, each with some pages of an unprotected one, in the given order, with their links,
-// fields and bookmarks. `use` is called with each as it gets ready, from several threads at once.
+// fields and bookmarks. Title and attachments of the document come with all pages only: they can
+// tell of any. `use` is called with each as it gets ready, from several threads at once.
 // Throws pdfobj::PdfError.
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const ExtractOptions& options = {});
 
-// One file at a time: for many small parts this takes less than reading the source on each thread.
-Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
-                    const ExtractOptions& options = {});
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     const ExtractOptions& options = {});
+
+// One part at a time, always without what belongs to the whole document: for many small ones this
+// takes less than reading the source on each thread.
+Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& indices,
+                   const ExtractOptions& options = {});
 
 }  // namespace orvan::pdfobj

@@ -20,6 +20,13 @@ namespace orvan::pdfobj {
 
 namespace {
 
+// New objects get their numbers without all others being parsed first.
+Document open_late(const SharedBytes& file) {
+    const auto glance = Document::open(file, {.leave_attachments_locked = true});
+    return Document::open(glance.shared_bytes(), {.leave_attachments_locked = true,
+                                                  .highest_old_number = glance.highest_number()});
+}
+
 // Every annotation becomes an object, so that it can be told by its number.
 std::vector<QPDFObjectHandle> separate_annotations(const Document& document,
                                                    QPDFObjectHandle page) {
@@ -65,7 +72,7 @@ void raise_version(const Document& target, const Document& source) {
 }  // namespace
 
 PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
-    : document_(Document::open(file, {.leave_attachments_locked = true})),
+    : document_(open_late(file)),
       pages_(free_pages(document_)),
       attachments_(document_, pages_),
       outline_(read_outline(document_)) {
@@ -74,8 +81,8 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
         page_ids_.insert(id_of(page));
-        // Ways to other pages.
-        for (const char* key : {"/Parent", "/B", "/SeparationInfo"})
+        // Ways to other pages, and attachments: the copies get those that come along.
+        for (const char* key : {"/Parent", "/B", "/SeparationInfo", "/AF"})
             page.removeKey(key);
         page_parts_.insert(id_of(page));
         for (const QPDFObjectHandle& annotation : separate_annotations(document_, page)) {

@@ -17,7 +17,8 @@ const std::initializer_list<std::string_view> names{"metadata",
                                                     "deletedOrCroppedContent",
                                                     "linksActionsJavaScript",
                                                     "overlappingObjects",
-                                                    "earlierVersions"};
+                                                    "earlierVersions",
+                                                    "descriptions"};
 
 std::string_view name_of(HiddenDataCategory category) {
     const auto place = static_cast<std::size_t>(category);

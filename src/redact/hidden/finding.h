@@ -23,7 +23,9 @@ enum class HiddenDataCategory : std::uint8_t {
     DeletedOrCroppedContent,
     LinksActionsJavaScript,
     OverlappingObjects,
-    EarlierVersions,  // only told when there are some
+    // Only told when there are some.
+    EarlierVersions,
+    Descriptions,
 };
 
 std::vector<HiddenDataCategory> read_hidden_data_categories(const nlohmann::json& value);

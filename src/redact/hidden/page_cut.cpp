@@ -217,8 +217,9 @@ PageCut::CutObject PageCut::cut_form(QPDFObjectHandle form, const Matrix& matrix
 PageCut::CutObject PageCut::cut_image(QPDFObjectHandle image, const Matrix& matrix,
                                       const Place& place) {
     // Samples that a change beside them blurs. JPEG keeps them in blocks.
-    const bool is_jpeg =
-        image.getDict().getKey("/Filter").unparseResolved().find("/DCTDecode") != std::string::npos;
+    const std::string filter = image.getDict().getKey("/Filter").unparseResolved();
+    const bool is_jpeg = filter.find("/DCTDecode") != std::string::npos ||
+                         filter.find("/JPXDecode") != std::string::npos;
     const double blurred = is_jpeg ? 17 : 2;
     const auto part_of = [&](const char* count) {
         const double all = pdfobj::number_of(image.getDict().getKey(count)).value_or(1);
@@ -227,7 +228,8 @@ PageCut::CutObject PageCut::cut_image(QPDFObjectHandle image, const Matrix& matr
     const Rect room = matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
     const Boxes margins = margins_of(place.crop, room.width(), room.height());
     if (!overlaps(matrix.bounds({0, 0, 1, 1}), margins)) return {image};
-    const ImageVerdict verdict = ImageBlanking(document_, margins).treat({image, matrix});
+    const ImageVerdict verdict =
+        ImageBlanking(document_, margins).treat({without_jpeg2000(document_, image), matrix});
     return verdict.blanked ? CutObject{*verdict.blanked} : CutObject{image, true};
 }
 

@@ -5,6 +5,7 @@
 
 #include "annotation_census.h"
 #include "base/app_error.h"
+#include "descriptions.h"
 #include "document_findings.h"
 #include "earlier_versions.h"
 #include "entry_removal.h"
@@ -54,6 +55,7 @@ std::vector<HiddenDataFinding> inspect(EngineDocument& document) {
         [&](const std::string& font, char32_t character) { return widths.width(font, character); });
     std::vector<HiddenDataFinding> findings = inspect_hidden_data(objects, fonts);
     if (versions) findings.push_back(*versions);
+    if (const auto descriptions = find_descriptions(objects)) findings.push_back(*descriptions);
     return findings;
 }
 
@@ -148,6 +150,8 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     if (has(Category::Bookmarks)) remove_bookmarks(document);
     if (has(Category::EarlierVersions)) pdfobj::erase_objects(document, deleted_pages(document));
     if (has(Category::SearchIndex)) remove_entries_everywhere(document, {"/PieceInfo", "/Thumb"});
+
+    if (has(Category::Descriptions)) remove_descriptions(document);
 
     RemovedContent removed(document);
     PageCut cut(document, fonts, removed);

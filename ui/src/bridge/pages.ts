@@ -72,6 +72,12 @@ export const extractPages = readingCommand<
   null
 >('extract_pages', 'indices', 'outputPath', 'unsigned');
 
+/** The names of attached files that extracting these pages, or splitting like this, leaves out. */
+export const attachmentsLeftBehind = readingCommand<
+  [indices: number[] | null, mode?: SplitMode],
+  string[]
+>('attachments_left_behind', 'indices', 'mode');
+
 export const splitDocument = readingCommand<
   [mode: SplitMode, outputDir: string, baseName: string],
   string[]

@@ -91,7 +91,8 @@ export type HiddenCategory =
   | 'deletedOrCroppedContent'
   | 'linksActionsJavaScript'
   | 'overlappingObjects'
-  | 'earlierVersions';
+  | 'earlierVersions'
+  | 'descriptions';
 
 /** What a document carries besides that which its pages show; hidden text can have several. */
 export interface HiddenFinding {

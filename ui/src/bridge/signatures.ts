@@ -43,6 +43,8 @@ export interface SignatureReport {
   pagesCommentedLater: number[];
   /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
   touchedLater: { page: number; fieldName: string; lines: string[] }[];
+  /** Of those comments and fields: what stands there looks like a part of the document. */
+  laterPlaces: { page: number; rect: Rect }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }

@@ -81,7 +81,7 @@ const lastSaid = new WeakMap<OpenDocument, string>();
 /** In place of what was said of the save before. */
 function tellOfSaving(document: OpenDocument, isWhole: boolean) {
   const { name } = document;
-  const marked = marksOf(document).all.peek()?.length ?? 0;
+  const marked = marksOf(document).countPlaces();
   const saved = isWhole ? text().saved(name) : text().savedWithoutTyped(name);
   // Whoever sends the file now may believe that they are blacked out.
   const message = marked > 0 ? `${saved} ${markText().stillMarked(marked)}` : saved;

@@ -5,12 +5,12 @@ import { notifyWritten } from '../files/written-files';
 import type { OpenDocument } from '../documents/open-document';
 import { type PageCommand, toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
-import { isSigned, whyNotChanged } from '../signatures/signed';
+import { whyNotChanged } from '../signatures/signed';
 import { attempt, notify, refuse } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
-import { takenText } from './taken-pages';
+import { leftOut } from './taken-pages';
 import { text } from './texts';
 
 const combinableFiles = () => [
@@ -44,9 +44,10 @@ async function extract(document: OpenDocument, selected: number[]) {
   const path = await choosePdfToWrite(document.beside(`${document.baseName} (${pages}).pdf`));
   if (!path) return;
   const write = () => commands.extractPages(document.id, selected, path);
+  const attachments = await commands.attachmentsLeftBehind(document.id, selected);
   await writeNamed(path, write, () => extract(document, selected));
-  const unsigned = isSigned(document) ? ` ${takenText().signatures(document.name)}` : '';
-  notifyWritten((name) => text().extracted(selected.length, name) + unsigned, path);
+  const missing = leftOut(document, attachments);
+  notifyWritten((name) => text().extracted(selected.length, name) + missing, path);
 }
 
 const rotateLeft: PageCommand = {

@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { type SplitMode, splitDocument } from '../bridge/pages';
+import { type SplitMode, attachmentsLeftBehind, splitDocument } from '../bridge/pages';
 import { chooseFolder } from '../files/file-dialogs';
 import { mayOverwrite, numberedFiles } from '../files/overwriting';
 import { notifyWritten } from '../files/written-files';
@@ -11,7 +11,7 @@ import { RadioField, TextField } from '../widgets/field';
 import { TaskDialog } from '../widgets/task-dialog';
 import { parsePageRanges } from './page-ranges';
 import { wrongPages } from './pages-field';
-import { takenText } from './taken-pages';
+import { leftOut, takenText } from './taken-pages';
 
 const text = texts(
   {
@@ -68,8 +68,9 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     if (!folder || !mode) return false;
     const name = document.baseName;
     if (!(await mayOverwrite(numberedFiles(folder, name, Array(fileCount).keys(), 'pdf')))) return false;
+    const attachments = await attachmentsLeftBehind(document.id, null, mode);
     const files = await splitDocument(document.id, mode, folder, name);
-    notifyWritten(() => text().done(files.length), files[0]!);
+    notifyWritten(() => text().done(files.length) + leftOut(document, attachments), files[0]!);
     return true;
   }
 

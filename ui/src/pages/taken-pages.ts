@@ -7,6 +7,7 @@ import { failureText, isFailure } from '../bridge/failure-text';
 import { documents } from '../documents/documents';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { texts } from '../language/language';
+import { isSigned } from '../signatures/signed';
 import { notifyFailure, warn } from '../widgets/notices';
 
 /** What does not come along with the pages that are taken out of a file. */
@@ -20,6 +21,8 @@ export const takenText = texts(
       `“${name}” is protected, but pages taken from it are not: they open without its password.`,
     signatures: (name: string) =>
       `Pages taken from “${name}” still show its signatures, but are no longer signed.`,
+    attachments: (names: string[]) =>
+      `Attachments of the whole document were left out: ${names.join(', ')}.`,
   },
   {
     end: (name: string) => `Kraj datoteke „${name}“ nedostaje, a s njim možda i neke strane.`,
@@ -31,6 +34,8 @@ export const takenText = texts(
       `„${name}“ je zaštićen, ali strane uzete iz njega nisu: otvaraju se bez njegove lozinke.`,
     signatures: (name: string) =>
       `Na stranama uzetim iz „${name}“ potpisi se i dalje vide, ali one više nisu potpisane.`,
+    attachments: (names: string[]) =>
+      `Izostavljeni su prilozi celog dokumenta: ${names.join(', ')}.`,
   },
 );
 
@@ -38,6 +43,15 @@ const text = texts(
   { isLocked: 'It is protected: open it in a tab with its password first.' },
   { isLocked: 'Zaštićen je: prvo ga otvorite u kartici pomoću lozinke.' },
 );
+
+/** Of new files with some of a document's pages: what else people would miss in them. */
+export function leftOut(document: OpenDocument, attachments: string[]) {
+  const sentences = [
+    isSigned(document) && takenText().signatures(document.name),
+    attachments.length > 0 && takenText().attachments(attachments),
+  ];
+  return sentences.map((sentence) => (sentence ? ` ${sentence}` : '')).join('');
+}
 
 /** Why no pages could be taken out of a file. */
 export const whyNotTaken = (failure: unknown) =>

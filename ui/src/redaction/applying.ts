@@ -16,6 +16,7 @@ const changedPages = (pages: readonly Page[]) => pages.map(changedPage);
 export async function blackOut(document: OpenDocument) {
   const { all, blackened, outcome } = marksOf(document);
   const marks = all.peek() ?? [];
+  const places = marksOf(document).countPlaces(marks);
   outcome.value = undefined;
   let obstacles: RedactionObstacle[] = [];
   let before = document.state;
@@ -37,7 +38,7 @@ export async function blackOut(document: OpenDocument) {
     const unsearched = await unsearchedAttachments(document);
     outcome.value = {
       kind: 'done',
-      places: marks.length,
+      places,
       pages: countPages(marks),
       before,
       after,

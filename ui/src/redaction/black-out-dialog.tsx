@@ -18,7 +18,8 @@ function showOutcome(document: OpenDocument) {
 }
 
 export function askToBlackOut(document: OpenDocument) {
-  const marks = marksOf(document).all.peek() ?? [];
+  const marks = marksOf(document);
+  const all = marks.all.peek() ?? [];
   return showDialog((close) => (
     <TaskDialog
       title={text().title}
@@ -33,7 +34,7 @@ export function askToBlackOut(document: OpenDocument) {
       }}
     >
       <p>
-        {text().question(marks.length, countPages(marks))} {text().forGood}
+        {text().question(marks.countPlaces(all), countPages(all))} {text().forGood}
       </p>
     </TaskDialog>
   ));

@@ -25,7 +25,7 @@ export interface MarkChange {
 const fewMarks = 20;
 
 /** Places in the document are a little rounded. */
-const isSame = (a: Rect, b: Rect) =>
+export const isSame = (a: Rect, b: Rect) =>
   (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) < 1e-4);
 
 async function remove(documentId: string, known: RedactMark[], places: readonly RedactArea[]) {

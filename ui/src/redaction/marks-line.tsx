@@ -8,7 +8,7 @@ import { text } from './texts';
 
 /** Whoever saves or sends the file now gives away what looks as if it were done. */
 export function MarksLine({ document }: { document: OpenDocument }) {
-  const count = marksOf(document).all.value?.length ?? 0;
+  const count = marksOf(document).countPlaces();
   if (count === 0 || openToolPanel.value === 'redact') return null;
   return (
     <StripLine

@@ -46,7 +46,7 @@ export function MarksView({ document }: { document: OpenDocument }) {
           testId="redact-apply"
           onClick={() => void askToBlackOut(document)}
         >
-          {text().blackOut(count)}
+          {text().blackOut(marks.countPlaces())}
         </Button>
         {count > 0 && <p class="quiet">{text().stays}</p>}
       </div>

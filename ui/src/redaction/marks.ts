@@ -8,7 +8,7 @@ import { type Thing, ThingSelection } from '../viewer/thing-selection';
 import { currentViewer } from '../viewer/viewer-view';
 import { attempt, notify } from '../widgets/notices';
 import { showTool } from '../workspace/use-tool';
-import type { MarkChange, MarkedArea } from './mark-changes';
+import { type MarkChange, type MarkedArea, isSame } from './mark-changes';
 import { text } from './texts';
 
 const readingOf = contentReading(listRedactMarks);
@@ -64,6 +64,8 @@ export class Marks {
   /** What was blacked out last. The pictures of its pages show the old words for a moment. */
   readonly blackened = signal<readonly { page: Page; rect: Rect }[]>([]);
   readonly selection;
+  /** What goes over several lines has a mark on each, and is one place to people. By the first. */
+  #places = new Map<string, readonly MarkedArea[]>();
 
   constructor(private document: OpenDocument) {
     const reading = readingOf(document);
@@ -76,6 +78,21 @@ export class Marks {
     });
     effect(() => this.#place(reading.value.value));
     effect(() => this.#place(document.marks.told.value));
+  }
+
+  countPlaces(marks: readonly PlacedMark[] = this.all.value ?? []) {
+    const isMarked = (line: MarkedArea) =>
+      marks.some(({ page, rect }) => page.id === line.page && isSame(rect, line.rect));
+    let count = marks.length;
+    for (const lines of this.#places.values())
+      count -= Math.max(lines.filter(isMarked).length - 1, 0);
+    return count;
+  }
+
+  /** The areas of each place: its lines. One step to undo. */
+  addPlaces(places: readonly (readonly MarkedArea[])[]) {
+    for (const lines of places) if (lines.length > 1) this.#places.set(JSON.stringify(lines[0]), lines);
+    return this.add(places.flat());
   }
 
   /** One step to undo. What is marked already stays as it is. */

@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { failureText, isFailure } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { saveAs } from '../files/saving';
@@ -80,6 +81,16 @@ function Done({ document, outcome: { places, pages, unsearched } }: Of<'done'>) 
 
 function Refused({ document, outcome: { failure, obstacles, pages, unsearched } }: Of<'refused'>) {
   const shown = useSignal(0);
+  const box = useRef<HTMLDivElement>(null);
+  // What was in the way has gone: the button that blacks out is next.
+  useLayoutEffect(() => {
+    const element = box.current!;
+    show(element);
+    return () => {
+      if (!element.contains(window.document.activeElement)) return;
+      element.parentElement?.querySelector<HTMLElement>('.tool-panel-end button')?.focus();
+    };
+  }, []);
   const count = obstacles.length;
   const obstacle = obstacles[shown.value % count];
   const number = document.pages.value.findIndex(({ id }) => id === obstacle?.page.id) + 1;
@@ -88,7 +99,7 @@ function Refused({ document, outcome: { failure, obstacles, pages, unsearched } 
     showPlace(document, obstacles[shown.value]!);
   };
   return (
-    <div ref={show} class="redaction-outcome" role="alert" data-testid="redact-refused">
+    <div ref={box} class="redaction-outcome" role="alert" data-testid="redact-refused">
       <p>
         <Icon name="warning" />
         <strong>{text().refused}</strong>

@@ -18,10 +18,10 @@ export function SearchView({ document, onMarked }: { document: OpenDocument; onM
   const count = search.ticked.value.length;
 
   async function mark() {
-    const areas = search.ticked.peek().flatMap(({ page, rects }) =>
-      rects.map((rect) => ({ page: page.id, rect })),
-    );
-    await marksOf(document).add(areas);
+    const places = search.ticked
+      .peek()
+      .map(({ page, rects }) => rects.map((rect) => ({ page: page.id, rect })));
+    await marksOf(document).addPlaces(places);
     search.forget();
     onMarked();
   }

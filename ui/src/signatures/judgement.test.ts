@@ -12,6 +12,7 @@ const sound = {
   fieldsFilledLater: [] as string[],
   pagesCommentedLater: [] as number[],
   touchedLater: [] as SignatureReport['touchedLater'],
+  laterPlaces: [] as SignatureReport['laterPlaces'],
 } as SignatureReport;
 const changed = { ...sound, documentIntact: false, coversWholeDocument: false };
 const broken = { ...sound, validity: 'invalidDigest', documentIntact: false } as SignatureReport;

@@ -7,7 +7,10 @@ import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
 
-/** Signatures on their pages; a click opens what is known of them. */
+/**
+ * Signatures on their pages; a click opens what is known of them. What else came later has a frame,
+ * too.
+ */
 export const signatureBoxes: PageLayer = {
   kind: 'fields',
   show({ document, index, element }) {
@@ -31,7 +34,16 @@ export const signatureBoxes: PageLayer = {
         putAt(button, rect);
         return button;
       });
-      element.replaceChildren(...buttons);
+      const places = reports.flatMap((report) => report.laterPlaces);
+      const frames = places
+        .filter(({ page }) => page === index.value)
+        .map(({ rect }) => {
+          const frame = window.document.createElement('div');
+          frame.className = 'later-place';
+          putAt(frame, rect);
+          return frame;
+        });
+      element.replaceChildren(...frames, ...buttons);
     });
   },
 };

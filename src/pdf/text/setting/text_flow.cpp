@@ -143,9 +143,18 @@ void close_ends_within(std::vector<TextPlace>& places) {
 }
 
 void find_breaking_lines(std::vector<TextPlace>& places) {
+    // The title behind a page number stays in its line, unlike a note.
+    const auto stands_behind_others = [&](const TextPlace& place) {
+        const LinePlace& own = place.lines.front();
+        return std::ranges::any_of(places, [&](const TextPlace& other) {
+            const LinePlace& line = other.lines.front();
+            return line.right < own.left && other.direction == place.direction &&
+                   are_on_one_line(line.baseline, own.baseline, own.size);
+        });
+    };
     for (TextPlace& place : places) {
         const bool may_go_on = holds_sentences(place.kind) || place.kind == TextKind::Label ||
-                               place.kind == TextKind::Footer;
+                               (place.kind == TextKind::Footer && !stands_behind_others(place));
         const bool breaks = place.cell || place.kind == TextKind::Note ||
                             (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
                             std::ranges::any_of(place.lines, &LinePlace::flows_on);

@@ -41,13 +41,13 @@ const remarks: [remark: string, english: string, serbian: string][] = [
   ],
   [
     "OrvanPDF finds these but cannot remove them: the pass that destroys invisible text rewrites the page's own content stream, and a form is a separate stream other pages may share.",
-    'This text can be found, but not removed.',
-    'Ovaj tekst može da se nađe, ali ne i da se ukloni.',
+    'This text can’t be removed here. Search for its words under “Black out” to take them out.',
+    'Ovaj tekst ne može da se ukloni ovde. Potražite njegove reči u alatki „Zacrni“ da biste ih uklonili.',
   ],
   [
     "Removing it makes those pages unsearchable again and changes nothing on screen. OrvanPDF's own OCR writes an unmarked layer, so this is identified by the shape of the page, not by who produced it.",
-    'This is the recognised text of scans. Without it, they can no longer be searched.',
-    'Ovo je prepoznat tekst skeniranih strana. Bez njega više ne mogu da se pretražuju.',
+    'This is the recognised text of scans, with which they can be searched. What you black out goes from it, too.',
+    'Ovo je prepoznat tekst skeniranih strana, koji služi za pretragu. Ono što zacrnite nestaje i iz njega.',
   ],
   [
     'Removing them cuts the marked ranges out of the streams that draw them and drops the layer definitions with them.',
@@ -58,6 +58,11 @@ const remarks: [remark: string, english: string, serbian: string][] = [
     "Cropping only moves the visible box — everything outside it is still in the file and can be recovered by widening the box again. OrvanPDF's own Crop tool works this way too.",
     'What was cropped off is still in the file, and anybody can bring it back.',
     'Ono što je opsečeno je i dalje u datoteci i svako može da ga vrati.',
+  ],
+  [
+    'Programs that read the document out say them in place of pictures.',
+    'They are read out to people who cannot see the pictures.',
+    'Čitaju se naglas onima koji ne vide slike.',
   ],
   [
     'What was changed or deleted since can still be read in the file.',

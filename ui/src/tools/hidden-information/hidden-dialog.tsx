@@ -21,8 +21,10 @@ const takeFocus = (element: HTMLElement | null) => element?.focus();
 
 const canGo = ({ count, removable }: HiddenFinding) => count > 0 && removable;
 
-/** Bookmarks are there for readers, who find their way with them. */
-const isTickedFirst = (finding: HiddenFinding) => canGo(finding) && finding.category !== 'bookmarks';
+/** Readers find their way with them, and who cannot see a picture has it described. */
+const forReaders: readonly HiddenCategory[] = ['bookmarks', 'descriptions'];
+const isTickedFirst = (finding: HiddenFinding) =>
+  canGo(finding) && !forReaders.includes(finding.category);
 
 function HiddenDialog({ document, close }: { document: OpenDocument; close: () => void }) {
   const report = useSignal<readonly HiddenFinding[] | undefined>(undefined);

@@ -14,6 +14,7 @@ const categories: Record<HiddenCategory, string> = {
   linksActionsJavaScript: 'Links and automatic actions',
   overlappingObjects: 'Things that lie under others',
   earlierVersions: 'Earlier versions of the document',
+  descriptions: 'Descriptions of pictures',
 };
 
 export const text = texts(
@@ -50,6 +51,7 @@ export const text = texts(
       linksActionsJavaScript: 'Veze i automatske radnje',
       overlappingObjects: 'Ono što leži ispod nečeg drugog',
       earlierVersions: 'Ranije verzije dokumenta',
+      descriptions: 'Opisi slika',
     },
     fieldsStay: 'Ono što je upisano ostaje na stranama kao običan tekst.',
     typedInfo: 'Upisani naslov, autor, tema ili ključne reči ulaze u datoteku kad je sledeći put sačuvate.',

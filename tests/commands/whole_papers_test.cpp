@@ -1,0 +1,85 @@
+#include "support/open_file.h"
+#include "support/pdf_builder.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+// Two pages of a client's paper, whose name stands everywhere else as well.
+Bytes paper_of(const std::string& client) {
+    return build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/Metadata 7 0 R/AF[5 0 R]/Outlines 8 0 R"
+         "/Names<</EmbeddedFiles<</Names[(data)5 0 R]>>>>>>",
+         "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+         "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+         "<</Type/Filespec/F(" + client + ".xml)/UF(" + client + ".xml)/EF<</F 6 0 R>>>>",
+         stream_object("owed by " + client), stream_object("about " + client),
+         "<</Type/Outlines/First 9 0 R/Last 9 0 R/Count 1>>",
+         "<</Title(To " + client + ")/Parent 8 0 R/Dest[4 0 R/Fit]>>",
+         "<</Title(" + client + ")>>"},
+        "/Info 10 0 R");
+}
+
+class WholePapers : public OpenFile {
+  protected:
+    void SetUp() override {
+        write_file(other, paper_of("Jana"));
+        open(paper_of("Milan"));
+    }
+
+    // Everything that `out` says of either.
+    std::string told() {
+        const std::string file = output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
+        std::string found;
+        for (const char* of_paper : {"owed by ", "about ", "To ", "Title (", ".xml"}) {
+            for (const char* client : {"Milan", "Jana"}) {
+                const std::string text = of_paper[0] == '.' ? client + std::string(of_paper)
+                                                            : of_paper + std::string(client);
+                if (file.find(text) != std::string::npos) found += text + "|";
+            }
+        }
+        return found;
+    }
+
+    const std::string other = folder / "b.pdf";
+    const std::string all_of_milan = "owed by Milan|about Milan|To Milan|Title (Milan|Milan.xml|";
+    const std::string all_of_jana = "owed by Jana|about Jana|To Jana|Title (Jana|Jana.xml|";
+};
+
+TEST_F(WholePapers, LeaveNothingWhenOthersTakeTheirPlace) {
+    answer("replace_pages", {{"start", 0}, {"count", 2}, {"path", other}});
+    save();
+    EXPECT_EQ(told(), all_of_jana);
+}
+
+TEST_F(WholePapers, AreTakenWithAllThatBelongsToThem) {
+    text("extract_pages", {{"indices", {0, 1}}, {"outputPath", out}});
+    EXPECT_EQ(told(), all_of_milan);
+    EXPECT_EQ(answer("attachments_left_behind", {{"indices", {0, 1}}}), json::array());
+
+    text("extract_pages", {{"indices", {1}}, {"outputPath", out}});
+    EXPECT_EQ(told(), "To Milan|");
+    const json left{"Milan.xml"};
+    EXPECT_EQ(answer("attachments_left_behind", {{"indices", {1}}}), left);
+    EXPECT_EQ(answer("attachments_left_behind", {{"mode", {{"kind", "everyN"}, {"value", 1}}}}),
+              left);
+}
+
+TEST_F(WholePapers, BookmarksFollowTheirPages) {
+    const std::string plain = folder / "plain.pdf";
+    write_file(plain, text_pdf({"new"}));
+    answer("replace_pages", {{"start", 1}, {"count", 1}, {"path", plain}});
+    const auto titles = [&] {
+        std::string all;
+        for (const json& bookmark : answer("list_bookmarks"))
+            all += bookmark["title"].get<std::string>() + " " + bookmark["page"].dump() + "|";
+        return all;
+    };
+    EXPECT_EQ(titles(), "To Milan 1|") << "the new page has none of its own";
+    answer("replace_pages", {{"start", 1}, {"count", 1}, {"path", other}});
+    EXPECT_EQ(titles(), "To Jana 2|");
+}
+
+}  // namespace
+}  // namespace orvan::commands
