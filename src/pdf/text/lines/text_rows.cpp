@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <utility>
 
 #include "pdf/text/letters/text_objects.h"
 
@@ -11,8 +12,11 @@ namespace orvan::pdf {
 
 namespace {
 
+// From left to right, and as they are painted where they begin together: a page's texts lie in
+// that order.
 void sort_by_place(std::vector<PlacedText*>& texts) {
-    std::ranges::stable_sort(texts, {}, [](const PlacedText* text) { return text->bounds.left; });
+    std::ranges::sort(texts, {},
+                      [](const PlacedText* text) { return std::pair(text->bounds.left, text); });
 }
 
 bool share_height(const Rect& a, const Rect& b) {
@@ -26,10 +30,10 @@ bool are_stacked(const Rect& a, const Rect& b) {
     return !share_height(a, b) && shared >= 0.5 * std::min(a.width(), b.width());
 }
 
-// Such as an exponent: it stands within the line that it belongs to.
+// Such as an exponent, or the number of a footnote: it stands within its line or at its ends.
 bool is_raised_or_lowered(const Rect& script, const Rect& line) {
     const double part = script.height() / line.height();
-    return part < 0.9 && part > 0.4 && script.left >= line.left &&
+    return part < 0.9 && part > 0.4 && script.left >= line.left - line.height() &&
            script.right <= line.right + line.height() && share_height(script, line);
 }
 
