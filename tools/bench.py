@@ -4,7 +4,8 @@
     tools/bench.py [FILE]
 
 Without a file, a book of 350 pages is joined from the project's sample. Times are in seconds, the
-best of several, and include the start of the program.
+best of several, and include the start of the program. Only where pages are taken out, apart or
+together, it is the command's own time: people have the document open by then.
 """
 
 import json
@@ -58,6 +59,21 @@ def draw_pages(pdf, last=None):
                  for index in range(last or program.page_count)])
 
 
+def command_time(pdf, command, make_args):
+    """From the request to its answer, in a document that is open."""
+    def run():
+        program = Program(pdf)
+        start = time.perf_counter()
+        program.send(command, documentId=program.document, **make_args(program))
+        answer = program.process.stdout.readline()
+        end = time.perf_counter()
+        program.run([])
+        if b'"error":' in answer[:40]:
+            sys.exit(f"A command failed: {answer[:200]}")
+        return end - start
+    return best_of(run)
+
+
 def delete_page(pdf, target):
     program = Program(pdf)
     # Answered first: commands that are sent together run side by side.
@@ -66,17 +82,21 @@ def delete_page(pdf, target):
     program.run([("save_document", {"outputPath": str(target)})])
 
 
-def split(pdf, folder):
-    Program(pdf).run([("split_document", {"mode": {"kind": "everyN", "value": 1},
-                                          "outputDir": str(folder), "baseName": "part"})])
+def extract_time(pdf, target):
+    return command_time(pdf, "extract_pages", lambda program: {
+        "indices": list(range(0, program.page_count, 2)), "outputPath": str(target)})
 
 
-def merge(pdf, target):
-    program = Program(pdf)
-    pages = [{"sourceId": program.document, "pageIndex": index, "rotation": 0}
-             for index in range(program.page_count)] * 2
-    program.run([("combine_documents", {"request": {"pages": pages, "bookmarks": [],
-                                                    "outputPath": str(target)}})])
+def split_time(pdf, folder):
+    return command_time(pdf, "split_document", lambda _: {
+        "mode": {"kind": "everyN", "value": 1}, "outputDir": str(folder), "baseName": "part"})
+
+
+def merge_time(pdf, target):
+    return command_time(pdf, "combine_documents", lambda program: {"request": {
+        "pages": [{"sourceId": program.document, "pageIndex": index, "rotation": 0}
+                  for index in range(program.page_count)] * 2,
+        "bookmarks": [], "outputPath": str(target)}})
 
 
 def processor_time():
@@ -111,11 +131,15 @@ def elapsed_time(work):
     return time.perf_counter() - start
 
 
-def best_time(work):
+def best_of(measure):
     times = []
     while len(times) < 3 or sum(times) < 3:  # short tasks vary more
-        times.append(elapsed_time(work))
+        times.append(measure())
     return min(times)
+
+
+def best_time(work):
+    return best_of(lambda: elapsed_time(work))
 
 
 def tool_time(*command):
@@ -217,9 +241,11 @@ def main():
             ("  40 words on each", elapsed_time(lambda: Program(form).run(
                 [("replace_all", {"query": "Line", "replacement": "Row", "matchCase": True,
                                   "wholeWord": True})])), {}),
-            ("split into pages", best_time(lambda: split(book, folder)),
+            ("every second page", extract_time(book, folder / "o.pdf"),
+             {"qpdf": tool_time("qpdf", book, "--pages", ".", "1-z:odd", "--", folder / "q.pdf")}),
+            ("split into pages", split_time(book, folder),
              {"qpdf": tool_time("qpdf", book, "--split-pages", folder / "q%d.pdf")}),
-            ("all pages twice", best_time(lambda: merge(book, folder / "o.pdf")),
+            ("all pages twice", merge_time(book, folder / "o.pdf"),
              {"qpdf": tool_time("qpdf", "--empty", "--pages", book, book, "--", folder / "q.pdf")}),
             ("first build", elapsed_time(lambda: build_program(folder / "build")), {}),
         ]

@@ -158,10 +158,13 @@ class FileSeries::NewFile {
 
     void begin_to_flush() const { ::sync_file_range(fd_, 0, 0, SYNC_FILE_RANGE_WRITE); }
 
-    // False as above: the folder lets only owners rename, or the old file is mounted by itself.
-    bool take_place() {
+    void finish() {
         flush(*file_);
         file_->close();
+    }
+
+    // False as above: the folder lets only owners rename, or the old file is mounted by itself.
+    bool take_place() {
         if (::rename(name_.c_str(), target_.c_str()) == 0) {
             name_.clear();
             return true;
@@ -239,8 +242,9 @@ void write_joined_file(const fs::path& path, std::initializer_list<ByteView> par
     const Place place(path);
     {
         FileSeries::NewFile file(place.target);
-        if (file.write(place.old, parts) && file.take_place()) {
-            return finish_folder(place.target.parent_path());
+        if (file.write(place.old, parts)) {
+            file.finish();
+            if (file.take_place()) return finish_folder(place.target.parent_path());
         }
     }
     write_in_place(place.target, parts);
@@ -269,14 +273,15 @@ void FileSeries::write(const fs::path& path, ByteView bytes) {
 }
 
 void FileSeries::put_in_place(NewFiles files) {
-    run_parallel(files.size(), [&](std::size_t index, std::size_t) {
-        std::unique_ptr<NewFile>& file = files[index];
-        if (file->take_place()) return;
+    // Changes to the folder meanwhile would hold up the disk.
+    run_parallel(files.size(), [&](std::size_t index, std::size_t) { files[index]->finish(); });
+    for (std::unique_ptr<NewFile>& file : files) {
+        if (file->take_place()) continue;
         const Bytes bytes = read_file(file->name());
         const fs::path target = file->target();
         file.reset();
         write_in_place(target, {bytes});
-    });
+    }
 }
 
 void FileSeries::finish() {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "pdfobj/full_writer.h"
+#include "pdfobj/structure/page_extract.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_source.h"
 #include "pdfobj/structure/tag_order.h"
@@ -17,6 +18,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
     std::optional<pdfobj::Tagged> tagged;
+    bool is_all_whole = true;
     const bool is_one_paper =
         files.size() == 1 && std::ranges::all_of(pages, [](const CombinePageRef& page) {
             return page.quarter_turns == 0;
@@ -36,6 +38,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
             pdfobj::write_outline(whole, outline);
             return pdfobj::write_document(whole, {.object_streams = sources[0].is_packed()});
         }
+        is_all_whole &= pdfobj::is_whole(indices, sources.back().page_count());
         const auto imported = sources.back().import_pages(target, {indices.begin(), indices.end()});
         const pdfobj::Tagged is_source = pdfobj::is_tagged(sources.back().document());
         tagged = pdfobj::together(tagged.value_or(is_source), is_source);
@@ -49,6 +52,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     }
     pdfobj::set_pages(target, combined);
     if (tagged) pdfobj::settle_tags(target, *tagged);
+    if (!is_all_whole) pdfobj::keep_shown_letters(target);
     if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);
     return pdfobj::write_document(

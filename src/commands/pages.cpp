@@ -258,18 +258,19 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
     NewPages source = read_new_pages(state, arguments.path("path"));
-    std::uint16_t inserted_count = 0;
+    pages::Insertion inserted;
     const PageSizes pages = rearrange(
         state, RequestKind::InsertPagesFromFile, document_id,
         [&](auto& document) {
-            inserted_count = pages::insert_pages(document, at_index, source.file,
-                                                 stamp_content::take_header_footers_along);
+            inserted = pages::insert_pages(document, at_index, source.file,
+                                           stamp_content::take_header_footers_along);
         },
-        inserted_count);
+        inserted);
     JsonWriter json;
-    json.begin_object().key("insertedCount").value(inserted_count);
+    json.begin_object().key("insertedCount").value(inserted.page_count);
     write_document_meta(json.key("meta"), pages);
     write_losses_field(json, source.losses.get());
+    json.key("endsStandardsClaim").value(inserted.ends_standards_claim);
     return json_answer(json.end_object());
 }
 
@@ -308,10 +309,11 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
         replacement);
     JsonWriter json;
     json.begin_object();
-    json.key("insertedCount").value(replacement.inserted_count);
+    json.key("insertedCount").value(replacement.inserted.page_count);
     write_removed_pages(json, replacement.removed);
     write_document_meta(json.key("meta"), pages);
     write_losses_field(json, source.losses.get());
+    json.key("endsStandardsClaim").value(replacement.inserted.ends_standards_claim);
     return json_answer(json.end_object());
 }
 

@@ -9,6 +9,7 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/short_reading.h"
+#include "pdf/document_info.h"
 #include "pdf/object_edit.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
@@ -141,8 +142,9 @@ void remove_bookmarks_to(const pdfobj::Document& objects, std::size_t start, std
     if (!replaced.empty()) pdfobj::remove_bookmarks(objects, destinations, replaced);
 }
 
-void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
-                  const pdfobj::PageSource& source, const TakeAlong& take_along) {
+Insertion put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
+                       const pdfobj::PageSource& source, const TakeAlong& take_along) {
+    Insertion insertion{static_cast<std::uint16_t>(source.page_count())};
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
         const pdfobj::Tagged tagged =
             pdfobj::together(pdfobj::is_tagged(source.document()), pdfobj::is_tagged(objects));
@@ -155,7 +157,9 @@ void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t 
         pdfobj::settle_tags(objects, tagged);
         take_along(source.document(), objects);
         add_bookmarks(objects, start, bookmarks);
+        insertion.ends_standards_claim = pdf::withdraw_standards_claim(objects);
     });
+    return insertion;
 }
 
 // When no page stays, nothing else may: title and attachments told of what is gone, and others
@@ -233,11 +237,9 @@ void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, fl
     });
 }
 
-std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file, const TakeAlong& take_along) {
-    const pdfobj::PageSource source = open_source(file);
-    put_pages_of(document, at_index, 0, source, take_along);
-    return static_cast<std::uint16_t>(source.page_count());
+Insertion insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
+                       const SharedBytes& file, const TakeAlong& take_along) {
+    return put_pages_of(document, at_index, 0, open_source(file), take_along);
 }
 
 void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count) {
@@ -257,12 +259,13 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));
+    Insertion inserted{static_cast<std::uint16_t>(source.page_count())};
     if (count == page_count(document) && !source.document().has_locked_attachments()) {
         become(document, file);
     } else {
-        put_pages_of(document, start, count, source, take_along);
+        inserted = put_pages_of(document, start, count, source, take_along);
     }
-    return {removed.get(), static_cast<std::uint16_t>(source.page_count())};
+    return {removed.get(), inserted};
 }
 
 }  // namespace orvan::pages

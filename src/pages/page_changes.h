@@ -33,13 +33,16 @@ std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
                        float height);
 
-// How many pages there were in the file.
-std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file, const TakeAlong& take_along);
+struct Insertion {
+    std::uint16_t page_count = 0;       // of the file
+    bool ends_standards_claim = false;  // of the document, see withdraw_standards_claim()
+};
+Insertion insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
+                       const SharedBytes& file, const TakeAlong& take_along);
 
 struct Replacement {
     std::vector<RemovedPage> removed;
-    std::uint16_t inserted_count = 0;
+    Insertion inserted;
 };
 // Throws when these pages are not there.
 void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count);
@@ -53,5 +56,9 @@ inline constexpr auto orvan::packed_members<orvan::pages::RemovedPage> =
     std::tuple(&orvan::pages::RemovedPage::index, &orvan::pages::RemovedPage::bytes);
 
 template <>
+inline constexpr auto orvan::packed_members<orvan::pages::Insertion> = std::tuple(
+    &orvan::pages::Insertion::page_count, &orvan::pages::Insertion::ends_standards_claim);
+
+template <>
 inline constexpr auto orvan::packed_members<orvan::pages::Replacement> =
-    std::tuple(&orvan::pages::Replacement::removed, &orvan::pages::Replacement::inserted_count);
+    std::tuple(&orvan::pages::Replacement::removed, &orvan::pages::Replacement::inserted);

@@ -55,19 +55,24 @@ void set_info_text_entry(QPDFObjectHandle info, const char* key, const std::stri
     }
 }
 
+void replace_packet(QPDFObjectHandle stream, const std::string& packet) {
+    if (stream.getDict().hasKey("/Filter")) {
+        pdfobj::replace_data(stream, as_bytes(packet));
+    } else {  // for programs that know no PDF
+        const QPDFObjectHandle none = QPDFObjectHandle::newNull();
+        stream.replaceStreamData(packet, none, none);
+    }
+}
+
 void set_in_packet(const pdfobj::Document& document, const InfoTexts& texts) {
     QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
     if (texts.empty() || !stream.isStream()) return;
     Bytes packet;
     pdfobj::append_decoded_data(packet, stream);
-    const std::optional<std::string> changed = changed_xmp(as_text(packet), texts);
-    if (!changed) {  // people could still read in it what was cleared
+    if (const std::optional<std::string> changed = changed_xmp(as_text(packet), texts)) {
+        replace_packet(stream, *changed);
+    } else {  // people could still read in it what was cleared
         document.catalog().removeKey("/Metadata");
-    } else if (stream.getDict().hasKey("/Filter")) {
-        pdfobj::replace_data(stream, as_bytes(*changed));
-    } else {  // for programs that know no PDF
-        const QPDFObjectHandle none = QPDFObjectHandle::newNull();
-        stream.replaceStreamData(*changed, none, none);
     }
 }
 
@@ -148,6 +153,17 @@ void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update) {
         texts[field.key] = *text;
     }
     set_in_packet(document, texts);
+}
+
+bool withdraw_standards_claim(const pdfobj::Document& document) {
+    QPDFObjectHandle stream = document.catalog().getKey("/Metadata");
+    if (!stream.isStream()) return false;
+    Bytes packet;
+    pdfobj::append_decoded_data(packet, stream);
+    const auto changed = changed_xmp(as_text(packet), {{std::string(standards_claim), ""}});
+    if (!changed || *changed == as_text(packet)) return false;
+    replace_packet(stream, *changed);
+    return true;
 }
 
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update) {

@@ -42,6 +42,11 @@ DocumentProperties read_document_properties(const SharedBytes& file);
 // Throws AppError.
 void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update);
 
+// For a document that pages of another have come into: nobody has examined whether both together
+// keep to the standards for archives (PDF/A) and for accessibility (PDF/UA), so it no longer says
+// so. Answers whether it did.
+bool withdraw_standards_claim(const pdfobj::Document& document);
+
 // The file anew with the changed Info dictionary. Throws AppError with the text for the user; a
 // signed file is refused unless it carries all these values already, and then comes back as it is.
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update);

@@ -20,6 +20,8 @@ constexpr std::string_view rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
 constexpr std::string_view dublin_core = "http://purl.org/dc/elements/1.1/";
 constexpr std::string_view adobe_pdf = "http://ns.adobe.com/pdf/1.3/";
 constexpr std::string_view basic = "http://ns.adobe.com/xap/1.0/";
+constexpr std::string_view pdf_a = "http://www.aiim.org/pdfa/ns/id/";
+constexpr std::string_view pdf_ua = "http://www.aiim.org/pdfua/ns/id/";
 
 // Where a packet repeats an entry of the Info dictionary.
 struct Property {
@@ -40,7 +42,16 @@ constexpr Property properties[] = {{dublin_core, "title", "/Title", "Alt"},
                                    {adobe_pdf, "Subject", "/Subject", ""},
                                    {basic, "Title", "/Title", ""},
                                    {basic, "Author", "/Author", ""},
-                                   {basic, "Description", "/Subject", ""}};
+                                   {basic, "Description", "/Subject", ""},
+                                   {pdf_a, "part", standards_claim, ""},
+                                   {pdf_a, "conformance", standards_claim, ""},
+                                   {pdf_a, "amd", standards_claim, ""},
+                                   {pdf_a, "corr", standards_claim, ""},
+                                   {pdf_a, "rev", standards_claim, ""},
+                                   {pdf_ua, "part", standards_claim, ""},
+                                   {pdf_ua, "amd", standards_claim, ""},
+                                   {pdf_ua, "corr", standards_claim, ""},
+                                   {pdf_ua, "rev", standards_claim, ""}};
 
 constexpr std::string_view blanks = " \t\r\n";
 

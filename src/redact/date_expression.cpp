@@ -45,6 +45,9 @@ std::string date_expression() {
         R"(\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|)"
         R"(\d{1,2}\. ?\d{1,2}\. ?(?:\d{4}|\d{2}(?=\.))|)"
         R"(\d{1,2}\. ?(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)\.? ?\d{4})";
+    // "09/2015 - 02/2019": one alone can number anything.
+    const std::string two_months =
+        R"((?:0?[1-9]|1[0-2])/(?:19|20)\d\d ?- ?(?:0?[1-9]|1[0-2])/(?:19|20)\d\d)";
     const std::string with_year = months +
                                   R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" +
                                   first_day + day + R"((?: day)?(?: of)?[\s.\-/]+)" + months +
@@ -61,8 +64,8 @@ std::string date_expression() {
         R"((?<![$€£])(?<![$€£] )(?:(?:0[1-9]|[12]\d|3[01])\.0[1-9]\.|0[1-9]\.1[0-2]\.|)"
         R"((?!\A.{6} ?\p{L})(?:[12]\d|3[01])\.1[0-2]\.|)"
         R"((?<=\bam |\bvom |\bzum |\bden |\bdana |\bдана )\d{1,2}\. ?\d{1,2}\.))";
-    return "(?i)" + numbers + "|" + with_year + "|" + month_and_year + "|" + day_and_month + "|" +
-           short_numbers;
+    return "(?i)" + numbers + "|" + two_months + "|" + with_year + "|" + month_and_year + "|" +
+           day_and_month + "|" + short_numbers;
 }
 
 }  // namespace orvan::redact

@@ -24,9 +24,10 @@ constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
 constexpr std::u32string_view numbers[] = {U"nummer", U"nr",   U"number", U"no", U"num",
                                            U"numero", U"broj", U"broja",  U"br", U"n",
-                                           U"code",   U"kod",  U"ref",    U"#"};
-constexpr std::u32string_view whole_things[] = {U"pib", U"mb",  U"lk",  U"id",  U"ip",  U"vat",
-                                                U"ust", U"uid", U"tva", U"btw", U"kvk", U"hrb"};
+                                           U"code",   U"kod",  U"ref"};
+constexpr std::u32string_view whole_things[] = {U"pib", U"mb",  U"lk",  U"id",  U"ip",
+                                                U"vat", U"ust", U"uid", U"tva", U"btw",
+                                                U"kvk", U"hrb", U"lbo", U"ahv", U"#"};
 constexpr std::u32string_view things[] = {
     U"maticn", U"jmbg",   U"licn",    U"pasos",   U"passport", U"ausweis", U"iban",     U"konto",
     U"racun",  U"partij", U"account", U"rechnun", U"faktur",   U"factur",  U"invoice",  U"order",

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
@@ -32,7 +33,7 @@ struct PassText {
     std::vector<std::uint32_t> sources;  // for each byte the character it comes from
 };
 
-// "Njegoševa 12" and below it "11000 Beograd": what is found from `begin` to `end` are the house
+// "Njegoševa 12/4" and below it "11000 Beograd": what is found from `begin` to `end` are the house
 // number and the postcode.
 bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size_t end) {
     constexpr std::size_t fewest_digits = 4, most_digits = 5;  // of a postcode
@@ -40,7 +41,7 @@ bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size
     const auto is_digit = [&](std::size_t i) { return u_isdigit(static_cast<UChar32>(code(i))); };
     const auto is_blank = [&](std::size_t i) { return pdf::is_white_space(code(i)); };
     std::size_t house_end = begin;
-    while (house_end < end && is_digit(house_end))
+    while (house_end < end && (is_digit(house_end) || code(house_end) == U'/'))
         ++house_end;
     std::size_t postcode = house_end;
     bool is_below = false;
@@ -80,12 +81,16 @@ class PatternSearch {
             for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading_)) {
                 const std::uint32_t begin = pass.sources[match.begin];
                 const std::uint32_t end = pass.sources[match.end - 1] + 1;
+                const bool is_over_lines =
+                    std::any_of(table_.begin() + begin, table_.begin() + end,
+                                [](const auto& character) { return character.code == U'\n'; });
+                // All else was found where the lines end with blanks.
+                if (line_ends == LineEnds::Joined && !is_over_lines) continue;
                 const bool is_address =
                     pattern_ == PatternId::PhoneNumbers && is_postal_address(table_, begin, end);
                 // "10." and below it "11."
-                const bool are_two = pattern_ == PatternId::Dates &&
-                                     match.end - match.begin <= longest_day_and_month &&
-                                     end - begin > match.end - match.begin;
+                const bool are_two = pattern_ == PatternId::Dates && is_over_lines &&
+                                     match.end - match.begin <= longest_day_and_month;
                 if (!is_address && !are_two) found.insert({{block, begin, end}});
             }
         };
@@ -139,16 +144,38 @@ class PatternSearch {
     std::vector<bool> are_note_marks_;  // by run
 };
 
-// A number that goes on in the next line can pass for a shorter one as well.
-bool is_in_another(const FoundPhrase& one, const std::set<FoundPhrase>& found) {
-    const auto is_inside = [](const Part& part, const Part& other) {
-        return part.block == other.block && part.start >= other.start && part.end <= other.end;
+bool is_inside(const Part& part, const Part& other) {
+    return part.block == other.block && part.start >= other.start && part.end <= other.end;
+}
+
+// "Kos" in "Ana Kos" when both are looked for, or the begin of a number that goes on elsewhere.
+void drop_inner(std::set<FoundPhrase>& found) {
+    std::vector<Part> parts, outer;
+    std::vector<FoundPhrase> spread;
+    for (const FoundPhrase& phrase : found) {
+        parts.insert(parts.end(), phrase.begin(), phrase.end());
+        if (phrase.size() > 1) spread.push_back(phrase);
+    }
+    std::ranges::sort(parts, [](const Part& one, const Part& other) {
+        return std::tuple(one.block, one.start, other.end) <
+               std::tuple(other.block, other.start, one.end);
+    });
+    for (const Part& part : parts)
+        if (outer.empty() || !is_inside(part, outer.back())) outer.push_back(part);
+    const auto is_covered = [&](const FoundPhrase& phrase) {
+        return std::ranges::any_of(spread, [&](const FoundPhrase& other) {
+            return other.size() > phrase.size() &&
+                   std::ranges::all_of(phrase, [&](const Part& part) {
+                       return std::ranges::any_of(
+                           other, [&](const Part& around) { return is_inside(part, around); });
+                   });
+        });
     };
-    return std::ranges::any_of(found, [&](const FoundPhrase& other) {
-        return other != one && std::ranges::all_of(one, [&](const Part& part) {
-                   return std::ranges::any_of(
-                       other, [&](const Part& around) { return is_inside(part, around); });
-               });
+    std::erase_if(found, [&](const FoundPhrase& phrase) {
+        return std::ranges::none_of(
+                   phrase,
+                   [&](const Part& part) { return std::ranges::binary_search(outer, part); }) ||
+               is_covered(phrase);
     });
 }
 
@@ -157,14 +184,17 @@ bool is_in_another(const FoundPhrase& one, const std::set<FoundPhrase>& found) {
 std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page,
                                    Blocks blocks) {
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-        return find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
+        std::set<FoundPhrase> found =
+            find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
+        drop_inner(found);
+        return found;
     }
     const PatternId pattern = std::get<PatternId>(spec.query);
     std::set<FoundPhrase> found;
     if (blocks == Blocks::OfOnePage) found = find_spread_numbers(pattern, page);
     for (std::size_t block = 0; block < page.size(); ++block)
         PatternSearch(page[block], pattern, heading_of(page, page[block])).find(block, found);
-    std::erase_if(found, [&](const FoundPhrase& one) { return is_in_another(one, found); });
+    drop_inner(found);
     return found;
 }
 

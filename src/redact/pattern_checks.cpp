@@ -116,8 +116,10 @@ std::size_t count_digits(std::string_view match) {
 }
 
 bool has_digits_of_phone(std::string_view match) {
+    constexpr std::size_t fewest_from_abroad = 10;  // with "00"
     const std::size_t count = count_digits(match);
-    return count >= fewest_phone_digits && count <= 15;
+    return count >= (match.starts_with("00") ? fewest_from_abroad : fewest_phone_digits) &&
+           count <= 15;
 }
 
 bool is_ip_address(std::string_view match) {
@@ -128,10 +130,12 @@ bool is_ip_address(std::string_view match) {
            match.find_first_not_of("0123456789.") == match.npos && match.front() != '0';
 }
 
-bool are_two_years(std::string_view match) {
-    const std::vector<std::uint32_t> values = digit_runs(match).values;
+bool ends_in_a_year(std::string_view match) {
+    const auto [values, lengths] = digit_runs(match);
     const auto is_year = [](std::uint32_t value) { return value >= 1900 && value < 2100; };
-    return match.size() == 9 && values.size() == 2 && std::ranges::all_of(values, is_year);
+    const bool is_slash = match.size() > 5 && match[match.size() - 5] == '/';
+    return values.size() == 2 && lengths[0] <= 4 && lengths[1] == 4 && match.front() != '0' &&
+           is_year(values[1]) && (is_slash || is_year(values[0]));
 }
 
 bool is_dialled(std::string_view match) {
@@ -180,6 +184,7 @@ bool accept_date_text(std::string_view match) {
         if (runs.lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
         return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
     }
+    if (values.size() == 4) return true;  // two months with their years
     return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
            values[1] <= 12;
 }

@@ -19,8 +19,8 @@ std::size_t count_digits(std::string_view match);
 // "192.168.1.20", but not "62.12.34.56": some write phone numbers so.
 bool is_ip_address(std::string_view match);
 
-// "2023/2024".
-bool are_two_years(std::string_view match);
+// "2023/2024", "567/2023".
+bool ends_in_a_year(std::string_view match);
 
 // Whether a number begins as only phone numbers do: with "+", "(0" or a zero, or has
 // the groups of "1-800-555-0199".

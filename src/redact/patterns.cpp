@@ -96,7 +96,7 @@ const Expression& expression_of(PatternId id) {
 
 // What is a date is no phone number, nor is one with the time behind it.
 bool accept_phone_text(std::string_view match) {
-    if (!has_digits_of_phone(match) || are_two_years(match) || is_ip_address(match)) return false;
+    if (!has_digits_of_phone(match) || ends_in_a_year(match) || is_ip_address(match)) return false;
     if (match.size() == jmbg_digits && accept_jmbg_text(match)) return false;
     const PatternMatch date = expression_of(PatternId::Dates).find(match, 0);
     const bool is_whole = date.end == match.size();

@@ -116,7 +116,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
          {"01.01.24 - 31.12.24", "01 02 03 04 05 06 07 08 09 10", "2023/2024", "1 050 000 000",
           "1. 2. 2024", "DE92 7607 0012 0750 0077 00", "192.168.100.25", "0101990710008",
           "29.03.2024 14:30", "Invoice No. 2024-00123", "Rechnung 1002345678", "PIB: 101234567",
-          "Maticni broj 07123456", "Kundennummer: 1002345", "INC-20240312"}},
+          "Maticni broj 07123456", "Kundennummer: 1002345", "INC-20240312", "I. 567/2023",
+          "Case #00123456", "NT 0045678"}},
         {"dates",
          {"12. januara 2024",
           "1. 2. 2024",
@@ -135,6 +136,7 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "12.03.",
           "12. i 13. maja 2024",
           "3. bis 5. Juni",
+          "09/2015 - 02/2019",
           "1er fevrier 2024",
           "15 aout",
           "3 mei 2024",
@@ -189,6 +191,8 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
         {{"Ana Kos", "Njegoseva 12", "11000 Beograd"}, {}},
         {{"Ana Kos", "Bulevar 112", "21000 Novi Sad"}, {}},
         {{"Ana Kos", "Bulevar 112", "1000 Ljubljana"}, {}},
+        {{"Ana Kos", "Cara Dusana 112/4", "18000 Bonn"}, {}},
+        {{"ACME, Bonn", "PIB", "101234567"}, {}},
         {{"Hauptstr. 12", "50667 Bonn, 0221 12345"}, {"0221 12345"}},
         {{"Please call Ana at 011 3248", "55512 Monday"}, {"011 3248 55512"}},
         {{"Please call Ana at 555", "0199 or write"}, {"555 0199"}},
@@ -293,6 +297,12 @@ TEST_F(RedactionSearch, OverLineEndsAndHiddenHyphens) {
     EXPECT_EQ(found({{"query", phrases}, {"caseSensitive", true}}).size(), 1u);
     EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "car"}}}, {"wholeWord", true}}),
               Texts{});
+}
+
+TEST_F(RedactionSearch, TellsEachPlaceOnce) {
+    open({"Ana Kos and Mr. Kos"});
+    const json phrases = {{"kind", "phrases"}, {"value", {"Kos", "Ana Kos", "Ana"}}};
+    EXPECT_EQ(found({{"query", phrases}}), (Texts{"Ana Kos", "Kos"}));
 }
 
 // Whatever it is made of.

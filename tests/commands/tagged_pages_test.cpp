@@ -104,6 +104,7 @@ TEST_F(TaggedPages, AreReadOutWhereTheyStand) {
 
     EXPECT_EQ(combined({{tagged, 0}, {other, 0}, {other, 1}, {tagged, 2}}), "axyc");
     EXPECT_EQ(combined({{foreign, 0}, {tagged, 0}, {tagged, 1}}), "vab");
+    EXPECT_EQ(combined({{tagged, 0}, {other, 0}, {foreign, 0}, {other, 1}}), "axvy");
     for (const auto& [path, words] : {std::pair{other, "axybc"}, {foreign, "avwbc"}}) {
         EXPECT_EQ(changed(tagged, "insert_pages_from_file", {{"atIndex", 1}, {"path", path}}),
                   words);
@@ -112,6 +113,8 @@ TEST_F(TaggedPages, AreReadOutWhereTheyStand) {
               "xyabc");
     EXPECT_EQ(changed(tagged, "replace_pages", {{"start", 2}, {"count", 1}, {"path", other}}),
               "abxy");
+    EXPECT_EQ(changed(tagged, "move_pages", {{"newOrder", {2, 0, 1}}}), "cab");
+    EXPECT_EQ(changed(tagged, "move_pages", {{"newOrder", {2, 1, 0}}}), "cba");
 }
 
 TEST_F(TaggedPages, KeepTheirTagsAmongOthers) {

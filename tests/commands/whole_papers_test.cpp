@@ -14,7 +14,12 @@ Bytes paper_of(const std::string& client) {
          "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
          "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
          "<</Type/Filespec/F(" + client + ".xml)/UF(" + client + ".xml)/EF<</F 6 0 R>>>>",
-         stream_object("owed by " + client), stream_object("about " + client),
+         stream_object("owed by " + client),
+         stream_object("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                       "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                       "rdf:about='' xmlns:a='http://www.aiim.org/pdfa/ns/id/' a:conformance='B' "
+                       "xmlns:note='urn:note' note:text='about " +
+                       client + "'><a:part>3</a:part></rdf:Description></rdf:RDF></x:xmpmeta>"),
          "<</Type/Outlines/First 9 0 R/Last 9 0 R/Count 1>>",
          "<</Title(To " + client + ")/Parent 8 0 R/Dest[4 0 R/Fit]>>",
          "<</Title(" + client + ")>>"},
@@ -64,6 +69,22 @@ TEST_F(WholePapers, AreTakenWithAllThatBelongsToThem) {
     EXPECT_EQ(answer("attachments_left_behind", {{"indices", {1}}}), left);
     EXPECT_EQ(answer("attachments_left_behind", {{"mode", {{"kind", "everyN"}, {"value", 1}}}}),
               left);
+}
+
+TEST_F(WholePapers, NoLongerClaimWhatOthersMayBreak) {
+    const auto claims = [&] {
+        save();
+        const std::string file = output_of("qpdf", {"--qdf", out, "-"});
+        EXPECT_NE(file.find("note:text='about Milan'"), std::string::npos);
+        return file.find("a:part>") != std::string::npos ||
+               file.find("a:conformance") != std::string::npos;
+    };
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_TRUE(claims());
+    const json insertion = {{"atIndex", 1}, {"path", other}};
+    EXPECT_EQ(answer("insert_pages_from_file", insertion)["endsStandardsClaim"], true);
+    EXPECT_FALSE(claims());
+    EXPECT_EQ(answer("insert_pages_from_file", insertion)["endsStandardsClaim"], false);
 }
 
 TEST_F(WholePapers, BookmarksFollowTheirPages) {

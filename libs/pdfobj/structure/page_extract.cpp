@@ -15,8 +15,6 @@
 
 namespace orvan::pdfobj {
 
-namespace {
-
 void keep_shown_letters(const Document& document) {
     Usage usage;
     UsageSurvey survey(usage);
@@ -29,8 +27,6 @@ void keep_shown_letters(const Document& document) {
     }
     keep_used_letters(document, usage, fonts, LostLetters::Known);
 }
-
-}  // namespace
 
 Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& indices,
                    const ExtractOptions& options) {

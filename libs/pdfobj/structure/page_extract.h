@@ -23,6 +23,9 @@ struct ExtractOptions {
     const Protection* protection = nullptr;
 };
 
+// Leaves letters out of a new document's fonts that its pages don't show.
+void keep_shown_letters(const Document& document);
+
 // New files, each with some pages of an unprotected one, in the given order, with their links,
 // fields and bookmarks. Title and attachments of the document come with all pages only: they can
 // tell of any. `use` is called with each as it gets ready, from several threads at once.

@@ -1,5 +1,6 @@
 #include "page_order.h"
 
+#include <algorithm>
 #include <map>
 
 #include "../page_tree.h"
@@ -7,6 +8,7 @@
 #include "page_copy.h"
 #include "page_labels.h"
 #include "page_removal.h"
+#include "tag_order.h"
 
 namespace orvan::pdfobj {
 
@@ -55,6 +57,35 @@ class Inheritance {
     const Document& document_;
     std::map<std::string, std::map<ObjectId, QPDFObjectHandle>> known_;
 };
+
+}  // namespace
+
+namespace {
+
+// Which of the pages changed places with others. As few as possible: one page that goes to the end
+// has moved, not all others.
+std::vector<bool> moved_pages(const std::vector<std::size_t>& order, std::size_t page_count) {
+    constexpr std::size_t none = SIZE_MAX;
+    std::vector<bool> seen(page_count);
+    std::vector<std::size_t> ends;  // of the longest rows that keep their order, by length
+    std::vector<std::size_t> before(order.size(), none);
+    std::vector<bool> moved(order.size());
+    for (std::size_t place = 0; place < order.size(); ++place) {
+        if (seen[order[place]]) continue;  // a copy
+        seen[order[place]] = moved[place] = true;
+        const auto end = std::ranges::lower_bound(ends, order[place], {},
+                                                  [&](std::size_t other) { return order[other]; });
+        if (end != ends.begin()) before[place] = *std::prev(end);
+        if (end == ends.end()) {
+            ends.push_back(place);
+        } else {
+            *end = place;
+        }
+    }
+    for (std::size_t at = ends.empty() ? none : ends.back(); at != none; at = before[at])
+        moved[at] = false;
+    return moved;
+}
 
 }  // namespace
 
@@ -111,6 +142,8 @@ void set_page_order(const Document& document, const std::vector<std::size_t>& or
     }
     remove_pages(document, new_pages, removed);
     set_pages(document, new_pages);
+    const std::vector<bool> moved = moved_pages(order, pages.size());
+    if (std::ranges::find(moved, true) != moved.end()) move_tags(document, moved);
     if (!labels.empty()) write_page_labels(document, new_labels);
 }
 

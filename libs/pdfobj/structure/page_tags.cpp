@@ -106,10 +106,10 @@ std::vector<PageTags::Element> PageTags::of_pages(const Pages& pages) const {
     return elements;
 }
 
-std::pair<std::size_t, std::size_t> PageTags::range_of(QPDFObjectHandle element) const {
+const PageTags::Pages& PageTags::pages_of(QPDFObjectHandle element) const {
     const auto entry = places_.find(id_of(element));
-    if (entry == places_.end() || nodes_[entry->second].pages.empty()) return {no_page_, no_page_};
-    return {nodes_[entry->second].pages.front(), nodes_[entry->second].pages.back()};
+    if (entry == places_.end() || nodes_[entry->second].pages.empty()) return unknown_;
+    return nodes_[entry->second].pages;
 }
 
 void PageTags::keep_only(const Document& document, const Pages& pages) const {

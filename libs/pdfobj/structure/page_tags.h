@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <map>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "object_set.h"
@@ -35,8 +34,9 @@ class PageTags {
 
     bool has(ObjectId element) const { return places_.contains(element); }
 
-    // The first and the last page that the element tells of; behind all pages where none is known.
-    std::pair<std::size_t, std::size_t> range_of(QPDFObjectHandle element) const;
+    // That the element tells of, ascending; never none: one behind all others stands for unknown
+    // ones.
+    const std::vector<std::size_t>& pages_of(QPDFObjectHandle element) const;
 
     // Takes the structure of all pages but these out of the document. What belongs to no page that
     // is known stays.
@@ -57,6 +57,7 @@ class PageTags {
 
     std::map<ObjectId, std::size_t> page_numbers_;
     std::size_t no_page_;  // the number that stands for content of no known page
+    Pages unknown_{no_page_};
     std::size_t last_page_ = 0;
     std::vector<Node> nodes_;  // the root first, each behind its parent
     std::map<ObjectId, std::size_t> places_;

@@ -35,12 +35,12 @@ class TagOrder {
         std::vector<std::size_t> begins;  // the last page on which this one or one before it does
         for (const QPDFObjectHandle& element : present) {
             const std::size_t before = begins.empty() ? 0 : begins.back();
-            begins.push_back(std::max(before, tags_.range_of(element).first));
+            begins.push_back(std::max(before, tags_.pages_of(element).front()));
         }
         std::vector<Elements> between(present.size() + 1);
         std::vector<Elements> within(present.size());
         for (QPDFObjectHandle element : added) {
-            const std::size_t page = tags_.range_of(element).first;
+            const std::size_t page = tags_.pages_of(element).front();
             const auto place =
                 static_cast<std::size_t>(std::ranges::upper_bound(begins, page) - begins.begin());
             if (place > 0 && depth < deepest_group && goes_on_after(present[place - 1], page)) {
@@ -59,12 +59,39 @@ class TagOrder {
         group.replaceKey("/K", QPDFObjectHandle::newArray(all));
     }
 
-  private:
-    // Whether it is a group of any elements in one language, and has some on later pages.
-    bool goes_on_after(QPDFObjectHandle element, std::size_t page) const {
+    Elements take_out(QPDFObjectHandle group, const std::vector<bool>& moved, int depth = 0) const {
+        Elements taken;
+        Elements staying;
+        const auto has_moved = [&](std::size_t page) { return page < moved.size() && moved[page]; };
+        for (const QPDFObjectHandle& element : values_under(group, "/K")) {
+            if (std::ranges::all_of(tags_.pages_of(element), has_moved)) {
+                taken.push_back(element);
+                continue;
+            }
+            staying.push_back(element);
+            if (depth == deepest_group || !is_group(element)) continue;
+            const Elements below = take_out(element, moved, depth + 1);
+            taken.insert(taken.end(), below.begin(), below.end());
+        }
+        if (!taken.empty()) group.replaceKey("/K", QPDFObjectHandle::newArray(staying));
+        return taken;
+    }
+
+    void sort(Elements& elements) const {
+        std::ranges::stable_sort(elements, {}, [&](const QPDFObjectHandle& element) {
+            return tags_.pages_of(element).front();
+        });
+    }
+
+    // Whether it holds any elements, which are all in one language.
+    bool is_group(QPDFObjectHandle element) const {
         static const std::set<std::string> groups{"/Document", "/Part", "/Art", "/Sect", "/Div"};
-        return tags_.range_of(element).second > page && !element.hasKey("/Lang") &&
-               groups.contains(element_kind(root_, element));
+        return groups.contains(element_kind(root_, element)) && !element.hasKey("/Lang");
+    }
+
+  private:
+    bool goes_on_after(QPDFObjectHandle element, std::size_t page) const {
+        return tags_.pages_of(element).back() > page && is_group(element);
     }
 
     PageTags tags_;
@@ -98,17 +125,23 @@ void settle_tags(const Document& document, Tagged tagged) {
     const Elements parts = values_under(root, "/K");
     if (parts.size() < 2 || element_kind(root, parts[0]) != "/Document") return;
     const TagOrder order(document);
-    Elements added;
     for (std::size_t i = 1; i < parts.size(); ++i) {
-        if (order.is_mere_document(parts[i])) {
-            const Elements content = values_under(parts[i], "/K");
-            added.insert(added.end(), content.begin(), content.end());
-        } else {
-            added.push_back(parts[i]);
-        }
+        const bool is_mere_document = order.is_mere_document(parts[i]);
+        order.add_to(parts[0],
+                     is_mere_document ? values_under(parts[i], "/K") : Elements{parts[i]});
     }
-    order.add_to(parts[0], added);
     root.replaceKey("/K", QPDFObjectHandle::newArray({parts[0]}));
+}
+
+void move_tags(const Document& document, const std::vector<bool>& moved) {
+    QPDFObjectHandle root = structure_root(document);
+    if (root.isNull()) return;
+    const TagOrder order(document);
+    Elements taken = order.take_out(root, moved);
+    if (taken.empty()) return;
+    order.sort(taken);
+    const Elements parts = values_under(root, "/K");
+    order.add_to(parts.size() == 1 && order.is_group(parts[0]) ? parts[0] : root, taken);
 }
 
 }  // namespace orvan::pdfobj

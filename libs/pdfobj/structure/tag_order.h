@@ -17,4 +17,8 @@ Tagged together(Tagged one, Tagged other);
 // one element that the standard wants at the top. What was there keeps its order.
 void settle_tags(const Document& document, Tagged tagged);
 
+// Pages have been put in another order. What tells only of those that `moved`, by their new places,
+// follows them.
+void move_tags(const Document& document, const std::vector<bool>& moved);
+
 }  // namespace orvan::pdfobj

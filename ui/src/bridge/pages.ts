@@ -42,7 +42,8 @@ export const insertBlankPage = command<
   Changed
 >('insert_blank_page', 'documentId', 'atIndex', 'widthPts', 'heightPts');
 
-type Inserted = Changed & { insertedCount: number; losses: Loss[] };
+/** `endsStandardsClaim`: the document said until now that it was PDF/A or PDF/UA. */
+type Inserted = Changed & { insertedCount: number; losses: Loss[]; endsStandardsClaim: boolean };
 
 export const insertPagesFromFile = command<
   [documentId: string, atIndex: number, path: string],

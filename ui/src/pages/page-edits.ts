@@ -8,7 +8,7 @@ import { staysOnPaper } from '../drawings/paper';
 import { type OpenDocument, type Page, changedAt, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { goToPage } from '../viewer/viewer-view';
-import { FileFailure } from '../widgets/notices';
+import { FileFailure, warn } from '../widgets/notices';
 import { orderAfterMove } from './selection';
 import { asInTab, tellLosses, whyNotTaken } from './taken-pages';
 import { text } from './texts';
@@ -139,13 +139,14 @@ export async function insertFiles(document: OpenDocument, start: number, paths: 
 
 async function insertFile(document: OpenDocument, at: number, path: string) {
   try {
-    const { insertedCount, losses } = await asInTab(path, (file) =>
+    const { insertedCount, losses, endsStandardsClaim } = await asInTab(path, (file) =>
       document.change(
         () => commands.insertPagesFromFile(document.id, at, file),
         (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
       ),
     );
     tellLosses(path, losses);
+    if (endsStandardsClaim) warn(text().endsStandardsClaim);
     return insertedCount;
   } catch (failure) {
     throw notInserted(failure, path);
@@ -160,13 +161,14 @@ function notInserted(failure: unknown, path: string) {
 /** Replaces neighbouring pages by those of a file. Answers how many there are. */
 export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
   try {
-    const { insertedCount, losses } = await asInTab(path, (file) =>
+    const { insertedCount, losses, endsStandardsClaim } = await asInTab(path, (file) =>
       document.change(
         () => commands.replacePages(document.id, start, count, file),
         (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
       ),
     );
     tellLosses(path, losses);
+    if (endsStandardsClaim) warn(text().endsStandardsClaim);
     return insertedCount;
   } catch (failure) {
     throw notInserted(failure, path);

@@ -25,6 +25,8 @@ export const text = texts(
       `${/^\d+$/.test(pages) ? `Page ${pages} was` : `Pages ${pages} were`} replaced by ${englishCount(count, 'page')}.`,
     inserted: (count: number, place: number) =>
       `${englishCount(count, 'page')} inserted after page ${place}.`,
+    endsStandardsClaim:
+      'The document no longer says that it is PDF/A or PDF/UA: nobody has checked that with the new pages.',
     selectFirst: 'Select pages first.',
     selectNeighbours: 'Select pages that stand side by side.',
     extracted: (count: number, name: string) =>
@@ -54,6 +56,8 @@ export const text = texts(
       `${/^\d+$/.test(pages) ? `Strana ${pages} je zamenjena` : `Strane ${pages} su zamenjene`}. Novih strana: ${count}.`,
     inserted: (count: number, place: number) =>
       `${serbianCount(count, 'strana umetnuta', 'strane umetnute', 'strana umetnuto')} posle strane ${place}.`,
+    endsStandardsClaim:
+      'U dokumentu više ne piše da je PDF/A ili PDF/UA: sa novim stranama to niko nije proverio.',
     selectFirst: 'Prvo izaberite strane.',
     selectNeighbours: 'Izaberite strane koje stoje jedna do druge.',
     extracted: (count: number, name: string) =>
