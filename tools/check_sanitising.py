@@ -12,6 +12,7 @@ reasons. Ends with status 1 when any file failed.
 
 import re
 import tempfile
+from collections import namedtuple
 from pathlib import Path
 
 from check_redaction import count_changes, output, picture, reads_the_same
@@ -19,6 +20,7 @@ from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
 TIME_LIMIT = 60
+Option = namedtuple("Option", "text")
 NOTES = ["comments", "fileAttachments", "linksActionsJavaScript"]
 
 
@@ -53,7 +55,8 @@ def looks_different(reference, copy, fields):
     left, top, width, height = paper_around(reference, before[0], len(before[1]))
     boxes = [(left + box["x"] * width, top + box["y"] * height,
               left + (box["x"] + box["width"]) * width,
-              top + (box["y"] + box["height"]) * height) for box in fields]
+              top + (box["y"] + box["height"]) * height)
+             for box in (field["rect"] for field in fields)]
     return changes, count_changes(picture(reference, boxes), picture(copy, boxes)) in range(4)
 
 
@@ -66,8 +69,10 @@ def judge(pdf, reference, copy, findings, fields):
         return "good", ""  # there was nothing to remove
     changes, only_fields = looks_different(reference, copy, fields)
     if changes not in range(4):
-        # Poppler draws some fields itself, and not quite as others do, but with the same words.
-        is_fine = only_fields and reads_the_same(reference, copy, 1, [])
+        # Poppler draws some fields itself, and not quite as others do, but with the same words; of
+        # lists it shows other lines.
+        lists = [Option(text) for field in fields for text in map(str, field["options"] or [])]
+        is_fine = only_fields and reads_the_same(reference, copy, 1, lists)
         return "fields look different" if is_fine else "looks different", f"{changes} pixels"
     if found := [row["detail"] for row in findings if row["removable"] and row["count"]]:
         return "finds something again", found[0][:100]
@@ -91,7 +96,7 @@ def check(pdf):
         try:
             document = save_copy(program, pdf, reference, "remove_hidden", categories=NOTES)
             form = program.call("list_form_fields", documentId=document)
-            fields = [field["rect"] for field in form["fields"] if field["page"] == 0]
+            fields = [field for field in form["fields"] if field["page"] == 0]
             document = save_copy(program, pdf, copy, "sanitize_document")
             findings = program.call("find_hidden_data", documentId=document)
         except Refused as refusal:

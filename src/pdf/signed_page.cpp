@@ -135,19 +135,20 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
-// People tell a signature from the document by the frame that the viewer draws around it.
-bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) {
-    constexpr float most = 0.5F, rounding = 0.005F;  // of the page
-    const NormRect box = pdf_rect_to_norm(frame, place.rect);
-    return !place.is_signature ||
-           (box.x > -rounding && box.y > -rounding && box.x + box.width < 1 + rounding &&
-            box.y + box.height < 1 + rounding && box.width * box.height < most);
-}
-
 NormRect cut_to_page(const NormRect& box) {
     const auto on_page = [](float edge) { return std::clamp(edge, 0.0F, 1.0F); };
     const float x = on_page(box.x), y = on_page(box.y);
     return {x, y, on_page(box.x + box.width) - x, on_page(box.y + box.height) - y};
+}
+
+// People tell what came later from the document by the frame that the viewer draws around it. Only
+// that of a signature is as large as its box.
+bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) {
+    constexpr float most = 0.5F, rounding = 0.005F;  // of the page
+    const NormRect box = pdf_rect_to_norm(frame, place.rect), seen = cut_to_page(box);
+    const bool is_on_page =
+        box.width - seen.width < rounding && box.height - seen.height < rounding;
+    return seen.width * seen.height < most && (is_on_page || !place.is_signature);
 }
 
 }  // namespace

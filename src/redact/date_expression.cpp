@@ -48,10 +48,10 @@ std::string date_expression() {
     // "09/2015 - 02/2019": one alone can number anything.
     const std::string two_months =
         R"((?:0?[1-9]|1[0-2])/(?:19|20)\d\d ?- ?(?:0?[1-9]|1[0-2])/(?:19|20)\d\d)";
-    const std::string with_year = months +
-                                  R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?,?[\s.\-/]+\d{2,4}|)" +
-                                  first_day + day + R"((?: day)?(?: of)?[\s.\-/]+)" + months +
-                                  R"(\.?,?[\s.\-/]+\d{2,4}(?!\d|\.? )" + months + ")";
+    const std::string with_year =
+        months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d{2,4}|)" +
+        first_day + day + R"((?: day)?(?: of)?[\s.\-/]+)" + months +
+        R"(\.?,?[\s.\-/]+\d{2,4}(?!\d|\.? )" + months + ")";
     const std::string month_and_year = sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +
                                       first_day + day + "(?: day)?(?: of)? " + sure_months +

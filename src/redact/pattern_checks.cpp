@@ -74,6 +74,10 @@ bool is_alphanumeric(UChar32 c) {
     return c >= 0 && (u_isUAlphabetic(c) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0);
 }
 
+bool is_year(std::uint32_t value) {
+    return value >= 1900 && value < 2100;
+}
+
 // The number of a bank account, whose groups can pass for a card: "DE89 3704 0044 0532 0130 00".
 bool is_iban(std::string_view text) {
     constexpr std::size_t shortest = 15, longest = 34;
@@ -132,7 +136,6 @@ bool is_ip_address(std::string_view match) {
 
 bool ends_in_a_year(std::string_view match) {
     const auto [values, lengths] = digit_runs(match);
-    const auto is_year = [](std::uint32_t value) { return value >= 1900 && value < 2100; };
     const bool is_slash = match.size() > 5 && match[match.size() - 5] == '/';
     return values.size() == 2 && lengths[0] <= 4 && lengths[1] == 4 && match.front() != '0' &&
            is_year(values[1]) && (is_slash || is_year(values[0]));
@@ -149,6 +152,8 @@ bool is_dialled(std::string_view match) {
 bool accept_card_text(std::string_view match) {
     const std::vector<int> digits = ascii_digits(match);
     if (digits.size() < 13 || digits.size() > 19) return false;
+    const std::vector<std::uint32_t> groups = digit_runs(match).values;
+    if (groups.size() > 1 && std::ranges::all_of(groups, is_year)) return false;  // of a table
     int sum = 0;
     for (std::size_t i = 0; i < digits.size(); ++i) {
         const int digit = digits[digits.size() - 1 - i];
@@ -176,8 +181,8 @@ bool accept_date_text(std::string_view match) {
     const std::vector<std::uint32_t>& values = runs.values;
     if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
         // Days, and one year at most, beside the name of a month.
-        const auto is_year = [](std::uint32_t value) { return value > 31; };
-        return std::ranges::count_if(values, is_year) <= 1 && std::ranges::count(values, 0u) == 0;
+        const auto is_no_day = [](std::uint32_t value) { return value > 31; };
+        return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
     }
     if (values.size() == 3) {
         const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);

@@ -24,6 +24,7 @@ struct Line {
     std::u32string codes;
     const pdf::LinePlace* place = nullptr;
     std::uint16_t direction = 0;
+    std::uint64_t object = 0;  // that draws its begin
 };
 
 bool is_digit(char32_t code) {
@@ -35,6 +36,7 @@ std::vector<Line> lines_of(const pdf::PageTextLayout& page) {
     std::vector<Line> lines;
     for (std::size_t block = 0; block < page.size(); ++block) {
         const pdf::TextPlace& place = page[block].place;
+        const std::vector<std::uint64_t>& ids = page[block].object_ids;
         const pdf::CharacterTable table = pdf::build_character_table(page[block].runs);
         std::uint32_t begin = 0;
         for (const pdf::LinePlace& line : place.lines) {
@@ -45,7 +47,9 @@ std::vector<Line> lines_of(const pdf::PageTextLayout& page) {
             while (!codes.empty() && pdf::is_white_space(codes.back()))
                 codes.pop_back();
             if (!codes.empty())
-                lines.push_back({block, begin, std::move(codes), &line, place.direction});
+                lines.push_back(
+                    {block, begin, std::move(codes), &line, place.direction,
+                     line.first_run < ids.size() ? ids[line.first_run] % pdf::next_cell_id : 0});
             begin = end + 1;
         }
     }
@@ -128,8 +132,10 @@ class SpreadNumbers {
 
     // The nearest one beside it, and those right below.
     std::vector<const Line*> lines_behind(const Line& line) const {
-        constexpr float widest_gap = 2.8F,
-                        next_line = 2;  // type sizes; columns stand further apart
+        // In type sizes. The columns of a table stand further apart, but where they don't, one row
+        // in ten of numbers with four digits could be a card: only what one text draws is one.
+        const bool is_card = pattern_ == PatternId::CreditCards;
+        const float widest_gap = is_card ? 1.1F : 2.8F, next_line = is_card ? 0.0F : 2.0F;
         const pdf::LinePlace& own = *line.place;
         const Line* beside = nullptr;
         std::vector<const Line*> next;
@@ -138,6 +144,7 @@ class SpreadNumbers {
             const pdf::LinePlace& place = *other.place;
             if (&other == &line || other.direction != line.direction || !begins_a_part(other))
                 continue;
+            if (is_card && other.object != line.object) continue;
             const float down = own.baseline - place.baseline;
             if (pdf::are_on_one_line(own.baseline, place.baseline, own.size)) {
                 const bool is_near = place.left >= own.right - own.size / 4 &&

@@ -880,6 +880,20 @@ TEST_F(ApplyRedactions, DrawnFontsTellNothingOfTallLetters) {
     EXPECT_NE(file.find("/Type3"), std::string::npos);
 }
 
+// Such as an envelope before an address.
+TEST_F(ApplyRedactions, DrawnPicturesDoNotTurnIntoLetters) {
+    open("BT /F 10 Tf 60 700 Td <00> Tj /H 10 Tf (mail) Tj 0 -50 Td (gone) Tj ET",
+         {"<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 0"
+          "/LastChar 0/Widths[1]/Encoding<</Differences[0/a0]>>/CharProcs<</a0 8 0 R>>>>",
+          stream_object("1 0 0 0 1 1 d1 0 0 1 1 re f"),
+          "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"},
+         "/Resources<</Font<</F 7 0 R/H 9 0 R>>>>");
+    ASSERT_EQ(apply(50, 640, 150, 665), "done");
+    unpacked();
+    EXPECT_EQ(pages_of(out).find('!'), std::string::npos);
+    EXPECT_NE(pages_of(out).find("mail"), std::string::npos);
+}
+
 // Office programs count letters as a text first uses them: "Vuk Pavic" would be left as " Pavic".
 TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
     const std::string first_text = "Vuk Bosnic", text = "posao";

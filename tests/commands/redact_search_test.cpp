@@ -127,6 +127,7 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "3. dec. 2024",
           "12. marta",
           "March 12th",
+          "March 12,2024",
           "Jan 15",
           "12 March",
           "March 2024",
@@ -145,7 +146,9 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung", "3.1. und 3.2.",
           "Sl. glasnik 12/2024", "for $12.05."}},
         {"socialSecurityNumbers", {"078-05-1120", "078051120"}, {"PIB 101234567", "+381 11 3248"}},
-        {"creditCards", {"4539 5787 6362 1486"}, {"DE61 3704 0044 0532 0130 02"}},
+        {"creditCards",
+         {"4539 5787 6362 1486"},
+         {"DE61 3704 0044 0532 0130 02", "1996 1997 1998 1999"}},
     };
     for (const auto& [pattern, lines, others] : cases) {
         for (const char* line : lines) {

@@ -115,6 +115,7 @@ TEST_F(TaggedPages, AreReadOutWhereTheyStand) {
               "abxy");
     EXPECT_EQ(changed(tagged, "move_pages", {{"newOrder", {2, 0, 1}}}), "cab");
     EXPECT_EQ(changed(tagged, "move_pages", {{"newOrder", {2, 1, 0}}}), "cba");
+    EXPECT_EQ(changed(tagged, "duplicate_pages", {{"indices", {0, 1}}}), "aabbc");
 }
 
 TEST_F(TaggedPages, KeepTheirTagsAmongOthers) {

@@ -102,5 +102,18 @@ TEST_F(WholePapers, BookmarksFollowTheirPages) {
     EXPECT_EQ(titles(), "To Jana 2|");
 }
 
+TEST_F(WholePapers, HeadingsGoWithTheLastOfTheirPages) {
+    answer("set_bookmarks",
+           {{"bookmarks",
+             {{{"title", "Chapter"},
+               {"page", 0},
+               {"children", {{{"title", "Part"}, {"page", 1}, {"children", json::array()}}}}}}}});
+    answer("insert_blank_page", {{"atIndex", 2}, {"widthPts", 99}, {"heightPts", 99}});
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(answer("list_bookmarks")[0]["title"], "Chapter");
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(answer("list_bookmarks"), json::array());
+}
+
 }  // namespace
 }  // namespace orvan::commands

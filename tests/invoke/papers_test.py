@@ -2,6 +2,7 @@
 that had to stay, in its place, and nothing else."""
 
 import base64
+import re
 import subprocess
 import tempfile
 import zlib
@@ -114,6 +115,11 @@ def read(path):
             for text, at in zip(words, range(start, len(drawn), start + size))]
 
 
+def read_out(path):
+    """The tagged paper's words in the order in which screen readers say them."""
+    return re.findall('"(.* tagged)"', output_of("pdfinfo", "-struct-text", path).decode())
+
+
 def look_alike(one, other):
     return sum(abs(a - b) > 64 for a, b in zip(one, other, strict=True)) < 4
 
@@ -144,6 +150,8 @@ class Papers(ToolCase):
     def check(self, path, found, expected):
         with self.subTest(path.relative_to(self.folder)):
             self.assertEqual([words for words, _ in found], [words for words, _ in expected])
+            self.assertEqual(read_out(path), [words for words, _ in expected
+                                              if words.endswith(" tagged")])
             for (words, new), (_, old) in zip(found, expected):
                 self.assertTrue(look_alike(new, old), f"{words} looks different")
 

@@ -421,13 +421,22 @@ class Letters {
                 rest.emplace_back(&part, &letter);
             }
         }
-        std::uint32_t next = '!';
-        for (const auto& [part, letter] : rest) {
+        std::uint32_t next = '!', next_silent = 1;
+        const auto free_code = [&](const Letter& letter) {
+            // Readers take the code of a picture that stands for no letter as one, if it is any.
+            const auto is_blank = [](std::uint32_t code) { return code >= '\t' && code <= '\r'; };
+            while (next_silent < ' ' && (taken.contains(next_silent) || is_blank(next_silent)))
+                ++next_silent;
+            if (is_drawn_ && letter.text.empty() && next_silent < ' ') return next_silent;
             // Some readers take these for a blank and a hyphen, whatever the font says.
             while (next <= 255 &&
                    (taken.contains(next) || next == 0x7F || next == 0xA0 || next == 0xAD))
                 ++next;
-            if (next > 255 || !take(*part, *letter, next)) return false;
+            return next;
+        };
+        for (const auto& [part, letter] : rest) {
+            const std::uint32_t code = free_code(*letter);
+            if (code > 255 || !take(*part, *letter, code)) return false;
         }
         for (const Part& part : parts_) {
             if (part.is_composite) {

@@ -23,8 +23,11 @@ class OutlinePruning {
                 changed = true;
                 break;
             }
-            const int below = depth < deepest_bookmark ? prune(item, depth + 1) : 0;
-            if (destinations_.leads_to(item, removed_pages_)) {
+            const bool can_enter = depth < deepest_bookmark;
+            const bool is_mere_heading = can_enter && item.getKey("/First").isDictionary() &&
+                                         !item.hasKey("/Dest") && !item.hasKey("/A");
+            const int below = can_enter ? prune(item, depth + 1) : 0;
+            if (destinations_.leads_to(item, removed_pages_) || (is_mere_heading && below == 0)) {
                 changed = true;
                 if (below == 0) continue;
                 item.removeKey("/Dest");

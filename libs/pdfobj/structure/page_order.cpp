@@ -8,6 +8,7 @@
 #include "page_copy.h"
 #include "page_labels.h"
 #include "page_removal.h"
+#include "tag_copy.h"
 #include "tag_order.h"
 
 namespace orvan::pdfobj {
@@ -129,10 +130,12 @@ void set_page_order(const Document& document, const std::vector<std::size_t>& or
 
     std::vector<bool> used(pages.size());
     std::vector<QPDFObjectHandle> new_pages;
+    CopiedPages copies;
     std::vector<std::optional<PageLabel>> new_labels;
     for (const std::size_t index : order) {
         QPDFObjectHandle page = pages.at(index);
         new_pages.push_back(used[index] ? copy_page(document, page) : page);
+        if (used[index]) copies.emplace_back(page, new_pages.back());
         used[index] = true;
         if (!labels.empty()) new_labels.emplace_back(labels[index]);
     }
@@ -144,6 +147,7 @@ void set_page_order(const Document& document, const std::vector<std::size_t>& or
     set_pages(document, new_pages);
     const std::vector<bool> moved = moved_pages(order, pages.size());
     if (std::ranges::find(moved, true) != moved.end()) move_tags(document, moved);
+    copy_tags(document, copies);
     if (!labels.empty()) write_page_labels(document, new_labels);
 }
 

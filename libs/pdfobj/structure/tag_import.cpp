@@ -7,6 +7,8 @@
 #include "marked_content.h"
 #include "name_tree.h"
 #include "tag_names.h"
+#include "tag_order.h"
+#include "tag_places.h"
 
 namespace orvan::pdfobj {
 
@@ -58,35 +60,25 @@ void import_places(QPDFObjectHandle root, QPDFObjectHandle source_root, ObjectIm
     std::map<long long, QPDFObjectHandle> source_places;
     for (const auto& [number, object] : read_number_tree(source_root.getKey("/ParentTree")))
         source_places.emplace(number, object);
-    const std::vector<NumberedObject> places = read_number_tree(root.getKey("/ParentTree"));
-    QPDFObjectHandle pairs = QPDFObjectHandle::newArray();
-    const auto add = [&](long long number, QPDFObjectHandle object) {
-        pairs.appendItem(QPDFObjectHandle::newInteger(number));
-        pairs.appendItem(object);
-    };
-    for (const auto& [number, object] : places)
-        add(number, object);
+    TagPlaces places(root);
     const auto element_of = [&](QPDFObjectHandle element) {
         return import.has_copied(element) ? import.copy(element) : QPDFObjectHandle::newNull();
     };
-    long long next = places.empty() ? 0 : places.back().number + 1;
     for (const ObjectImport::StructureNumber& entry : import.structure_numbers()) {
         const auto place = source_places.find(entry.number);
         if (place == source_places.end()) continue;
-        if (QPDFObjectHandle elements = place->second; elements.isArray()) {
+        QPDFObjectHandle elements = place->second;
+        if (elements.isArray()) {
             QPDFObjectHandle list = QPDFObjectHandle::newArray();
             for (const QPDFObjectHandle& element : elements.getArrayAsVector())
                 list.appendItem(element_of(element));
-            add(next, list);
+            elements = list;
         } else {
-            add(next, element_of(elements));
+            elements = element_of(elements);
         }
-        QPDFObjectHandle(entry.holder).replaceKey(entry.key, QPDFObjectHandle::newInteger(next++));
+        QPDFObjectHandle(entry.holder).replaceKey(entry.key, places.add(elements));
     }
-    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
-    tree.replaceKey("/Nums", pairs);
-    root.replaceKey("/ParentTree", tree);
-    root.replaceKey("/ParentTreeNextKey", QPDFObjectHandle::newInteger(next));
+    places.write();
 }
 
 std::string language_of(const Document& document) {
@@ -99,19 +91,6 @@ QPDFObjectHandle new_structure(const Document& target) {
         target.qpdf().makeIndirectObject(QPDFObjectHandle::parse("<</Type/StructTreeRoot/K[]>>"));
     target.catalog().replaceKey("/StructTreeRoot", root);
     return root;
-}
-
-// The standard wants one element at the top. Others can come below it then.
-void gather_in_document(const Document& target, QPDFObjectHandle root) {
-    const std::vector<QPDFObjectHandle> elements = values_under(root, "/K");
-    if (elements.empty() || element_kind(root, elements[0]) == "/Document") return;
-    QPDFObjectHandle whole = target.qpdf().makeIndirectObject(
-        QPDFObjectHandle::parse("<</Type/StructElem/S/Document>>"));
-    whole.replaceKey("/P", root);
-    whole.replaceKey("/K", QPDFObjectHandle::newArray(elements));
-    for (QPDFObjectHandle element : elements)
-        if (element.isDictionary()) element.replaceKey("/P", whole);
-    root.replaceKey("/K", whole);
 }
 
 // What kinds of elements mean by newer standards, each once.
@@ -137,7 +116,7 @@ void import_tags(const Document& target, const Document& source, const PageTags&
     QPDFObjectHandle root = structure_root(target);
     if (source_root.isNull()) return;
     if (root.isNull()) root = new_structure(target);
-    gather_in_document(target, root);
+    gather_in_document(target);
     const bool is_of_other_language = !language.empty() && language != language_of(target);
     QPDFObjectHandle classes = source_root.getKey("/ClassMap");
     Roles roles(root, source_root);

@@ -69,7 +69,7 @@ class TagOrder {
                 continue;
             }
             staying.push_back(element);
-            if (depth == deepest_group || !is_group(element)) continue;
+            if (depth == deepest_group || !is_group(root_, element)) continue;
             const Elements below = take_out(element, moved, depth + 1);
             taken.insert(taken.end(), below.begin(), below.end());
         }
@@ -83,15 +83,9 @@ class TagOrder {
         });
     }
 
-    // Whether it holds any elements, which are all in one language.
-    bool is_group(QPDFObjectHandle element) const {
-        static const std::set<std::string> groups{"/Document", "/Part", "/Art", "/Sect", "/Div"};
-        return groups.contains(element_kind(root_, element)) && !element.hasKey("/Lang");
-    }
-
   private:
     bool goes_on_after(QPDFObjectHandle element, std::size_t page) const {
-        return tags_.pages_of(element).back() > page && is_group(element);
+        return tags_.pages_of(element).back() > page && is_group(root_, element);
     }
 
     PageTags tags_;
@@ -99,6 +93,11 @@ class TagOrder {
 };
 
 }  // namespace
+
+bool is_group(QPDFObjectHandle root, QPDFObjectHandle element) {
+    static const std::set<std::string> groups{"/Document", "/Part", "/Art", "/Sect", "/Div"};
+    return groups.contains(element_kind(root, element)) && !element.hasKey("/Lang");
+}
 
 Tagged is_tagged(const Document& document) {
     QPDFObjectHandle claims = document.catalog().getKey("/MarkInfo");
@@ -114,13 +113,27 @@ Tagged together(Tagged one, Tagged other) {
     return one == other ? one : Tagged::InPart;
 }
 
+void gather_in_document(const Document& document) {
+    QPDFObjectHandle root = structure_root(document);
+    const std::vector<QPDFObjectHandle> elements = values_under(root, "/K");
+    if (elements.empty() || element_kind(root, elements[0]) == "/Document") return;
+    QPDFObjectHandle whole = document.qpdf().makeIndirectObject(
+        QPDFObjectHandle::parse("<</Type/StructElem/S/Document>>"));
+    whole.replaceKey("/P", root);
+    whole.replaceKey("/K", QPDFObjectHandle::newArray(elements));
+    for (QPDFObjectHandle element : elements)
+        if (element.isDictionary()) element.replaceKey("/P", whole);
+    root.replaceKey("/K", whole);
+}
+
 void settle_tags(const Document& document, Tagged tagged) {
     QPDFObjectHandle root = structure_root(document);
     if (root.isNull()) return;
-    QPDFObjectHandle claims = dictionary_in(document.catalog(), "/MarkInfo");
-    claims.replaceKey("/Marked", QPDFObjectHandle::newBool(tagged != Tagged::No));
-    claims.removeKey("/Suspects");
-    if (tagged == Tagged::InPart) claims.replaceKey("/Suspects", QPDFObjectHandle::newBool(true));
+    if (tagged != is_tagged(document)) {
+        QPDFObjectHandle claims = dictionary_in(document.catalog(), "/MarkInfo");
+        claims.replaceKey("/Marked", QPDFObjectHandle::newBool(tagged != Tagged::No));
+        claims.replaceKey("/Suspects", QPDFObjectHandle::newBool(tagged == Tagged::InPart));
+    }
 
     const Elements parts = values_under(root, "/K");
     if (parts.size() < 2 || element_kind(root, parts[0]) != "/Document") return;
@@ -141,7 +154,7 @@ void move_tags(const Document& document, const std::vector<bool>& moved) {
     if (taken.empty()) return;
     order.sort(taken);
     const Elements parts = values_under(root, "/K");
-    order.add_to(parts.size() == 1 && order.is_group(parts[0]) ? parts[0] : root, taken);
+    order.add_to(parts.size() == 1 && is_group(root, parts[0]) ? parts[0] : root, taken);
 }
 
 }  // namespace orvan::pdfobj

@@ -12,6 +12,12 @@ Tagged is_tagged(const Document& document);
 // Of pages that come together.
 Tagged together(Tagged one, Tagged other);
 
+// Whether an element holds others of any kind, all in one language.
+bool is_group(QPDFObjectHandle root, QPDFObjectHandle element);
+
+// The standard wants one element at the top. Others can come below it then.
+void gather_in_document(const Document& document);
+
 // Screen readers go through a document in the order of its structure. What pages brought along
 // stands at its end until they have their places: this puts each part where its page is, below the
 // one element that the standard wants at the top. What was there keeps its order.

@@ -169,6 +169,14 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     removed.remove_traces();
 }
 
+void remove(EngineDocument& document, const std::set<Category>& categories) {
+    pdf::StandardFonts widths(document.pdfium());
+    pdfobj::FontTable fonts(
+        [&](const std::string& font, char32_t character) { return widths.width(font, character); });
+    pdf::edit_objects(document, "Could not save the sanitized document.",
+                      [&](const pdfobj::Document& objects) { remove(objects, categories, fonts); });
+}
+
 }  // namespace
 
 std::vector<HiddenDataFinding> find_hidden_data(pdf::Engine& engine,
@@ -210,11 +218,13 @@ bool remove_hidden_data(EngineDocument& document, const ChosenCategories& chosen
         document.leave_unchanged();
         return false;
     }
-    pdf::StandardFonts widths(document.pdfium());
-    pdfobj::FontTable fonts(
-        [&](const std::string& font, char32_t character) { return widths.width(font, character); });
-    pdf::edit_objects(document, "Could not save the sanitized document.",
-                      [&](const pdfobj::Document& objects) { remove(objects, categories, fonts); });
+    remove(document, categories);
+    if (!chosen) {
+        // A damaged file can say more once it has been read whole.
+        std::set<Category> more = removable_categories(document);
+        std::erase_if(more, [&](Category category) { return categories.contains(category); });
+        if (!more.empty()) remove(document, more);
+    }
     if (categories.contains(Category::Metadata)) document.forget_pending_info();
     return true;
 }

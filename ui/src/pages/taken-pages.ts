@@ -44,14 +44,13 @@ const text = texts(
   { isLocked: 'Zaštićen je: prvo ga otvorite u kartici pomoću lozinke.' },
 );
 
-/** Of new files with some of a document's pages: what else people would miss in them. */
-export function leftOut(document: OpenDocument, attachments: string[]) {
-  const sentences = [
-    isSigned(document) && takenText().signatures(document.name),
-    attachments.length > 0 && takenText().attachments(attachments),
-  ];
-  return sentences.map((sentence) => (sentence ? ` ${sentence}` : '')).join('');
-}
+/** What people would miss in new files with some of a document's pages, for the end of a message. */
+export const leftOut = (document: OpenDocument, attachments: string[]) =>
+  (isSigned(document) ? ` ${takenText().signatures(document.name)}` : '') +
+  leftOutAttachments(attachments);
+
+export const leftOutAttachments = (names: string[]) =>
+  names.length > 0 ? ` ${takenText().attachments(names)}` : '';
 
 /** Why no pages could be taken out of a file. */
 export const whyNotTaken = (failure: unknown) =>

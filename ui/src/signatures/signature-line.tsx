@@ -12,6 +12,7 @@ import {
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
+  pageNumbers,
   signaturesWith,
   signerOf,
   worstDoubt,
@@ -112,6 +113,7 @@ function Summary({ finding, reports, boxes }: {
   const covering = finding === 'changed' && coveringOf(reports, reports);
   const fields = finding === 'filled' && reports.flatMap((report) => report.fieldsFilledLater);
   const pages = isSound(finding) && laterPagesOf(reports);
+  const framed = pageNumbers(reports.flatMap((report) => report.laterPlaces));
   const isOnlySigned = finding === 'unchanged' && later.length > 0;
   const summary = isOnlySigned ? text().signedBy : text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
@@ -127,7 +129,7 @@ function Summary({ finding, reports, boxes }: {
       </span>
       {after.slice(stop.length)}
       {later.length > 0 && ` ${describeLater(later, boxes)}`}
-      {fields && ` ${text().theseFields([...new Set(fields)].map(quoted))}`}
+      {fields && ` ${text().theseFields([...new Set(fields)].map(quoted), framed)}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
       {isOnlySigned && !isTouched(reports) && ` ${text().otherwiseUnchanged}`}

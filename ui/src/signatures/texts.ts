@@ -31,7 +31,10 @@ export const text = texts(
     server: (name: string) => `the time-stamp server ${name}`,
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
-    theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
+    theseFields: (fields: readonly string[], pages: readonly string[]) =>
+      `They are: ${fields.join(', ')}.${
+        pages.length > 0 ? ` What stands in them has a frame on page ${listOf('and')(pages)}.` : ''
+      }`,
     lookAt: ({ commented, touched }: LaterPages) =>
       [
         commented.length && `Comments were added on page ${listOf('and')(commented)}.`,
@@ -163,7 +166,10 @@ export const text = texts(
     server: (name: string) => `server za vremenski žig ${name}`,
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
-    theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
+    theseFields: (fields: readonly string[], pages: readonly string[]) =>
+      `To su: ${fields.join(', ')}.${
+        pages.length > 0 ? ` Ono što stoji u njima uokvireno je na strani ${listOf('i')(pages)}.` : ''
+      }`,
     lookAt: ({ commented, touched }: LaterPages) =>
       [
         commented.length && `Dodati su komentari na strani ${listOf('i')(commented)}.`,

@@ -6,11 +6,12 @@ import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
 import { asShown } from '../../bridge/command';
 import type { Loss } from '../../bridge/documents';
+import { attachmentsLeftBehind } from '../../bridge/pages';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, baseName } from '../../documents/open-document';
 import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
-import { isHarmless, takenText } from '../../pages/taken-pages';
+import { isHarmless, leftOutAttachments, takenText } from '../../pages/taken-pages';
 import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
@@ -100,11 +101,14 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
     if (!path) return false;
     const write = (documentId?: string) =>
       combine(sources.value, withBookmarks.value, path, documentId);
+    const attachments = await Promise.all(
+      sources.value.map((source) => attachmentsLeftBehind(source.id, chosenPages(source)!)),
+    );
     await (document ? asShown(document.id, write) : write());
     rememberFile(path);
     // Whoever is busy with something else finds "Open" in the message.
     if (!isInBackground()) await openFiles([path]);
-    notifyWritten(text().saved, path);
+    notifyWritten((name) => text().saved(name) + leftOutAttachments(attachments.flat()), path);
     return true;
   }
 
