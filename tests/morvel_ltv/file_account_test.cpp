@@ -106,6 +106,7 @@ TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
     }
     EXPECT_TRUE(verdict_on("5", "%by hand\n").is_unclear);
     EXPECT_FALSE(verdict_on("5", "", "0 1\n0000000000 65535 f \n").is_unclear);
+    EXPECT_FALSE(verdict_on("5", "", "49 1\n0000000000 00001 f \n").is_unclear);
     EXPECT_TRUE(verdict_on("5", "", "49 1\n0000000000 65535 f \n").is_unclear);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <unordered_set>
 
 #include "../core/errors.h"
 #include "object_streams.h"
@@ -298,11 +299,9 @@ std::string FileAccount::check_table(Update& update) const {
         if (!update.rows.emplace(number, row).second) {
             return object_name(number) + " is listed twice";
         }
-        // Readers that miss it look for it, and some take the first row for another one.
-        if (row.kind == Kind::Free && number > 0)
-            update.doubt = object_name(number) + " was taken out";
         highest = std::max(highest, number);
     }
+    update.doubt = check_free_rows(update.rows);
     for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"}) {  // nobody follows others
         const auto words = unclear_words(update, section.trailer.find(key).value_or(""), 0);
         if (!words.empty()) return "the trailer refers to what does not exist";
@@ -322,6 +321,23 @@ std::string FileAccount::check_table(Update& update) const {
     }
     const std::uint64_t size = section.trailer.number("/Size").value_or(0);
     if (size <= highest || size > largest_size) return "the update's /Size is wrong";
+    return {};
+}
+
+// Programs count on when they take an object out. Some readers take another first row for that of
+// object 0, and some look for all objects when the stream that packed ones lie in is gone.
+std::string FileAccount::check_free_rows(const Rows& rows) const {
+    std::unordered_set<std::uint64_t> holders;
+    for (const auto& [number, row] : rows_)
+        if (row.kind == Kind::Packed) holders.insert(row.place);
+    for (const auto& [number, row] : rows) {
+        if (row.kind != Kind::Free || number == 0) continue;
+        const auto former = rows_.find(number);
+        const bool was_in_use = former != rows_.end() && former->second.kind == Kind::Offset;
+        const std::uint32_t last = was_in_use ? former->second.detail : 0;
+        if (row.detail > last + 1 || holders.contains(number))
+            return object_name(number) + " was taken out in an odd way";
+    }
     return {};
 }
 

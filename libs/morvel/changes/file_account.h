@@ -65,6 +65,7 @@ class FileAccount {
     std::optional<std::size_t> find_unlisted_object() const;
     std::string find_problem(Update& update) const;
     std::string check_table(Update& update) const;
+    std::string check_free_rows(const Rows& rows) const;
     std::string check_second_table(const Update& update) const;
     std::string check_objects(Update& update) const;
     bool exists(const Update& update, orvan::pdfobj::ObjectId id) const;
