@@ -7,6 +7,9 @@
 #include "base/app_error.h"
 #include "base/json_writer.h"
 #include "base/unicode.h"
+#include "dictionary_parts.h"
+#include "field_tree.h"
+#include "widgets.h"
 
 namespace orvan::pdfobj {
 
@@ -45,7 +48,9 @@ bool is_lone_text(std::string_view script, std::size_t at) {
 
 class ScriptRenaming {
   public:
-    explicit ScriptRenaming(const RenamedFields& renamed) : renamed_(renamed) {
+    // `told` gets the names that the scripts spell out.
+    explicit ScriptRenaming(const RenamedFields& renamed, std::set<std::string>* told = nullptr)
+        : renamed_(renamed), told_(told) {
         JsonWriter names;
         names.begin_object();
         for (const auto& [former, name] : renamed)
@@ -120,6 +125,7 @@ class ScriptRenaming {
     }
 
     std::optional<std::string> new_name(std::string_view name) const {
+        if (told_ != nullptr) told_->emplace(name);
         for (std::size_t end = name.find('.');; end = name.find('.', end + 1)) {
             const std::string_view group = name.substr(0, end);
             const auto entry = renamed_.find(group);
@@ -130,12 +136,44 @@ class ScriptRenaming {
     }
 
     const RenamedFields& renamed_;
+    std::set<std::string>* const told_;
     // The same as a function of scripts, for names that they put together: "price" + row.
     std::string look_up_;
     std::size_t written_ = 0;
 };
 
+bool is_or_holds_one_of(const std::string& name, const std::set<std::string>& fields) {
+    const auto member = fields.lower_bound(name + ".");
+    return fields.contains(name) || (member != fields.end() && member->starts_with(name + "."));
+}
+
 }  // namespace
+
+std::map<ObjectId, std::string> field_names_by_object(QPDFObjectHandle form) {
+    std::map<ObjectId, std::string> names;
+    for (const FieldNode& node : read_field_tree(entry_of(form, "/Fields"))) {
+        QPDFObjectHandle field = node.object;
+        if (!field.isIndirect() || !field.hasKey("/T")) continue;
+        names.emplace(id_of(field), qualified_field_name(field).value_or(""));
+    }
+    return names;
+}
+
+void end_calculations(std::vector<QPDFObjectHandle>& calculated,
+                      const std::set<std::string>& gone_fields) {
+    std::erase_if(calculated, [&](QPDFObjectHandle field) {
+        QPDFObjectHandle actions = entry_of(field, "/AA");
+        if (!actions.isDictionary()) return false;
+        std::set<std::string> read;
+        ScriptRenaming({}, &read).follow(actions.getKey("/C"));
+        const bool lacks_one = std::ranges::any_of(
+            read, [&](const std::string& name) { return is_or_holds_one_of(name, gone_fields); });
+        if (!lacks_one) return false;
+        actions = field.replaceKeyAndGetNew("/AA", actions.shallowCopy());
+        actions.removeKey("/C");
+        return true;
+    });
+}
 
 void follow_renamed_fields(const std::vector<QPDFObjectHandle>& objects,
                            const RenamedFields& renamed) {
