@@ -365,6 +365,18 @@ TEST_F(FormCommands, TheTotalsOfACopyAddUpItsOwnFields) {
     }
 }
 
+TEST_F(FormCommands, TheButtonsOfACopyNameItsOwnFields) {
+    open({widget("/FT/Tx/T(a)/V(1)"),
+          widget("/FT/Btn/Ff 65536/T(clear)/A<</S/ResetForm/Fields[(a)(other)]>>", 1),
+          widget("/FT/Btn/Ff 65536/T(hide)/A<</S/Hide/T(a)/H true>>", 2)});
+    text("duplicate_pages", {{"indices", {0}}});
+    save();
+    const std::string objects = saved_objects().dump();
+    for (const char* names : {R"(["u:a","u:other"])", R"(["u:a_2","u:other"])",
+                              R"("/S":"/Hide","/T":"u:a")", R"("/S":"/Hide","/T":"u:a_2")"})
+        EXPECT_NE(objects.find(names), std::string::npos) << names;
+}
+
 TEST_F(FormCommands, ATickMayHaveANameInAnyEncoding) {
     open({widget("/FT/Btn/T(m)/AS/Off/AP<</N<</M#E4nnlich 3 0 R/Off 3 0 R>>>>")});
     commit(0, checked_patch(true));

@@ -58,7 +58,7 @@ class ScriptRenaming {
     // The action itself when its script names none of the fields.
     QPDFObjectHandle follow(QPDFObjectHandle action) {
         const std::optional<std::string> script = read_action_javascript(action);
-        if (!script) return action;
+        if (!script) return follow_names(action);
         const std::string followed = follow(*script);
         if (followed == *script) return action;
         action = action.shallowCopy();
@@ -67,6 +67,30 @@ class ScriptRenaming {
     }
 
   private:
+    // Buttons that clear, send or hide fields list their names.
+    QPDFObjectHandle follow_names(QPDFObjectHandle action) const {
+        if (!action.isDictionary()) return action;
+        const char* const key = action.getKey("/S").isNameAndEquals("/Hide") ? "/T" : "/Fields";
+        QPDFObjectHandle names = action.getKey(key);
+        if (!names.isArray() && !names.isString()) return action;
+        action = action.shallowCopy();
+        if (names.isString()) {
+            action.replaceKey(key, follow_name(names));
+            return action;
+        }
+        std::vector<QPDFObjectHandle> list = names.getArrayAsVector();
+        std::ranges::transform(list, list.begin(),
+                               [this](const auto& name) { return follow_name(name); });
+        action.replaceKey(key, QPDFObjectHandle::newArray(list));
+        return action;
+    }
+
+    QPDFObjectHandle follow_name(QPDFObjectHandle name) const {
+        if (!name.isString()) return name;
+        const auto followed = new_name(decode_text(name.getStringValue()));
+        return followed ? QPDFObjectHandle::newString(encode_text(*followed)) : name;
+    }
+
     // What stands between a pair of brackets.
     enum class Brackets : std::uint8_t { Other, Name, MadeName, Calculation, Operands };
 

@@ -92,7 +92,8 @@ void rename_fonts(const std::vector<QPDFObjectHandle>& fields, const FontNames& 
 }  // namespace
 
 void import_form(const Document& target, const Document& source,
-                 const std::vector<QPDFObjectHandle>& source_fields, ObjectImport& import) {
+                 const std::vector<QPDFObjectHandle>& source_fields,
+                 const std::function<const WholeNames&()>& source_names, ObjectImport& import) {
     QPDFObjectHandle source_form = source.catalog().getKey("/AcroForm");
     if (!source_form.isDictionary()) return;
     std::vector<QPDFObjectHandle> fields;
@@ -101,6 +102,7 @@ void import_form(const Document& target, const Document& source,
         fields.push_back(import.copy(original));
     }
     if (fields.empty()) return;
+    const ObjectSet stopped = keep_totals(QPDFObjectHandle::newArray(fields), source_names);
 
     QPDFObjectHandle form = dictionary_in(target.catalog(), "/AcroForm");
     remove_xfa(form);
@@ -125,6 +127,7 @@ void import_form(const Document& target, const Document& source,
         QPDFObjectHandle field = calculated.getArrayItem(i);
         if (import.has_copied(field)) array_in(form, "/CO").appendItem(import.copy(field));
     }
+    stop_calculating(form, stopped);
     QPDFObjectHandle needs_appearances = source_form.getKey("/NeedAppearances");
     if (needs_appearances.isBool() && needs_appearances.getBoolValue()) {
         form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(true));

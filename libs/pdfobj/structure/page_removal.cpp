@@ -3,8 +3,10 @@
 #include <numeric>
 
 #include "destinations.h"
+#include "dictionary_parts.h"
 #include "drawn_resources.h"
 #include "form_fields.h"
+#include "lost_operands.h"
 #include "outline_pruning.h"
 #include "page_attachments.h"
 #include "page_tags.h"
@@ -45,7 +47,11 @@ void remove_annotations(const Document& document, const std::vector<QPDFObjectHa
             widgets.erase(id_of(annotation));
         }
     }
+    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+    const WholeNames names = whole_names(entry_of(form, "/Fields"));
     annotations.merge(remove_widgets(document, widgets));
+    stop_calculating(form, keep_totals(
+                               entry_of(form, "/Fields"), [&]() -> auto& { return names; }));
     erase_objects(document, annotations);
 }
 
