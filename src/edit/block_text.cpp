@@ -138,6 +138,7 @@ void find_line_sizes(BlockText& block) {
                                    std::abs(piece.baseline - main.baseline) > 0.08 * main.size;
             if (is_beside) piece.line_size = main.size;
         }
+        if (line == 0) block.size = main.size;
         // A line may begin with the raised number of a footnote.
         block.lines[line].baseline = main.baseline;
     }
@@ -253,11 +254,10 @@ Edges BlockText::seen_edges(const BlockPiece& piece) const {
 }
 
 double BlockText::pitch() const {
-    return middle_gap(gaps_between(lines), pieces[0].size).value_or(1.2 * pieces[0].size);
+    return middle_gap(gaps_between(lines), size).value_or(1.2 * size);
 }
 
 double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
-    const double size = pieces[0].size;
     std::vector<double> own = gaps_between(lines);
     std::vector<double> flowing;
     for (std::size_t i = 0; i < own.size(); ++i) {
@@ -288,12 +288,12 @@ double BlockText::paragraph_pitch(const pdf::PageTextLayout& page) const {
         const std::vector<pdf::LinePlace>& theirs = other.place.lines;
         const bool is_alike = other.place.kind == place.kind &&
                               other.place.direction == place.direction &&
-                              pdf::are_of_one_size(theirs[0].size, pieces[0].size) &&
-                              std::abs(theirs[0].left - lines[0].left) < pieces[0].size;
+                              pdf::are_of_one_size(theirs[0].size, size) &&
+                              std::abs(theirs[0].left - lines[0].left) < size;
         if (!is_alike) continue;
         for (const double gap : {theirs.back().baseline - lines.front().baseline,
                                  lines.back().baseline - theirs.front().baseline}) {
-            if (gap > 0.5 * pieces[0].size) least = std::min(least, gap);
+            if (gap > 0.5 * size) least = std::min(least, gap);
         }
     }
     return least < widest * line ? least : line;

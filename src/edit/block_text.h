@@ -48,6 +48,7 @@ struct BlockText {
     Matrix from_page;
     Matrix to_page;
     bool right_to_left = false;
+    double size = 0;  // of the type that its first line is set in: marks of items may be smaller
     pdf::TextPlace place{};
 
     std::vector<BlockPiece> pieces;  // in reading order, at least one

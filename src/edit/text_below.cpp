@@ -190,7 +190,7 @@ class Column {
         return std::min(former.bottom, end) - below_letters();
     }
 
-    double below_letters() const { return 0.25 * block_.pieces[0].size; }
+    double below_letters() const { return 0.25 * block_.size; }
 
     // Of what stands above the notes at the foot of the page.
     double end_of_text() const {
@@ -253,8 +253,7 @@ class Column {
 
     void check_room_above() const {
         const double gap = end_of_text() - column_.rows[0].top - steps_[0].shift;
-        if (steps_[0].shift > least_shift && gap < 2 * block_.pieces[0].size)
-            throw AppError(no_room_left);
+        if (steps_[0].shift > least_shift && gap < 2 * block_.size) throw AppError(no_room_left);
     }
 
     // A full page runs one line longer. What is still lacking comes from all gaps between the
@@ -304,7 +303,7 @@ class Column {
             left = std::min(left, pdf::edges_of(block.place.lines).left);
         const double margin = std::max(left - paper_.left, 0.0);
         const double end = std::min(last_line - block_.pitch(), paper_.bottom + margin);
-        return std::max(end, own_->place.foot + 0.5 * block_.pieces[0].size);
+        return std::max(end, own_->place.foot + 0.5 * block_.size);
     }
 
     // How much closer the row may come to what is above it, and still be seen to begin anew. Tables
@@ -320,7 +319,7 @@ class Column {
             if (place.top < above && is_in_reach(place, steps_[row]))
                 top = std::max(top, place.top);
         }
-        const double size = block_.pieces[0].size;
+        const double size = block_.size;
         const double between_lines = block_.pitch() - 0.75 * size;
         const auto former = taken.find(&first_line(row));
         const double given = former == taken.end() ? 0 : former->second;
@@ -393,7 +392,8 @@ class Column {
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
-        return (is_around || is_side || own_->place.cell) && place.top > old_end_ &&
+        const bool is_of_row = own_->place.cell || own_->place.kind == pdf::TextKind::Cell;
+        return (is_around || is_side || is_of_row) && place.top > old_end_ &&
                place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
     }
@@ -504,7 +504,7 @@ bool keeps_rows(const EditedPage& page, const BlockChange& change) {
 bool has_room_in_cell(const EditedPage& page, const BlockChange& change) {
     const BlockText& block = change.old_block;
     const std::optional<Rect>& cell = block.place.cell;
-    const double size = block.pieces[0].size;
+    const double size = block.size;
     const double old_end = block.lines.back().baseline;
     if (!cell || change.last_line > old_end - least_shift) return false;
     const double above = cell->top - block.lines.front().baseline - pdf::height_of_type * size;
@@ -519,7 +519,7 @@ bool has_room_in_cell(const EditedPage& page, const BlockChange& change) {
 // New lines need room where nothing stands, is drawn or is filled in.
 void check_free_room(const EditedPage& page, const BlockChange& change) {
     const BlockText& block = change.old_block;
-    const double size = block.pieces[0].size;
+    const double size = block.size;
     const double old_end = block.lines.back().baseline - 0.25 * size;
     const Edges own = block.edges();
     const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};

@@ -339,6 +339,8 @@ TEST_F(FormCommands, TheTotalsOfACopyAddUpItsOwnFields) {
         "// Don't count getField(a3).\n"
         R"(event.value = this.getField( "a1" ).value + getField('a2').value;)",
         R"(event.value = 0; for (var i = 1; i < 3; i++) event.value += getField("a" + (i)).value;)",
+        R"(function add(a, b) { return getField(a).value + getField(b).value; }
+           event.value = add("a1", 'a2');)",
     };
     const std::pair<const char*, json> copyings[] = {
         {"insert_pages_from_file", {{"atIndex", 1}, {"path", pdf}}},

@@ -524,6 +524,51 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// As presentations draw them: with a ground for each cell and small marks in front of the texts.
+TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
+    const struct {
+        const char *ground, *name, *answer, *amount, *indent;
+    } rows[] = {{"0.5", "Iron", "True", "12.50", "35"},
+                {"0.8", "Zinc", "False", "7.25", "42.8"},
+                {"0.5", "Tin", "Open", "108.00", "27.2"}};
+    std::string grounds, texts;
+    int bottom = 230;
+    for (const auto& row : rows) {
+        const auto cell = [&](const std::string& x, const std::string& text) {
+            const std::string place = x + " " + std::to_string(bottom);
+            grounds += std::string(row.ground) + " g " + place + " 80 24 re f ";
+            texts += "BT 1 0 0 1 " + place + " Tm " + text + ") Tj ET ";
+        };
+        const std::string mark = "/F1 6 Tf 5 9 Td (\225) Tj /F1 14 Tf 10 -2 Td (";
+        cell("50", mark + row.name);
+        cell("130", mark + row.answer);
+        cell("210", "/F1 14 Tf " + std::string(row.indent) + " 7 Td (" + row.amount);
+        bottom -= 24;
+    }
+    open(grounds + "0 g " + texts);
+    const json block = blocks().at(4);
+    program.text("apply_text_edit",
+                 {{"documentId", id},
+                  {"page", 0},
+                  {"edit",
+                   {{"blockId", block["id"]},
+                    {"objectIds", block["objectIds"]},
+                    {"newRuns", json{{{"text", "\u2022 False and no more than that"}}}},
+                    {"alignment", nullptr}}}});
+    EXPECT_NE(places().find(" more@145,107 "), std::string::npos) << places();
+    const std::string file = saved();
+    const auto pixel = [&](int x, int y) {
+        const std::string picture =
+            output_of("pdftoppm", {"-r", "72", "-gray", "-x", std::to_string(x), "-y",
+                                   std::to_string(y), "-W", "1", "-H", "1", file});
+        return static_cast<unsigned char>(picture.back());
+    };
+    for (const int x : {52, 132, 212, 288}) {
+        EXPECT_EQ(pixel(x, 106), 204) << "the second row is as high everywhere";
+        EXPECT_EQ(pixel(x, 116), 128) << "and the third one below it";
+    }
+}
+
 TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     open(
         "40 260 120 20 re S 160 260 90 20 re S 40 240 120 20 re S 160 240 90 20 re S "

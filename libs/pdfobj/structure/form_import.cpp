@@ -92,8 +92,7 @@ void rename_fonts(const std::vector<QPDFObjectHandle>& fields, const FontNames& 
 }  // namespace
 
 void import_form(const Document& target, const Document& source,
-                 const std::vector<QPDFObjectHandle>& source_fields,
-                 const std::function<const WholeNames&()>& source_names, ObjectImport& import) {
+                 const std::vector<QPDFObjectHandle>& source_fields, ObjectImport& import) {
     QPDFObjectHandle source_form = source.catalog().getKey("/AcroForm");
     if (!source_form.isDictionary()) return;
     std::vector<QPDFObjectHandle> fields;
@@ -102,7 +101,16 @@ void import_form(const Document& target, const Document& source,
         fields.push_back(import.copy(original));
     }
     if (fields.empty()) return;
-    const ObjectSet stopped = keep_totals(QPDFObjectHandle::newArray(fields), source_names);
+
+    std::vector<QPDFObjectHandle> calculated;
+    for (const QPDFObjectHandle& field : values_under(source_form, "/CO"))
+        if (import.has_copied(field)) calculated.push_back(import.copy(field));
+    if (!calculated.empty()) {
+        std::set<std::string> staying;
+        for (const auto& [id, name] : field_names_by_object(source_form))
+            if (!import.has_copied(source.object(id))) staying.insert(name);
+        end_calculations(calculated, staying);
+    }
 
     QPDFObjectHandle form = dictionary_in(target.catalog(), "/AcroForm");
     remove_xfa(form);
@@ -122,12 +130,8 @@ void import_form(const Document& target, const Document& source,
     const FontNames new_names = import_resources(form, source_form, import);
     if (!new_names.empty()) rename_fonts(fields, new_names);
 
-    QPDFObjectHandle calculated = source_form.getKey("/CO");
-    for (int i = 0; calculated.isArray() && i < calculated.getArrayNItems(); ++i) {
-        QPDFObjectHandle field = calculated.getArrayItem(i);
-        if (import.has_copied(field)) array_in(form, "/CO").appendItem(import.copy(field));
-    }
-    stop_calculating(form, stopped);
+    for (const QPDFObjectHandle& field : calculated)
+        array_in(form, "/CO").appendItem(field);
     QPDFObjectHandle needs_appearances = source_form.getKey("/NeedAppearances");
     if (needs_appearances.isBool() && needs_appearances.getBoolValue()) {
         form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(true));

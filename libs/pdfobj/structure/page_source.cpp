@@ -172,13 +172,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
         if (!is_again.back()) copies_by_index.emplace(index, copies.back());
     }
     import.finish();
-    import_form(
-        target, document_, fields_among(chosen),
-        [this]() -> const WholeNames& {
-            if (!field_names_) field_names_ = whole_names(QPDFObjectHandle::newArray(fields_));
-            return *field_names_;
-        },
-        import);
+    import_form(target, document_, fields_among(chosen), import);
     import_layers(target, document_, import);
     import_tags(target, document_, *tags_, each_once(indices), import);
     std::vector<std::size_t> leaving = indices;

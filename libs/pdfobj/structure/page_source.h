@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "drawn_resources.h"
-#include "lost_operands.h"
 #include "object_set.h"
 #include "outline.h"
 #include "page_attachments.h"
@@ -64,7 +63,6 @@ class PageSource {
     std::vector<QPDFObjectHandle> fields_;
     std::map<ObjectId, std::size_t> field_places_;
     std::vector<std::size_t> fields_off_pages_;
-    mutable std::optional<WholeNames> field_names_;  // read when something is calculated
 };
 
 }  // namespace orvan::pdfobj

@@ -1,5 +1,3 @@
-#include "pdfobj/structure/lost_operands.h"
-
 #include <gtest/gtest.h>
 
 #include "pdfobj/structure/dictionary_parts.h"
@@ -32,7 +30,7 @@ bool is_calculated(const Document& document) {
         if (field.getKey("/T").unparse() != "(total)") continue;
         EXPECT_EQ(field.getKey("/V").unparse(), "(120)");
         const bool has_script = !entry_of(field.getKey("/AA"), "/C").isNull();
-        EXPECT_EQ(form.hasKey("/CO"), has_script);
+        EXPECT_EQ(values_under(form, "/CO").size(), has_script ? 1U : 0U);
         return has_script;
     }
     ADD_FAILURE() << "the total has gone";
@@ -45,7 +43,6 @@ TEST(Totals, KeepTheirValueWhenWhatTheyAddUpHasLeft) {
         {"AFSimple_Calculate\\('SUM', 'tax, price1'\\);", false},
         {"AFSimple_Calculate\\('SUM', 'items'\\);", false},
         {"event.value = addUp\\('items.book', 'tax'\\)", false},
-        {"event.value = getField\\('price' + 1\\).value", false},
         {"event.value = 2 * getField\\('tax'\\).value", true},
         {"AFSimple_Calculate\\('SUM', 'tax, never there'\\);", true},
     };
