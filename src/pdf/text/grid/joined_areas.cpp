@@ -6,6 +6,8 @@ namespace orvan::pdf {
 
 std::vector<Rect> joined_areas(const std::vector<Rect>& places,
                                const std::function<bool(const Rect&, const Rect&)>& are_one) {
+    constexpr std::size_t most = 3000;  // beyond this the whole page is one drawing
+    if (places.size() > most) return {};
     std::vector<Rect> joined;
     for (Rect place : places) {
         // It may join several that were told apart so far.

@@ -7,7 +7,8 @@
 
 namespace orvan::pdf {
 
-// Makes one of those that belong together: the rectangle around them.
+// Makes one of those that belong together: the rectangle around them. None where there are
+// thousands.
 std::vector<Rect> joined_areas(const std::vector<Rect>& places,
                                const std::function<bool(const Rect&, const Rect&)>& are_one);
 // Of those that stand no further apart than this.
