@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_extract.h"
 #include "pdfobj/structure/page_order.h"
 #include "support/pdf_builder.h"
@@ -56,6 +57,47 @@ TEST(Totals, KeepTheirValueWhenWhatTheyAddUpHasLeft) {
         EXPECT_EQ(is_calculated(whole), stays);
         EXPECT_EQ(is_calculated(Document::open(share(extract_pages(file, {1})))), stays);
         EXPECT_TRUE(is_calculated(Document::open(share(extract_pages(file, {0, 1})))));
+    }
+}
+
+// A form whose total is made by a function that the document keeps for all fields.
+PageSource form_with_function(const std::string& function) {
+    return PageSource(share(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/CO[5 0 R]>>/Names<<"
+                   "/JavaScript<</Names[(own)<</S/JavaScript/JS(" +
+                       function + ")>>(other)<</S/JavaScript/JS(app.alert\\('Hello'\\))>>]>>>>>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+                   "<</FT/Tx/T(price)/Subtype/Widget/Rect[0 0 9 9]/V(100)>>",
+                   "<</FT/Tx/T(total)/Subtype/Widget/Rect[0 0 9 9]/V(120)/AA<</C<</S/JavaScript"
+                   "/JS(event.value = twice\\('price'\\))>>>>>>"})));
+}
+
+TEST(Totals, BringTheFunctionsThatTheyCall) {
+    const std::string twice = "function twice\\(name\\) { return 2 * getField\\(name\\).value; }";
+    const struct {
+        std::string first, second;
+        std::size_t calculated;  // of the two totals
+    } cases[] = {
+        {twice, twice, 2},
+        {twice, "twice = function\\(\\) { return 0; }", 1},
+        {"function twice\\(\\) { return 2 * getField\\('price'\\).value; }",
+         "function twice\\(\\) { return 2 * getField\\('price'\\).value; }", 1},
+    };
+    for (const auto& [first, second, calculated] : cases) {
+        SCOPED_TRACE(second);
+        const auto target = Document::create_empty();
+        const PageSource sources[] = {form_with_function(first), form_with_function(second)};
+        std::vector<QPDFObjectHandle> pages;
+        for (const PageSource& source : sources)
+            pages.push_back(source.import_pages(target, {0}).front());
+        set_pages(target, pages);
+        const auto scripts = read_names(target, "/JavaScript");
+        ASSERT_EQ(scripts.size(), 1U);  // nothing else that the documents did
+        EXPECT_EQ(scripts[0].name, "own");
+        QPDFObjectHandle form = target.catalog().getKey("/AcroForm");
+        EXPECT_EQ(values_under(form, "/CO").size(), calculated);
+        EXPECT_EQ(form.getKey("/Fields").getArrayNItems(), 4);
     }
 }
 
