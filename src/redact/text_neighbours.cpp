@@ -184,10 +184,22 @@ std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
     const Line* line = line_of(spot);
     if (!line) return {};
     const Letter& place = line->place;
+    // The words of a line that is stretched to the edges of its column are lines of their own, and
+    // the next one begins below the first of them.
+    std::vector<float> row;
+    for (const Line& other : lines_)
+        if (other.place.direction == place.direction && other.place.box.left < place.box.left &&
+            std::abs(other.place.box.y() - place.box.y()) < place.height / 2)
+            row.push_back(other.place.box.left);
+    const auto begins_next = [&](const Box& box) {
+        return std::ranges::any_of(
+            row, [&](float left) { return std::abs(left - box.left) < place.height / 4; });
+    };
     const auto distance = [&](const Line& other) {
+        const Box& box = other.place.box;
         const bool is_below =
             other.place.direction == place.direction && is_like(other.place.height, place.height) &&
-            other.place.box.left < place.box.right && place.box.left < other.place.box.right;
+            ((box.left < place.box.right && place.box.left < box.right) || begins_next(box));
         const float way = other.place.box.y() - place.box.y();
         return is_below && way > place.height / 2 ? way : INFINITY;
     };
