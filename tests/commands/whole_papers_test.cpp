@@ -141,6 +141,24 @@ TEST_F(WholePapers, TotalsStayWhenTheirItemsGo) {
     EXPECT_EQ(totals_after_a_change(), "total 120|piece 5|pieces 5|");
 }
 
+// Some makers name their pages like this.
+TEST_F(WholePapers, BookmarksByNumberFollowTheirPages) {
+    open(build_pdf({"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R>>",
+                    "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+                    "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+                    "<</Type/Outlines/First 6 0 R/Last 7 0 R/Count 2>>",
+                    "<</Title(a)/Parent 5 0 R/Next 7 0 R/Dest[0/Fit]>>",
+                    "<</Title(b)/Parent 5 0 R/Prev 6 0 R/A<</S/GoTo/D[1/Fit]>>>>"}));
+    answer("move_pages", {{"newOrder", {1, 0}}});
+    EXPECT_EQ(answer("list_bookmarks")[0]["page"], 1);
+    EXPECT_EQ(answer("list_bookmarks")[1]["page"], 0);
+    answer("delete_pages", {{"indices", {0}}});
+    const json left = answer("list_bookmarks");
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0]["title"], "a");
+    EXPECT_EQ(left[0]["page"], 0);
+}
+
 TEST_F(WholePapers, HeadingsGoWithTheLastOfTheirPages) {
     answer("set_bookmarks",
            {{"bookmarks",

@@ -4,6 +4,7 @@
 #include "field_scripts.h"
 #include "field_tree.h"
 #include "form_fields.h"
+#include "script_import.h"
 
 namespace orvan::pdfobj {
 
@@ -127,6 +128,7 @@ void import_form(const Document& target, const Document& source,
     }
     std::erase_if(new_field_names, [](const auto& entry) { return entry.first == entry.second; });
     if (!new_field_names.empty()) follow_renamed_fields(with_kids(fields), new_field_names);
+    import_scripts(target, source, with_kids(fields), new_field_names, calculated, import);
     const FontNames new_names = import_resources(form, source_form, import);
     if (!new_names.empty()) rename_fonts(fields, new_names);
 
