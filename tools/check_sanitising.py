@@ -17,6 +17,7 @@ from pathlib import Path
 
 from check_redaction import count_changes, output, picture, reads_the_same
 from every_pdf import check_every_pdf
+from pdf_contents import Contents
 from program import Program, Refused, damage
 
 TIME_LIMIT = 60
@@ -35,10 +36,30 @@ def left_over(copy):
     return found + ["an attached file"] * (files not in (b"", b"0 embedded files"))
 
 
+def boxes_of(pdf):
+    return {name: [float(number) for number in numbers.split()] for name, numbers in
+            re.findall(r"(Media|Crop)Box: +(.*)", output("pdfinfo", "-box", pdf).decode())}
+
+
+def unlisted_fields(pdf):
+    """Where fields stand on the first page in a document that has no form, in parts of the page."""
+    with Contents(pdf) as contents:
+        if contents.resolved(contents.trailer["/Root"]).get("/AcroForm") or not contents.pages:
+            return []
+        listed = contents.resolved(contents.value(contents.pages[0]).get("/Annots")) or []
+        rects = [one["/Rect"] for one in map(contents.resolved, listed)
+                 if one and one.get("/Subtype") == "/Widget" and "/Rect" in one]
+    left, bottom, right, top = boxes_of(pdf)["Media"]
+    return [{"rect": {"x": (min(x, other_x) - left) / (right - left),
+                      "y": (top - max(y, other_y)) / (top - bottom),
+                      "width": abs(other_x - x) / (right - left),
+                      "height": abs(other_y - y) / (top - bottom)}, "options": None}
+            for x, y, other_x, other_y in rects]
+
+
 def paper_around(pdf, width, height):
     """Where the whole first page lies, in pixels of the part of it that is seen."""
-    boxes = {name: [float(number) for number in numbers.split()] for name, numbers in
-             re.findall(r"(Media|Crop)Box: +(.*)", output("pdfinfo", "-box", pdf).decode())}
+    boxes = boxes_of(pdf)
     left, bottom, right, top = boxes["Crop"]
     across, up = width / (right - left), height / (top - bottom)
     media = boxes["Media"]
@@ -50,8 +71,9 @@ def looks_different(reference, copy, fields):
     """How many pixels changed, and whether all of them are in form fields."""
     before = picture(reference, [])
     changes = count_changes(before, picture(copy, []))
-    if not before:
+    if not before or changes in range(4):
         return changes, False
+    fields = fields or unlisted_fields(reference)
     left, top, width, height = paper_around(reference, before[0], len(before[1]))
     boxes = [(left + box["x"] * width, top + box["y"] * height,
               left + (box["x"] + box["width"]) * width,

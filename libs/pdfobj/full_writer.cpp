@@ -21,6 +21,10 @@ constexpr const char* file_entries[] = {"/Size",   "/Root",    "/ID",   "/Encryp
                                         "/Prev",   "/XRefStm", "/Type", "/Index",
                                         "/Length", "/Filter",  "/W",    "/DecodeParms"};
 
+// Here an office program keeps the paper that it made the file of. It ignores that itself once
+// anything else in the file has changed, so it would only tell of what is gone.
+constexpr const char* original_entries[] = {"/AdditionalStreams", "/DocChecksum"};
+
 constexpr std::uint16_t objects_per_pack = 100;
 
 // The objects of one object stream.
@@ -99,6 +103,8 @@ Bytes FullWriter::write() {
     queue_.add(root);
     QpdfEntries trailer = document_.trailer().getDictAsMap();
     for (const char* key : file_entries)
+        trailer.erase(key);
+    for (const char* key : original_entries)
         trailer.erase(key);
     if (document_.has_locked_attachments()) {
         trailer["/Encrypt"] = document_.trailer().getKey("/Encrypt");

@@ -39,7 +39,7 @@ bool look_alike(const BlockPiece& a, const BlockPiece& b) {
     return a.run && b.run && a.run->color == b.run->color &&
            a.run->font_flags.bold == b.run->font_flags.bold &&
            a.run->font_flags.italic == b.run->font_flags.italic &&
-           std::abs(a.size - b.size) < 0.01 * a.size;
+           pdf::are_of_one_size(a.size, b.size);
 }
 
 bool is_of_number(char32_t c) {

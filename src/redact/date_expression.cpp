@@ -36,15 +36,16 @@ const std::string word_end = R"((?!\p{L}))";
 
 // "12. i 13. maja", "3 to 5 May": the first of the days, with what stands behind it.
 const std::string first_day =
-    R"((?:\d{1,2}\.? ?(?:-|(?:i|do|und|bis|and|to|et|au|en|tot|и|до) ) ?)?)";
+    R"((?:\d{1,2}\.? ?(?:-|/|(?:i|do|und|bis|and|to|et|au|en|tot|и|до) ) ?)?)";
 
 }  // namespace
 
 std::string date_expression() {
     const std::string numbers =
         R"(\d{4}[./\-]\d{1,2}[./\-]\d{1,2}|\d{1,2}[./\-]\d{1,2}[./\-]\d{2,4}|)"
+        R"((?:\d{1,2}\. ?(?:\d{1,2}\. ?)?(?:-|/|(?:i|do|und|bis|и|до) ) ?)?)"  // "12.-15.03.2024"
         R"(\d{1,2}\. ?\d{1,2}\. ?(?:\d{4}|\d{2}(?=\.))|)"
-        R"(\d{1,2}\. ?(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)\.? ?\d{4})";
+        R"(\d{1,2}(?:\. ?|/)(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)(?:\.? ?|/)\d{4})";
     // "09/2015 - 02/2019": one alone can number anything.
     const std::string two_months =
         R"((?:0?[1-9]|1[0-2])/(?:19|20)\d\d ?- ?(?:0?[1-9]|1[0-2])/(?:19|20)\d\d)";
@@ -52,7 +53,8 @@ std::string date_expression() {
         months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d{2,4}|)" +
         first_day + day + R"((?: day)?(?: of)?[\s.\-/]+)" + months +
         R"(\.?,?[\s.\-/]+\d{2,4}(?!\d|\.? )" + months + ")";
-    const std::string month_and_year = sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
+    const std::string month_and_year =
+        "(?:" + months + R"(\.? ?- ?)?)" + sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +
                                       first_day + day + "(?: day)?(?: of)? " + sure_months +
                                       word_end + "|(?-i:(?=[A-Z]))(?:" + english_months +

@@ -13,8 +13,9 @@ namespace {
 
 using WordList = std::span<const std::u32string_view>;
 
-// As spell_query() spells them, so that Serbian ones are written once. All but the whole words may
-// go on: "Telefonnummer", "računa".
+// As spell_query() spells them, so that Serbian ones are written once.
+
+// What phone numbers are called; each may go on: "Telefonnummer".
 constexpr std::u32string_view phones[] = {
     U"tel",     U"phone",   U"mob",       U"cell",    U"fax",     U"faks",  U"handy",
     U"gsm",     U"call",    U"ruf",       U"sms",     U"viber",   U"pozov", U"zov",
@@ -22,30 +23,44 @@ constexpr std::u32string_view phones[] = {
     U"joindre", U"hotline", U"durchwahl", U"lokal",   U"whatsapp"};
 constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
-constexpr std::u32string_view numbers[] = {U"nummer", U"nr",   U"number", U"no", U"num",
-                                           U"numero", U"broj", U"broja",  U"br", U"n",
-                                           U"code",   U"kod",  U"ref"};
-constexpr std::u32string_view whole_things[] = {U"pib", U"mb",  U"lk",  U"id",  U"ip",
-                                                U"vat", U"ust", U"uid", U"tva", U"btw",
-                                                U"kvk", U"hrb", U"lbo", U"ahv", U"#"};
-constexpr std::u32string_view things[] = {
-    U"maticn", U"jmbg",   U"licn",    U"pasos",   U"passport", U"ausweis", U"iban",     U"konto",
-    U"racun",  U"partij", U"account", U"rechnun", U"faktur",   U"factur",  U"invoice",  U"order",
-    U"bestel", U"auftr",  U"porudz",  U"ticket",  U"mandat",   U"kunden",  U"customer", U"klant",
-    U"steuer", U"tax",    U"pores",   U"sire",    U"isbn",     U"seri",    U"sifr",     U"artik",
-    U"polic",  U"polis",  U"dossier", U"akte",    U"predmet",  U"sertif",  U"employee"};
+// These name a number of their own.
+constexpr std::u32string_view registered[] = {
+    U"pib",     U"mb",       U"maticni", U"maticnog", U"jmbg",  U"lk",       U"licna",
+    U"licne",   U"lbo",      U"pasos",   U"pasosa",   U"id",    U"ip",       U"vat",
+    U"ust",     U"uid",      U"tva",     U"btw",      U"kvk",   U"hrb",      U"ahv",
+    U"siret",   U"siren",    U"iban",    U"konto",    U"racun", U"racuna",   U"isbn",
+    U"ausweis", U"passport", U"opu",     U"brojila",  U"#",     U"steuernr", U"partija"};
+
+// These do right in front of it, where a phone number has other signs: "Invoice 1002345".
+constexpr std::u32string_view papers[] = {
+    U"invoice", U"rechnung", U"faktura", U"fakture", U"facture", U"factuur", U"order",
+    U"auftrag", U"ticket",   U"mandat",  U"dossier", U"police",  U"polisa",  U"account",
+    U"sifra",   U"sifre",    U"artikel", U"item",    U"predmet", U"ugovor",  U"bestellung"};
+// And so do these, behind the name of anything, or at its end: "Kundennummer".
+constexpr std::u32string_view numbers[] = {U"nummer", U"nr",    U"number", U"no", U"num",
+                                           U"numero", U"broj",  U"broja",  U"br", U"n",
+                                           U"code",   U"sifra", U"kod",    U"ref"};
 
 bool is_letter(char32_t sign) {
     return (sign >= U'a' && sign <= U'z') || sign == U'#' || sign > 0xFF;
 }
 
+using Names = std::vector<std::u32string>;
+
+template <typename Compare>
+bool have(const Names& names, WordList words, const Compare& compare) {
+    return std::ranges::any_of(names, [&](const std::u32string& name) {
+        return std::ranges::any_of(words, [&](auto word) { return compare(name, word); });
+    });
+}
+
 // The last words, without what stands before another number.
-std::vector<std::u32string> last_words(std::string_view text, std::size_t most_words) {
+Names last_words(std::string_view text, std::size_t most_words) {
     constexpr std::size_t most_bytes = 80;
     std::size_t first = text.size() - std::min(text.size(), most_bytes);
     while (first < text.size() && (text[first] & 0xC0) == 0x80)
         ++first;
-    std::vector<std::u32string> words(1);
+    Names words(1);
     for (const char32_t sign : spell_query(text.substr(first), false)) {
         if (sign & may_miss) continue;
         const char32_t code = without_flags(sign);
@@ -67,34 +82,32 @@ std::vector<std::u32string> last_words(std::string_view text, std::size_t most_w
 }  // namespace
 
 bool is_named_otherwise(PatternId sought, std::string_view before, std::string_view heading,
-                        bool is_dialled) {
+                        bool looks_like_it) {
     constexpr std::size_t of_sentence = 3, of_heading = 10;
     const bool begins_text = before.find_first_not_of(' ') == before.npos;
-    const std::vector<std::u32string> words =
+    const Names names =
         begins_text ? last_words(heading, of_heading) : last_words(before, of_sentence);
-    const auto have = [&](WordList known,
-                          bool (*is_it)(const std::u32string&, std::u32string_view)) {
-        return std::ranges::any_of(words, [&](const std::u32string& word) {
-            return std::ranges::any_of(known, [&](auto other) { return is_it(word, other); });
-        });
-    };
-    const auto begins = [](const std::u32string& word, std::u32string_view other) {
-        return word.starts_with(other);
-    };
-    const auto is_same = [](const std::u32string& word, std::u32string_view other) {
-        return word == other;
-    };
-    const auto ends = [](const std::u32string& word, std::u32string_view other) {
-        return word.ends_with(other) && (word.size() == other.size() || other.size() > 3);
-    };
     const WordList own =
         sought == PatternId::PhoneNumbers ? WordList(phones) : WordList(social_security);
-    if (have(own, begins)) return false;
+    const auto begins = [](std::u32string_view name, std::u32string_view word) {
+        return name.starts_with(word);
+    };
+    const auto is_same = [](std::u32string_view name, std::u32string_view word) {
+        return name == word;
+    };
+    const auto ends = [](std::u32string_view name, std::u32string_view word) {
+        return name == word || (word.size() > 3 && name.ends_with(word));
+    };
+    if (have(names, own, begins)) return false;
+    if (have(names, registered, is_same)) return true;
+    if (looks_like_it) return false;
     // "INC-20240312".
     const bool is_of_code = before.size() > 1 && before.back() == '-' &&
                             static_cast<unsigned char>(before[before.size() - 2]) >= 'A';
-    return (is_of_code && !is_dialled) || have(things, begins) || have(whole_things, is_same) ||
-           (!is_dialled && have(numbers, ends));
+    const Names last = begins_text || names.empty()
+                           ? names
+                           : Names{names.back()};  // a heading is a name as a whole
+    return is_of_code || have(names, numbers, ends) || have(last, papers, is_same);
 }
 
 }  // namespace orvan::redact

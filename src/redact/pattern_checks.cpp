@@ -149,6 +149,14 @@ bool is_dialled(std::string_view match) {
     return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
 }
 
+bool is_local_phone(std::string_view match) {
+    using Lengths = std::vector<std::size_t>;
+    const auto [values, lengths] = digit_runs(match);
+    const bool is_like_it =
+        lengths == Lengths{3, 4} || lengths == Lengths{4, 3} || lengths == Lengths{3, 3, 4};
+    return is_like_it && !is_year(values[0]);
+}
+
 bool accept_card_text(std::string_view match) {
     const std::vector<int> digits = ascii_digits(match);
     if (digits.size() < 13 || digits.size() > 19) return false;
@@ -177,19 +185,23 @@ bool accept_email_text(std::string_view match) {
 }
 
 bool accept_date_text(std::string_view match) {
-    const DigitRuns runs = digit_runs(match);
-    const std::vector<std::uint32_t>& values = runs.values;
+    auto [values, lengths] = digit_runs(match);
     if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
         // Days, and one year at most, beside the name of a month.
         const auto is_no_day = [](std::uint32_t value) { return value > 31; };
         return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
     }
+    if (values.size() == 4 && lengths[1] == 4) return true;  // two months with their years
+    if (values.size() > 3) {
+        // "12.-15.03.2024": the first day was found beside the whole date.
+        values.erase(values.begin(), values.end() - 3);
+        lengths.erase(lengths.begin(), lengths.end() - 3);
+    }
     if (values.size() == 3) {
         const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);
-        if (runs.lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
+        if (lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
         return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
     }
-    if (values.size() == 4) return true;  // two months with their years
     return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
            values[1] <= 12;
 }

@@ -26,6 +26,9 @@ bool ends_in_a_year(std::string_view match);
 // the groups of "1-800-555-0199".
 bool is_dialled(std::string_view match);
 
+// "555-0199", "3248-555", "212-555-0187": called without a code before it.
+bool is_local_phone(std::string_view match);
+
 // Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
 bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_card_context(std::string_view text, std::size_t begin, std::size_t end);

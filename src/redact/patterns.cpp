@@ -28,11 +28,15 @@ constexpr PatternRow rows[] = {
 // Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555",
 // "+44(0)1632960001".
 const std::string foreign_phone =
-    R"((?:\+|00)\d{1,3}[ .\-/]{0,3}(?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
+    R"((?:\+ ?|00)\d{1,3}[ .\-/]{0,3}(?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
     R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4})?)";
 // Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0".
 const std::string home_phone =
     R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4})?)";
+
+// "064 / 123 - 4567", "011 3 248 555".
+const std::string wide_home_phone =
+    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3})(?! ?\d))";
 
 // Called from one part of North America to another: "1-800-555-0199", "1 (800) 555-0199".
 const std::string american_phone =
@@ -41,7 +45,7 @@ const std::string american_phone =
 // In the order of the rows.
 std::array<std::string, std::size(rows)> expressions() {
     return {
-        foreign_phone + "|" + home_phone + "|" + american_phone +
+        foreign_phone + "|" + wide_home_phone + "|" + home_phone + "|" + american_phone +
             R"(|(?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3})"
             R"(|(?:\+\d{1,3}[ .\-]?)?\d{7,15})",
         R"(\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})",
@@ -136,9 +140,9 @@ std::size_t end_of_phone(std::string_view text, PatternMatch match, std::string_
     }
     const std::string_view whole = text.substr(match.begin, match.end - match.begin);
     const bool is_grouped = whole.find_first_not_of("0123456789") != whole.npos;
-    if (!(is_dialled(whole) && is_grouped) &&
-        is_named_otherwise(PatternId::PhoneNumbers, text.substr(0, match.begin), heading,
-                           is_dialled(whole)))
+    const bool is_sure = is_dialled(whole) && is_grouped;
+    if (!is_sure && is_named_otherwise(PatternId::PhoneNumbers, text.substr(0, match.begin),
+                                       heading, is_dialled(whole) || is_local_phone(whole)))
         return 0;
     std::size_t longest = 0;
     for (std::size_t end = match.end; end > match.begin;) {

@@ -40,6 +40,9 @@ std::vector<Line> lines_of(const pdf::PageTextLayout& page) {
         const pdf::CharacterTable table = pdf::build_character_table(page[block].runs);
         std::uint32_t begin = 0;
         for (const pdf::LinePlace& line : place.lines) {
+            while (begin < table.size() && table[begin].code != U'\n' &&
+                   pdf::is_white_space(table[begin].code))
+                ++begin;
             std::uint32_t end = begin;
             std::u32string codes;
             while (end < table.size() && table[end].code != U'\n')

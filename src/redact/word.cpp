@@ -35,14 +35,13 @@ class WordSearch {
 
     void look_in(const pdf::TextBlock& block) {
         const pdf::CharacterTable table = pdf::build_character_table(block.runs);
-        const pdf::LineRects lines(table);
         const bool is_upright = runs_upright(table);
         for (std::size_t begin = 0, end = 0; begin < table.size(); begin = end + 1) {
             end = begin;
             while (end < table.size() && is_letter(table[end]))
                 ++end;
             const std::vector<NormRect> rooms =
-                is_scan_ ? scanned_rooms(table, begin, end) : lines.of(begin, end);
+                is_scan_ ? scanned_rooms(table, begin, end) : pdf::line_rects(table, begin, end);
             for (const NormRect& line : rooms)
                 judge(line, std::abs(block.runs[table[begin].run].size), is_upright);
         }

@@ -126,6 +126,26 @@ TEST(NewFiles, LayersStaySwitchedAsTheyWere) {
     }
 }
 
+TEST(NewFiles, LayersOfOtherPagesStayBehind) {
+    const auto page = [](const std::string& layer) {
+        return "<</Type/Page/Parent 2 0 R/Contents 7 0 R/Resources<</Properties<</L " + layer +
+               " 0 R>>>>>>";
+    };
+    const SharedBytes file = share(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R]/D<</OFF[5 0 R 6 0 R]"
+         "/Order[5 0 R[(Own plans)6 0 R][(Other plans)5 0 R]]>>>>>>",
+         "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>", page("5"), page("6"),
+         "<</Type/OCG/Name(Other layer)>>", "<</Type/OCG/Name(Own layer)>>",
+         stream_object("/OC /L BDC 0 0 9 9 re f EMC")}));
+    const Bytes extracted = pdfobj::extract_pages(file, {1});
+    EXPECT_EQ(as_text(extracted).find("Other"), std::string_view::npos);
+    const auto document = pdfobj::Document::open(share(extracted));
+    QPDFObjectHandle layers = document.catalog().getKey("/OCProperties");
+    EXPECT_EQ(layers.getKey("/OCGs").getArrayNItems(), 1);
+    EXPECT_EQ(layers.getKey("/D").getKey("/OFF").getArrayNItems(), 1);
+    EXPECT_EQ(layers.getKey("/D").getKey("/Order").getArrayItem(0).getArrayNItems(), 2);
+}
+
 TEST(NewFiles, WhatPagesShareIsStoredOnce) {
     const std::string picture = stream_object(std::string(100'000, 'x'));
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "", picture};

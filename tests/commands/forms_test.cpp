@@ -339,6 +339,8 @@ TEST_F(FormCommands, TheTotalsOfACopyAddUpItsOwnFields) {
         "// Don't count getField(a3).\n"
         R"(event.value = this.getField( "a1" ).value + getField('a2').value;)",
         R"(event.value = 0; for (var i = 1; i < 3; i++) event.value += getField("a" + (i)).value;)",
+        R"(function add(a, b) { return getField(a).value + getField(b).value; }
+           event.value = add("a1", 'a2');)",
     };
     const std::pair<const char*, json> copyings[] = {
         {"insert_pages_from_file", {{"atIndex", 1}, {"path", pdf}}},
@@ -363,6 +365,18 @@ TEST_F(FormCommands, TheTotalsOfACopyAddUpItsOwnFields) {
             EXPECT_EQ(totals, (std::vector<std::string>{"201", "12", "3"}));
         }
     }
+}
+
+TEST_F(FormCommands, TheButtonsOfACopyNameItsOwnFields) {
+    open({widget("/FT/Tx/T(a)/V(1)"),
+          widget("/FT/Btn/Ff 65536/T(clear)/A<</S/ResetForm/Fields[(a)(other)]>>", 1),
+          widget("/FT/Btn/Ff 65536/T(hide)/A<</S/Hide/T(a)/H true>>", 2)});
+    text("duplicate_pages", {{"indices", {0}}});
+    save();
+    const std::string objects = saved_objects().dump();
+    for (const char* names : {R"(["u:a","u:other"])", R"(["u:a_2","u:other"])",
+                              R"("/S":"/Hide","/T":"u:a")", R"("/S":"/Hide","/T":"u:a_2")"})
+        EXPECT_NE(objects.find(names), std::string::npos) << names;
 }
 
 TEST_F(FormCommands, ATickMayHaveANameInAnyEncoding) {

@@ -102,6 +102,63 @@ TEST_F(WholePapers, BookmarksFollowTheirPages) {
     EXPECT_EQ(titles(), "To Jana 2|");
 }
 
+TEST_F(WholePapers, TotalsStayWhenTheirItemsGo) {
+    const auto field = [](const std::string& entries) {
+        return "<</Subtype/Widget/FT/Tx/Rect[0 0 50 20]/DA(/Helv 9 Tf)" + entries + ">>";
+    };
+    const auto sum = [](const std::string& names) {
+        return "/AA<</C<</S/JavaScript/JS(AFSimple_Calculate\\(\"SUM\", " + names + "\\);)>>>>";
+    };
+    const Bytes form = build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R]/CO[6 0 R 8 0 R]"
+         "/DR<</Font<</Helv 9 0 R>>>>>>>>",
+         "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[5 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[6 0 R 7 0 R 8 0 R]>>", field("/T(price)/V(120)"),
+         field("/T(total)/V(120)" + sum("new Array\\(\"price\"\\)")), field("/T(piece)/V(3)"),
+         field("/T(pieces)/V(3)" + sum("\"piece\"")),
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
+    const auto totals_after_a_change = [&] {
+        const json fields = answer("list_form_fields")["fields"];
+        for (const json& one : fields) {
+            if (one["fieldName"] != "piece") continue;
+            answer("commit_and_recompute", {{"page", one["page"]},
+                                            {"annotIndex", one["annotIndex"]},
+                                            {"patch", {{"kind", "text"}, {"value", "5"}}}});
+        }
+        std::string values;
+        const json form_now = answer("list_form_fields");
+        for (const json& one : form_now["fields"])
+            values +=
+                one["fieldName"].get<std::string>() + " " + one["value"].get<std::string>() + "|";
+        return values;
+    };
+    open(form);
+    text("extract_pages", {{"indices", {1}}, {"outputPath", out}});
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(totals_after_a_change(), "total 120|piece 5|pieces 5|");
+    id = program.open(out);
+    EXPECT_EQ(totals_after_a_change(), "total 120|piece 5|pieces 5|");
+}
+
+// Some makers name their pages like this.
+TEST_F(WholePapers, BookmarksByNumberFollowTheirPages) {
+    open(build_pdf({"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R>>",
+                    "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+                    "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+                    "<</Type/Outlines/First 6 0 R/Last 7 0 R/Count 2>>",
+                    "<</Title(a)/Parent 5 0 R/Next 7 0 R/Dest[0/Fit]>>",
+                    "<</Title(b)/Parent 5 0 R/Prev 6 0 R/A<</S/GoTo/D[1/Fit]>>>>"}));
+    answer("move_pages", {{"newOrder", {1, 0}}});
+    EXPECT_EQ(answer("list_bookmarks")[0]["page"], 1);
+    EXPECT_EQ(answer("list_bookmarks")[1]["page"], 0);
+    answer("delete_pages", {{"indices", {0}}});
+    const json left = answer("list_bookmarks");
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0]["title"], "a");
+    EXPECT_EQ(left[0]["page"], 0);
+}
+
 TEST_F(WholePapers, HeadingsGoWithTheLastOfTheirPages) {
     answer("set_bookmarks",
            {{"bookmarks",

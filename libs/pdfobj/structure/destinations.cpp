@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "name_tree.h"
+#include "outline.h"
 
 namespace orvan::pdfobj {
 
@@ -12,7 +13,61 @@ bool goes_to_page(QPDFObjectHandle action) {
     return action.isDictionary() && action.getKey("/S").isNameAndEquals("/GoTo");
 }
 
+// All that follow from an annotation or bookmark.
+std::vector<QPDFObjectHandle> actions_of(QPDFObjectHandle linking) {
+    std::vector<QPDFObjectHandle> open{linking.getKey("/A")};
+    if (linking.getKey("/AA").isDictionary()) {
+        for (const auto& [event, action] : linking.getKey("/AA").getDictAsMap())
+            open.push_back(action);
+    }
+    std::vector<QPDFObjectHandle> actions;
+    ObjectSet entered;
+    while (!open.empty()) {
+        QPDFObjectHandle action = open.back();
+        open.pop_back();
+        if (action.isIndirect() && !entered.insert(id_of(action)).second) continue;
+        if (action.isArray()) {
+            for (QPDFObjectHandle item : action.aitems())
+                open.push_back(item);
+        }
+        if (!action.isDictionary()) continue;
+        actions.push_back(action);
+        open.push_back(action.getKey("/Next"));
+    }
+    return actions;
+}
+
 }  // namespace
+
+void Destinations::name_page_objects(const std::vector<QPDFObjectHandle>& pages) {
+    const auto name_object = [&](QPDFObjectHandle destination) {
+        if (destination.isDictionary()) destination = destination.getKey("/D");
+        if (!destination.isArray() || destination.getArrayNItems() == 0) return;
+        QPDFObjectHandle number = destination.getArrayItem(0);
+        if (!number.isInteger() || number.getIntValue() < 0) return;
+        const auto index = static_cast<std::size_t>(number.getIntValue());
+        if (index < pages.size()) destination.setArrayItem(0, pages[index]);
+    };
+    const auto name_objects_in = [&](QPDFObjectHandle linking) {
+        name_object(linking.getKey("/Dest"));
+        for (const QPDFObjectHandle& action : actions_of(linking))
+            if (goes_to_page(action)) name_object(action);
+    };
+    read_names();
+    for (const auto& names : {names_, name_tree_})
+        for (const auto& [name, destination] : names)
+            name_object(destination);
+    for (const QPDFObjectHandle& bookmark : read_outline_items(document_))
+        name_objects_in(bookmark);
+    for (QPDFObjectHandle page : pages) {
+        QPDFObjectHandle annotations = page.getKey("/Annots");
+        if (!annotations.isArray()) continue;
+        for (QPDFObjectHandle annotation : annotations.aitems())
+            if (annotation.isDictionary()) name_objects_in(annotation);
+    }
+    QPDFObjectHandle opening = document_.catalog().getKey("/OpenAction");
+    if (opening.isArray() || goes_to_page(opening)) name_object(opening);
+}
 
 QPDFObjectHandle Destinations::page_at(QPDFObjectHandle destination) {
     if (goes_to_page(destination)) destination = destination.getKey("/D");
@@ -34,24 +89,8 @@ bool Destinations::leads_to(QPDFObjectHandle linking, const ObjectSet& pages) {
 
 void Destinations::state_pages(QPDFObjectHandle annotation) {
     state_page(annotation, "/Dest");
-    std::vector<QPDFObjectHandle> actions{annotation.getKey("/A")};
-    if (annotation.getKey("/AA").isDictionary()) {
-        for (const auto& [event, action] : annotation.getKey("/AA").getDictAsMap())
-            actions.push_back(action);
-    }
-    ObjectSet entered;
-    while (!actions.empty()) {
-        QPDFObjectHandle action = actions.back();
-        actions.pop_back();
-        if (action.isIndirect() && !entered.insert(id_of(action)).second) continue;
-        if (action.isArray()) {
-            for (QPDFObjectHandle item : action.aitems())
-                actions.push_back(item);
-        }
-        if (!action.isDictionary()) continue;
+    for (const QPDFObjectHandle& action : actions_of(annotation))
         if (goes_to_page(action)) state_page(action, "/D");
-        actions.push_back(action.getKey("/Next"));
-    }
 }
 
 void Destinations::state_page_in(QPDFObjectHandle dictionary) {

@@ -25,6 +25,10 @@ class Destinations {
     // Whether an annotation or bookmark leads to one of these pages.
     bool leads_to(QPDFObjectHandle linking, const ObjectSet& pages);
 
+    // Some files name pages by their numbers, which are those of others once pages come, go or
+    // move. From now on everything in the document that leads to one of its pages names the object.
+    void name_page_objects(const std::vector<QPDFObjectHandle>& pages);
+
     // Replaces the names that an annotation's actions lead to by the places themselves: in another
     // document a name is unknown, or means something else.
     void state_pages(QPDFObjectHandle annotation);

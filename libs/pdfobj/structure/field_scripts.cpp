@@ -1,12 +1,16 @@
 #include "field_scripts.h"
 
 #include <algorithm>
+#include <array>
 
 #include "../script_text.h"
 #include "../text_string.h"
 #include "base/app_error.h"
 #include "base/json_writer.h"
 #include "base/unicode.h"
+#include "dictionary_parts.h"
+#include "field_tree.h"
+#include "widgets.h"
 
 namespace orvan::pdfobj {
 
@@ -45,7 +49,9 @@ bool is_lone_text(std::string_view script, std::size_t at) {
 
 class ScriptRenaming {
   public:
-    explicit ScriptRenaming(const RenamedFields& renamed) : renamed_(renamed) {
+    // `told` gets the names that the scripts spell out.
+    explicit ScriptRenaming(const RenamedFields& renamed, std::set<std::string>* told = nullptr)
+        : renamed_(renamed), told_(told) {
         JsonWriter names;
         names.begin_object();
         for (const auto& [former, name] : renamed)
@@ -58,7 +64,7 @@ class ScriptRenaming {
     // The action itself when its script names none of the fields.
     QPDFObjectHandle follow(QPDFObjectHandle action) {
         const std::optional<std::string> script = read_action_javascript(action);
-        if (!script) return action;
+        if (!script) return follow_names(action);
         const std::string followed = follow(*script);
         if (followed == *script) return action;
         action = action.shallowCopy();
@@ -67,20 +73,47 @@ class ScriptRenaming {
     }
 
   private:
+    // Buttons that clear, send or hide fields list their names.
+    QPDFObjectHandle follow_names(QPDFObjectHandle action) const {
+        if (!action.isDictionary()) return action;
+        const char* const key = action.getKey("/S").isNameAndEquals("/Hide") ? "/T" : "/Fields";
+        QPDFObjectHandle names = action.getKey(key);
+        if (!names.isArray() && !names.isString()) return action;
+        action = action.shallowCopy();
+        if (names.isString()) {
+            action.replaceKey(key, follow_name(names));
+            return action;
+        }
+        std::vector<QPDFObjectHandle> list = names.getArrayAsVector();
+        std::ranges::transform(list, list.begin(),
+                               [this](const auto& name) { return follow_name(name); });
+        action.replaceKey(key, QPDFObjectHandle::newArray(list));
+        return action;
+    }
+
+    QPDFObjectHandle follow_name(QPDFObjectHandle name) const {
+        if (!name.isString()) return name;
+        const auto followed = new_name(decode_text(name.getStringValue()));
+        return followed ? QPDFObjectHandle::newString(encode_text(*followed)) : name;
+    }
+
     // What stands between a pair of brackets.
-    enum class Brackets : std::uint8_t { Other, Name, MadeName, Calculation, Operands };
+    enum class Brackets : std::uint8_t { Other, Name, MadeName, Calculation, Operands, Arguments };
+
+    // The last pieces that are no blanks, the newest first.
+    using LastPieces = std::array<std::string_view, 3>;
 
     std::string follow(std::string_view script) {
         std::string out;
         std::vector<Brackets> open = {Brackets::Other};
-        std::string_view called;  // the last piece that is no blank
+        LastPieces last;
         for (std::size_t at = 0; at < script.size();) {
             const std::string_view piece = script.substr(at, end_of_piece(script, at) - at);
             at += piece.size();
             const std::size_t size_before = out.size();
             out += is_quote(piece.front()) ? follow_text(piece, open.back()) : std::string(piece);
             if (piece == "(") {
-                open.push_back(opened_by(called, is_lone_text(script, at), open.back()));
+                open.push_back(opened_by(last, is_lone_text(script, at), open.back()));
                 if (open.back() == Brackets::MadeName) out += look_up_ + "(";
             } else if (piece == ")" && open.size() > 1) {
                 if (open.back() == Brackets::MadeName) out += ")";
@@ -88,7 +121,7 @@ class ScriptRenaming {
             } else if (piece == "," && open.back() == Brackets::Calculation) {
                 open.back() = Brackets::Operands;
             }
-            if (!trimmed(piece).empty()) called = piece;
+            if (!trimmed(piece).empty()) last = {piece, last[0], last[1]};
             written_ += out.size() - size_before;
             if (written_ > most_script_bytes) {
                 throw AppError("The scripts of this form are too long to be copied.");
@@ -97,18 +130,31 @@ class ScriptRenaming {
         return out;
     }
 
-    static Brackets opened_by(std::string_view called, bool has_lone_text, Brackets around) {
+    static Brackets opened_by(const LastPieces& last, bool has_lone_text, Brackets around) {
+        const std::string_view called = last[0];
         if (called == "getField") return has_lone_text ? Brackets::Name : Brackets::MadeName;
         if (called == "AFSimple_Calculate") return Brackets::Calculation;
-        return called == "Array" && around == Brackets::Operands ? around : Brackets::Other;
+        if (called == "Array" && around == Brackets::Operands) return around;
+        return is_own_function(last) ? Brackets::Arguments : Brackets::Other;
+    }
+
+    // Of the document: addUp("price", "tax").
+    static bool is_own_function(const LastPieces& last) {
+        static constexpr std::string_view others[] = {"if",     "while",  "for",   "switch",
+                                                      "return", "typeof", "catch", "eval"};
+        const auto& [called, before, owner] = last;
+        return !called.empty() && is_name_part(called.front()) && !called.starts_with("AF") &&
+               std::ranges::find(others, called) == std::end(others) &&
+               (before != "." || owner == "this");
     }
 
     std::string follow_text(std::string_view piece, Brackets place) const {
-        const bool names_fields = place == Brackets::Name || place == Brackets::Operands;
+        const bool names_fields =
+            place == Brackets::Name || place == Brackets::Operands || place == Brackets::Arguments;
         const auto text = names_fields ? parse_js_string_literal(piece) : std::nullopt;
         if (!text) return std::string(piece);
         if (const auto name = new_name(*text)) return js_literal(*name);
-        if (place == Brackets::Name) return std::string(piece);
+        if (place != Brackets::Operands) return std::string(piece);
         std::string list;
         bool has_changed = false;
         for (const std::string& former : names_between_commas(*text)) {
@@ -120,6 +166,7 @@ class ScriptRenaming {
     }
 
     std::optional<std::string> new_name(std::string_view name) const {
+        if (told_ != nullptr) told_->emplace(name);
         for (std::size_t end = name.find('.');; end = name.find('.', end + 1)) {
             const std::string_view group = name.substr(0, end);
             const auto entry = renamed_.find(group);
@@ -130,12 +177,44 @@ class ScriptRenaming {
     }
 
     const RenamedFields& renamed_;
+    std::set<std::string>* const told_;
     // The same as a function of scripts, for names that they put together: "price" + row.
     std::string look_up_;
     std::size_t written_ = 0;
 };
 
+bool is_or_holds_one_of(const std::string& name, const std::set<std::string>& fields) {
+    const auto member = fields.lower_bound(name + ".");
+    return fields.contains(name) || (member != fields.end() && member->starts_with(name + "."));
+}
+
 }  // namespace
+
+std::map<ObjectId, std::string> field_names_by_object(QPDFObjectHandle form) {
+    std::map<ObjectId, std::string> names;
+    for (const FieldNode& node : read_field_tree(entry_of(form, "/Fields"))) {
+        QPDFObjectHandle field = node.object;
+        if (!field.isIndirect() || !field.hasKey("/T")) continue;
+        names.emplace(id_of(field), qualified_field_name(field).value_or(""));
+    }
+    return names;
+}
+
+void end_calculations(std::vector<QPDFObjectHandle>& calculated,
+                      const std::set<std::string>& gone_fields) {
+    std::erase_if(calculated, [&](QPDFObjectHandle field) {
+        QPDFObjectHandle actions = entry_of(field, "/AA");
+        if (!actions.isDictionary()) return false;
+        std::set<std::string> read;
+        ScriptRenaming({}, &read).follow(actions.getKey("/C"));
+        const bool lacks_one = std::ranges::any_of(
+            read, [&](const std::string& name) { return is_or_holds_one_of(name, gone_fields); });
+        if (!lacks_one) return false;
+        actions = field.replaceKeyAndGetNew("/AA", actions.shallowCopy());
+        actions.removeKey("/C");
+        return true;
+    });
+}
 
 void follow_renamed_fields(const std::vector<QPDFObjectHandle>& objects,
                            const RenamedFields& renamed) {

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <map>
-#include <qpdf/QPDFObjectHandle.hh>
+#include <set>
 #include <string>
 #include <vector>
+
+#include "../document.h"
 
 namespace orvan::pdfobj {
 
@@ -16,5 +18,13 @@ using RenamedFields = std::map<std::string, std::string, std::less<>>;
 // Throws AppError when the scripts would grow beyond all measure.
 void follow_renamed_fields(const std::vector<QPDFObjectHandle>& objects,
                            const RenamedFields& renamed);
+
+// The whole names of a form's fields and groups, by their objects.
+std::map<ObjectId, std::string> field_names_by_object(QPDFObjectHandle form);
+
+// Calculations that read fields which have gone would go on without them, and a total without its
+// items is 0. They end, and what they have made stays. Takes their fields out of the list.
+void end_calculations(std::vector<QPDFObjectHandle>& calculated,
+                      const std::set<std::string>& gone_fields);
 
 }  // namespace orvan::pdfobj

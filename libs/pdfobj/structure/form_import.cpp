@@ -4,6 +4,7 @@
 #include "field_scripts.h"
 #include "field_tree.h"
 #include "form_fields.h"
+#include "script_import.h"
 
 namespace orvan::pdfobj {
 
@@ -102,6 +103,16 @@ void import_form(const Document& target, const Document& source,
     }
     if (fields.empty()) return;
 
+    std::vector<QPDFObjectHandle> calculated;
+    for (const QPDFObjectHandle& field : values_under(source_form, "/CO"))
+        if (import.has_copied(field)) calculated.push_back(import.copy(field));
+    if (!calculated.empty()) {
+        std::set<std::string> staying;
+        for (const auto& [id, name] : field_names_by_object(source_form))
+            if (!import.has_copied(source.object(id))) staying.insert(name);
+        end_calculations(calculated, staying);
+    }
+
     QPDFObjectHandle form = dictionary_in(target.catalog(), "/AcroForm");
     remove_xfa(form);
     QPDFObjectHandle target_fields = array_in(form, "/Fields");
@@ -117,14 +128,12 @@ void import_form(const Document& target, const Document& source,
     }
     std::erase_if(new_field_names, [](const auto& entry) { return entry.first == entry.second; });
     if (!new_field_names.empty()) follow_renamed_fields(with_kids(fields), new_field_names);
+    import_scripts(target, source, with_kids(fields), new_field_names, calculated, import);
     const FontNames new_names = import_resources(form, source_form, import);
     if (!new_names.empty()) rename_fonts(fields, new_names);
 
-    QPDFObjectHandle calculated = source_form.getKey("/CO");
-    for (int i = 0; calculated.isArray() && i < calculated.getArrayNItems(); ++i) {
-        QPDFObjectHandle field = calculated.getArrayItem(i);
-        if (import.has_copied(field)) array_in(form, "/CO").appendItem(import.copy(field));
-    }
+    for (const QPDFObjectHandle& field : calculated)
+        array_in(form, "/CO").appendItem(field);
     QPDFObjectHandle needs_appearances = source_form.getKey("/NeedAppearances");
     if (needs_appearances.isBool() && needs_appearances.getBoolValue()) {
         form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(true));

@@ -13,7 +13,8 @@ void append_copies(QPDFObjectHandle target, QPDFObjectHandle source, const std::
                    ObjectImport& import) {
     QPDFObjectHandle list = source.getKey(key);
     for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
-        array_in(target, key).appendItem(import.copy(list.getArrayItem(i)));
+        if (QPDFObjectHandle copy = import.copy(list.getArrayItem(i)); !copy.isNull())
+            array_in(target, key).appendItem(copy);
 }
 
 ObjectSet ids_in(QPDFObjectHandle list) {
@@ -21,6 +22,22 @@ ObjectSet ids_in(QPDFObjectHandle list) {
     for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
         ids.insert(id_of(list.getArrayItem(i)));
     return ids;
+}
+
+// Lists of layers can have lists below them, each behind its title or with it. Without any layer
+// they would only tell of others.
+bool drop_mere_titles(QPDFObjectHandle list, int depth = 0) {
+    constexpr int deepest_list = 50;
+    bool has_layers = false;
+    for (int i = list.getArrayNItems(); i > 0; --i) {
+        QPDFObjectHandle item = list.getArrayItem(i - 1);
+        const bool is_list = item.isArray();
+        const bool is_used = item.isDictionary() ||
+                             (is_list && depth < deepest_list && drop_mere_titles(item, depth + 1));
+        if (is_list && !is_used) list.eraseItem(i - 1);
+        has_layers |= is_used;
+    }
+    return has_layers;
 }
 
 bool starts_off(QPDFObjectHandle settings) {
@@ -35,6 +52,8 @@ void import_layers(const Document& target, const Document& source, ObjectImport&
     const std::vector<QPDFObjectHandle> groups = source_layers.getKey("/OCGs").getArrayAsVector();
     const auto is_used = [&](const QPDFObjectHandle& group) { return import.has_copied(group); };
     if (std::ranges::none_of(groups, is_used)) return;
+    for (const QPDFObjectHandle& group : groups)
+        if (!is_used(group)) import.stand_in(QPDFObjectHandle::newNull(), group);
 
     QPDFObjectHandle source_settings = dictionary_in(source_layers, "/D");
     const bool off_unless_named = starts_off(source_settings);
@@ -45,6 +64,7 @@ void import_layers(const Document& target, const Document& source, ObjectImport&
     const bool target_starts_off = starts_off(settings);
     for (const QPDFObjectHandle& group : groups) {
         QPDFObjectHandle copy = import.copy(group);
+        if (copy.isNull()) continue;  // only pages that stay behind use it
         array_in(layers, "/OCGs").appendItem(copy);
         const bool is_off = named.contains(id_of(group)) != off_unless_named;
         if (is_off == target_starts_off) continue;
@@ -53,6 +73,7 @@ void import_layers(const Document& target, const Document& source, ObjectImport&
     for (const char* key : {"/Order", "/Locked", "/RBGroups", "/AS"})
         append_copies(settings, source_settings, key, import);
     import.finish();
+    if (settings.hasKey("/Order")) drop_mere_titles(settings.getKey("/Order"));
 }
 
 }  // namespace orvan::pdfobj

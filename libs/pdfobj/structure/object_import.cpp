@@ -104,8 +104,9 @@ void ObjectImport::copy_entries(QPDFObjectHandle copy, QPDFObjectHandle original
 // Form fields list their widgets on all pages, pages their notes: what stays behind leaves no gap.
 void ObjectImport::copy_items(QPDFObjectHandle copy, QPDFObjectHandle original) {
     for (const QPDFObjectHandle& item : original.aitems()) {
-        if (item.isIndirect() && !has_copied(item) && stays_behind_(id_of(item))) continue;
-        copy.appendItem(this->copy(item));
+        QPDFObjectHandle copied = this->copy(item);
+        const bool stays_behind = copied.isNull() && !QPDFObjectHandle(item).isNull();
+        if (!stays_behind) copy.appendItem(copied);
     }
 }
 

@@ -29,7 +29,8 @@ class ObjectImport {
     // Makes the object in the target out of other entries than the original has.
     QPDFObjectHandle copy_as(QPDFObjectHandle entries, QPDFObjectHandle original);
 
-    // From now on references to the original lead to this object, which stays as it is.
+    // From now on references to the original lead to this object, which stays as it is. Null leaves
+    // them out.
     void stand_in(QPDFObjectHandle existing, QPDFObjectHandle original);
 
     // What ties content to its place in the source's structure. It is left out of the copies, as

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "../page_tree.h"
+#include "destinations.h"
 #include "object_set.h"
 #include "page_copy.h"
 #include "page_labels.h"
@@ -108,6 +109,7 @@ std::vector<QPDFObjectHandle> free_pages(const Document& document) {
         }
         pages.push_back(page);
     }
+    Destinations(document).name_page_objects(pages);
     return pages;
 }
 

@@ -3,7 +3,9 @@
 #include <numeric>
 
 #include "destinations.h"
+#include "dictionary_parts.h"
 #include "drawn_resources.h"
+#include "field_scripts.h"
 #include "form_fields.h"
 #include "outline_pruning.h"
 #include "page_attachments.h"
@@ -45,7 +47,20 @@ void remove_annotations(const Document& document, const std::vector<QPDFObjectHa
             widgets.erase(id_of(annotation));
         }
     }
+    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+    std::vector<QPDFObjectHandle> calculated = values_under(form, "/CO");
+    std::map<ObjectId, std::string> names;
+    if (!calculated.empty()) names = field_names_by_object(form);
     annotations.merge(remove_widgets(document, widgets));
+    std::set<std::string> gone_fields;
+    for (const auto& [id, name] : names)
+        if (annotations.contains(id)) gone_fields.insert(name);
+    if (!gone_fields.empty()) {
+        std::erase_if(calculated,
+                      [&](const auto& field) { return annotations.contains(id_of(field)); });
+        end_calculations(calculated, gone_fields);
+        form.replaceKey("/CO", QPDFObjectHandle::newArray(calculated));
+    }
     erase_objects(document, annotations);
 }
 

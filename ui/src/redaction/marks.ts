@@ -54,6 +54,19 @@ export const holds = (outer: Rect, inner: Rect) =>
   inner.x + inner.width <= outer.x + outer.width + slack &&
   inner.y + inner.height <= outer.y + outer.height + slack;
 
+/** So many places have marks, when these lines belong to one each. */
+export function countPlaces(
+  marks: readonly { page: Pick<Page, 'id'>; rect: Rect }[],
+  places: readonly (readonly MarkedArea[])[],
+) {
+  const isMarked = (line: MarkedArea) =>
+    marks.some(({ page, rect }) => page.id === line.page && isSame(rect, line.rect));
+  return places.reduce(
+    (count, lines) => count - Math.max(lines.filter(isMarked).length - 1, 0),
+    marks.length,
+  );
+}
+
 /** The redaction marks of a document on its pages, in their order. */
 export class Marks {
   /** None until they are known. */
@@ -81,12 +94,7 @@ export class Marks {
   }
 
   countPlaces(marks: readonly PlacedMark[] = this.all.value ?? []) {
-    const isMarked = (line: MarkedArea) =>
-      marks.some(({ page, rect }) => page.id === line.page && isSame(rect, line.rect));
-    let count = marks.length;
-    for (const lines of this.#places.values())
-      count -= Math.max(lines.filter(isMarked).length - 1, 0);
-    return count;
+    return countPlaces(marks, [...this.#places.values()]);
   }
 
   /** The areas of each place: its lines. One step to undo. */

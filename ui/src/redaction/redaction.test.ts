@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { RedactArea, RedactMark, RedactSearchHit } from '../bridge/redaction';
 import { newPage } from '../documents/page';
 import { RedactionMarks } from './mark-changes';
+import { countPlaces } from './marks';
 import { placesOf } from './redact-search';
 
 const size = { width: 400, height: 300 };
@@ -50,6 +51,15 @@ it.each([1, 50])('takes back %i deleted marks, and leaves those of others', asyn
   expect(marks.told.value).toContain(foreign);
   await marks.take(back, pages);
   expect(xs()).toEqual(all);
+});
+
+it('counts a place over two lines once, as long as both are marked', () => {
+  const page = newPage(size);
+  const marks = [0.1, 0.2, 0.3].map((x) => ({ page, rect: rectAt(x) }));
+  const lines = [0.1, 0.200001].map((x) => ({ page: page.id, rect: rectAt(x) }));
+  expect(countPlaces(marks, [lines])).toBe(2);
+  expect(countPlaces(marks.slice(1), [lines])).toBe(2);
+  expect(countPlaces(marks, [])).toBe(3);
 });
 
 it('makes one entry of a place over two lines, and shows which of two equal words it is', () => {

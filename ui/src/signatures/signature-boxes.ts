@@ -28,6 +28,7 @@ export const signatureBoxes: PageLayer = {
         button.title = report ? text().findings[findingOf(report)] : text().checking;
         button.classList.toggle('chosen', check.chosen.value === fieldName);
         // What they show may look like a part of what the first has signed.
+        button.dataset.label = text().addedLater;
         button.classList.toggle('later', later.some((other) => other.fieldName === fieldName));
         if (report) button.dataset.finding = findingOf(report);
         button.addEventListener('click', () => check.open(fieldName));
@@ -40,6 +41,7 @@ export const signatureBoxes: PageLayer = {
         .map(({ rect }) => {
           const frame = window.document.createElement('div');
           frame.className = 'later-place';
+          frame.dataset.label = text().addedLater;
           putAt(frame, rect);
           return frame;
         });

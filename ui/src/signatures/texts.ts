@@ -52,6 +52,7 @@ export const text = texts(
       const place = pages.length > 0 ? `, whose ${stand} on page ${listOf('and')(pages)}` : '';
       return `Later also signed by ${listOf('and')(names)}${place}.`;
     },
+    addedLater: 'Added later',
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `What you see may not be what was signed. Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -187,6 +188,7 @@ export const text = texts(
       const place = pages.length > 0 ? `, na strani ${listOf('i')(pages)}` : '';
       return `${label}: ${listOf('i')(names)}${place}.`;
     },
+    addedLater: 'Dodato kasnije',
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `To što vidite možda nije ono što je potpisano. Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,

@@ -70,15 +70,10 @@ class Pieces {
     PagePieces on_page() const {
         PagePieces pieces;
         for (const ColumnPiece& piece : all_) {
-            const std::span<const LinePlace> lines = piece.lines(layout_);
-            const TextPlace& place = layout_[piece.block].place;
-            const auto [left, right] = edges_of(lines).turned(layout_[piece.block].right_to_left);
-            const double top = lines.front().baseline + 0.5 * lines.front().size;
-            pieces.push_back({{left, lines.back().baseline, right, top},
-                              lines.front().size,
-                              lines.size(),
-                              pieces.size(),
-                              place.figure ? place.figure : place.cell});
+            const TextBlock& block = layout_[piece.block];
+            const TextPlace& place = block.place;
+            pieces.push_back(piece_of(piece.lines(layout_), block.right_to_left,
+                                      place.figure ? place.figure : place.cell, pieces.size()));
         }
         find_tables(pieces);
         return pieces;

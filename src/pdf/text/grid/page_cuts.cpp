@@ -7,7 +7,6 @@
 
 #include "drawn_shapes.h"
 #include "joined_areas.h"
-#include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
 
@@ -186,6 +185,15 @@ bool has_shorter_side(const PagePieces& row) {
 }
 
 }  // namespace
+
+PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
+                   const std::optional<Rect>& cell, std::size_t index) {
+    const auto [left, right] = edges_of(lines).turned(right_to_left);
+    const LinePlace& first = lines.front();
+    const double top = first.baseline + 0.5 * first.size;
+    const double bottom = std::min<double>(top, lines.back().baseline);
+    return {{left, bottom, right, top}, first.size, lines.size(), index, cell};
+}
 
 std::vector<PagePieces> parallel_rows(PagePieces pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance

@@ -2,9 +2,11 @@
 
 #include <cstddef>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/geometry.h"
+#include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
 
@@ -21,6 +23,9 @@ struct PagePiece {
     std::optional<Rect> table{};
 };
 using PagePieces = std::vector<PagePiece>;
+
+PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
+                   const std::optional<Rect>& cell, std::size_t index);
 
 // Pages are made of rows and columns, which are made of rows and columns again. This is one step
 // down: parts below each other, or side by side, as people read them. Drawn cells come first: what

@@ -94,16 +94,8 @@ class Arrangement {
     void add(TextBlock& block) {
         const TextPlace& place = block.place;
         if (place.cell) table_ = table_ ? united(*table_, *place.cell) : *place.cell;
-        const auto [left, right] = edges_of(place.lines).turned(block.right_to_left);
-        const LinePlace& first = place.lines.front();
-        const double top = first.baseline + 0.5 * first.size;
-        const double bottom = std::min<double>(top, place.lines.back().baseline);
-        down_.push_back({-top, -bottom});
-        pieces_.push_back({{left, bottom, right, top},
-                           first.size,
-                           place.lines.size(),
-                           pieces_.size(),
-                           place.cell});
+        pieces_.push_back(piece_of(place.lines, block.right_to_left, place.cell, pieces_.size()));
+        down_.push_back({-pieces_.back().bounds.top, -pieces_.back().bounds.bottom});
         blocks_.push_back(&block);
         for (const TextRun& run : block.runs)
             words_ += code_points(run.text);

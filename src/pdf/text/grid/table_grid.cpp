@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <tuple>
 #include <utility>
 
+#include "joined_areas.h"
 #include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
@@ -91,46 +94,22 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     }
 }
 
-// Of each colour, without the borders that nobody sees: those between areas that touch.
-std::vector<Rect> visible_areas(std::vector<DrawnShapes::Shade> shades) {
-    const auto rank = [](const DrawnShapes::Shade& shade) {
-        return std::tuple(shade.color.r, shade.color.g, shade.color.b);
+// Of each colour, without the borders that nobody sees: those between areas that make a larger one.
+std::vector<Rect> visible_areas(const std::vector<DrawnShapes::Shade>& shades) {
+    const auto make_one = [](const Rect& a, const Rect& b) {
+        const Rect shared = a.intersected(b);
+        const Rect both = united(a, b);
+        constexpr double slack = 2 * thickest_rule;
+        return std::min(shared.width(), shared.height()) >= -thickest_rule &&
+               (both.width() <= std::min(a.width(), b.width()) + slack ||
+                both.height() <= std::min(a.height(), b.height()) + slack);
     };
-    const auto are_near = [](double a, double b) { return std::abs(a - b) <= thickest_rule; };
-    const auto join = [&](auto begin, auto touch) {
-        std::ranges::sort(shades, {}, [&](const DrawnShapes::Shade& shade) {
-            return std::pair(rank(shade), begin(shade.place));
-        });
-        std::vector<DrawnShapes::Shade> joined;
-        for (const DrawnShapes::Shade& shade : shades) {
-            const bool goes_on = !joined.empty() && rank(joined.back()) == rank(shade) &&
-                                 touch(joined.back().place, shade.place);
-            if (!goes_on) {
-                joined.push_back(shade);
-                continue;
-            }
-            Rect& place = joined.back().place;
-            place = united(place, shade.place);
-        }
-        shades = std::move(joined);
-    };
-    join(
-        [](const Rect& r) { return std::tuple(std::lround(r.bottom), std::lround(r.top), r.left); },
-        [&](const Rect& a, const Rect& b) {
-            return are_near(a.bottom, b.bottom) && are_near(a.top, b.top) &&
-                   b.left <= a.right + thickest_rule;
-        });
-    join(
-        [](const Rect& r) {
-            return std::tuple(std::lround(r.left), std::lround(r.right), r.bottom);
-        },
-        [&](const Rect& a, const Rect& b) {
-            return are_near(a.left, b.left) && are_near(a.right, b.right) &&
-                   b.bottom <= a.top + thickest_rule;
-        });
+    std::map<std::tuple<int, int, int>, std::vector<Rect>> by_color;
+    for (const auto& [place, color] : shades)
+        by_color[{color.r, color.g, color.b}].push_back(place);
     std::vector<Rect> areas;
-    for (const DrawnShapes::Shade& shade : shades)
-        areas.push_back(shade.place);
+    for (const auto& [color, places] : by_color)
+        std::ranges::copy(joined_areas(places, make_one), std::back_inserter(areas));
     return areas;
 }
 

@@ -153,8 +153,6 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     // An address that has a line for itself was put there.
     shape.begins_small = is_small && !(shape.is_one_word && is_address(text));
     shape.begins_caseless = is_letter(first) && !is_small && !is_capital(first);
-    const auto letter = std::ranges::find_if(text, is_letter);
-    shape.first_letter_small = letter != text.end() && !is_capital(*letter);
     shape.ends_with_comma = text.back() == ',';
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");

@@ -50,7 +50,6 @@ struct LineShape {
     bool begins_bullet = false;
     bool begins_small = false;        // with a letter that begins no sentence
     bool begins_caseless = false;     // with one of a script that has no capital letters
-    bool first_letter_small = false;  // or caseless, behind numbers and signs: "42.000 dinara"
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one
     bool ends_with_comma = false;

@@ -116,7 +116,7 @@ class Stacking {
             (reaches_over_others(above, below) || reaches_over_others(below, above)))
             return false;
         const double size = lines_[stack.lines.front()].shape.size;
-        if (std::abs(line.shape.size - size) > std::max(0.12 * size, 0.5)) return false;
+        if (!are_of_one_size(line.shape.size, size)) return false;
         // Narrowly set lines reach into each other.
         if (stack.bounds.bottom - line.band.top < -0.45 * line.band.height() - 1) return false;
         if (!is_far_below(above, below)) return true;

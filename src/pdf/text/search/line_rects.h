@@ -4,21 +4,8 @@
 
 namespace orvan::pdf {
 
-// Tells the lines of a block apart, whichever way they run.
-class LineRects {
-  public:
-    explicit LineRects(const CharacterTable& table);
-
-    std::vector<NormRect> of(std::size_t start, std::size_t end) const;
-
-  private:
-    enum class Mode { Lines, Columns, Mixed };
-
-    bool go_on(const NormRect& line, const NormRect& before, const NormRect& next) const;
-
-    const CharacterTable& table_;
-    Mode mode_ = Mode::Mixed;
-};
+// The places of a span of characters, one for each line that it is on.
+std::vector<NormRect> line_rects(const CharacterTable& table, std::size_t start, std::size_t end);
 
 // The smallest rectangle around both.
 NormRect united(const NormRect& a, const NormRect& b);

@@ -73,15 +73,15 @@ bool is_whole_word(std::u32string_view text, const FoldedText& page, const Folde
     return span.behind == span.folded_end || !is_word_character(page.codes[span.folded_end]);
 }
 
-TextMatch make_match(const TextBlock& block, const CharacterTable& table, const LineRects& lines,
-                     const FoldedText& page, const FoldedMatch& span) {
+TextMatch make_match(const TextBlock& block, const CharacterTable& table, const FoldedText& page,
+                     const FoldedMatch& span) {
     const std::u32string_view codes = page.codes;
     TextMatch match;
     match.start = static_cast<std::uint32_t>(span.begin);
     match.length = static_cast<std::uint32_t>(span.end - span.begin);
     match.prefix = utf8(codes.substr(span.before, span.folded_begin - span.before));
     match.suffix = utf8(codes.substr(span.folded_end, span.behind - span.folded_end));
-    match.rects = lines.of(span.begin, span.end);
+    match.rects = line_rects(table, span.begin, span.end);
     match.rect = match.rects.empty() ? block.bbox : match.rects.front();
     for (const NormRect& line : match.rects)
         match.rect = united(match.rect, line);
@@ -140,15 +140,10 @@ std::vector<TextMatch> TextQuery::find_in(const TextBlock& block) const {
     if (spans.empty()) return {};
 
     const CharacterTable table = build_character_table(block.runs);
-    const LineRects lines(table);
     std::vector<TextMatch> matches;
     for (const FoldedMatch& span : spans)
-        matches.push_back(make_match(block, table, lines, page, span));
+        matches.push_back(make_match(block, table, page, span));
     return matches;
-}
-
-std::vector<NormRect> line_rects(const CharacterTable& table, std::size_t start, std::size_t end) {
-    return LineRects(table).of(start, end);
 }
 
 std::string span_text(const CharacterTable& table, std::size_t start, std::size_t end) {

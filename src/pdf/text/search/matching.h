@@ -55,9 +55,6 @@ class TextQuery {
     bool whole_word_;
 };
 
-// The places of a span of characters, one for each line that it is on.
-std::vector<NormRect> line_rects(const CharacterTable& table, std::size_t start, std::size_t end);
-
 // The span's text on one line.
 std::string span_text(const CharacterTable& table, std::size_t start, std::size_t end);
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "line_rects.h"
+
 namespace orvan::pdf {
 
 SearchHit build_search_hit(std::size_t page, std::uint64_t block_id, const CharacterTable& table,

@@ -80,7 +80,7 @@ class EdgeSearch {
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
                 // Some pages are full right up to their number.
-                if (is_number && !pieces[next].is_short) break;
+                if (is_number && pieces[next].begin >= end) break;
                 end = std::max(end, pieces[next].end);
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
