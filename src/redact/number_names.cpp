@@ -17,10 +17,9 @@ using WordList = std::span<const std::u32string_view>;
 
 // What phone numbers are called; each may go on: "Telefonnummer".
 constexpr std::u32string_view phones[] = {
-    U"tel",     U"phone",   U"mob",       U"cell",    U"fax",     U"faks",  U"handy",
-    U"gsm",     U"call",    U"ruf",       U"sms",     U"viber",   U"pozov", U"zov",
-    U"kontakt", U"contact", U"anruf",     U"ruckruf", U"bel",     U"appel", U"port",
-    U"joindre", U"hotline", U"durchwahl", U"lokal",   U"whatsapp"};
+    U"tel",   U"phone",   U"mob",   U"cell",    U"fax",     U"faks",      U"handy",   U"gsm",
+    U"call",  U"ruf",     U"sms",   U"viber",   U"pozov",   U"zov",       U"kontakt", U"contact",
+    U"anruf", U"ruckruf", U"appel", U"joindre", U"hotline", U"durchwahl", U"lokal",   U"whatsapp"};
 constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
 // These name a number of their own.
