@@ -925,6 +925,19 @@ TEST_F(TextEdits, LettersOfAnotherFontAreSeenOnTheGroundOfTheirLine) {
     EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
 }
 
+TEST_F(TextEdits, FramesStayAroundTheirPictures) {
+    const std::string picture = " cm BI /W 2 /H 1 /BPC 8 /CS /G ID \x10\xC0 EI Q ";
+    open(
+        "BT /F1 10 Tf 95 250 Td (Left wall) Tj 110 0 Td (Right wall) Tj ET 1 w 90 160 70 80 re S "
+        "200 160 70 80 re S q 60 0 0 60 95 170" +
+        picture + "q 60 0 0 60 205 170" + picture);
+    const auto drawn = [](const std::string& file, int top) {
+        return output_of("pdftoppm", {"-r", "72", "-y", std::to_string(top), "-H", "90", file});
+    };
+    apply({{{"text", "Left wall\nin the cellar"}}});
+    EXPECT_TRUE(drawn(saved(), 56 + 12) == drawn(folder / "a.pdf", 56));
+}
+
 TEST_F(TextEdits, ALineAlongTheEdgeOfThePaperStaysOne) {
     open("BT /F1 12 Tf 0 1 -1 0 30 90 Tm (Received on 21 June 2021) Tj ET");
     apply({{{"text", "Received on 121 June 2021"}}});
