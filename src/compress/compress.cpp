@@ -301,15 +301,26 @@ void Compression::put_in(ObjectId id, const NewStream& stream) {
     object.replaceStreamData(data, dictionary.getKey("/Filter"), dictionary.getKey("/DecodeParms"));
 }
 
+// The first standard for archives allows no packed objects, and fonts have to list their letters.
+bool says_it_is_pdf_a1(const pdfobj::Document& document) {
+    Bytes packet;
+    pdfobj::append_decoded_data(packet, document.catalog().getKey("/Metadata"));
+    const std::string_view text = as_text(packet);
+    const std::size_t part = text.find("pdfaid:part");
+    const std::size_t number = text.find_first_of("0123456789", std::min(part, text.size()));
+    return number != text.npos && text[number] == '1';
+}
+
 Result Compression::run() {
     ForkedServer::allow_memory(memory_for_pictures);
     if (has_unreadable_objects(document_)) return {file_};
     const std::optional<pdfobj::Protection> own_protection = pdfobj::Protection::of(document_);
+    const bool is_pdf_a1 = says_it_is_pdf_a1(document_);
     collect_streams();
     total_ = streams_.size() + 1;
     if (loss_) {
         if (!survey_pages()) return {file_};
-        collect_fonts();
+        if (!is_pdf_a1) collect_fonts();
     }
 
     std::vector<std::optional<NewStream>> new_streams(streams_.size());
@@ -329,11 +340,12 @@ Result Compression::run() {
     cut_to_unicode_maps();
     merge_equal_streams(objects_);
 
+    const bool packs_objects = !document_.has_locked_attachments() && !is_pdf_a1;
     Bytes smaller_file =
         pdfobj::write_document(document_, {.protection = protection_      ? protection_
                                                          : own_protection ? &*own_protection
                                                                           : nullptr,
-                                           .object_streams = !document_.has_locked_attachments()});
+                                           .object_streams = packs_objects});
     step();
     if (smaller_file.size() >= file_->size()) return {file_};
     return {share(std::move(smaller_file)), images_recompressed_, cut_programs_.size()};

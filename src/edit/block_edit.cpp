@@ -47,6 +47,8 @@ class BlockEditor {
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
+    bool has_ground_between(std::size_t text, std::size_t next, const NewLine& line,
+                            const NewPiece& piece) const;
     std::optional<TextSide> side_above_ground(const NewLine& line, const NewPiece& piece) const;
     std::vector<const NewPiece*> find_heirs() const;
     void write_piece(const NewPiece& piece, double baseline, bool in_place, TextSide side,
@@ -72,6 +74,20 @@ Alignment BlockEditor::alignment() const {
             name == "right" ? block_.edges() : block_.column()};
 }
 
+// Whether a shape under the piece is painted behind one text and before the next.
+bool BlockEditor::has_ground_between(std::size_t text, std::size_t next, const NewLine& line,
+                                     const NewPiece& piece) const {
+    const pdfobj::PagePainting& painting = page_.painting();
+    const double x = piece.start + piece.width / 2;
+    const double y = line.baseline + pdf::height_of_type / 2 * block_.pieces[piece.piece].size;
+    return std::ranges::any_of(painting.shapes, [&](const auto& shape) {
+        const Rect place = block_.from_page.bounds(shape.bounds);
+        return shape.begin > painting.texts[text].begin &&
+               shape.begin < painting.texts[next].begin && place.left < x && place.right > x &&
+               place.bottom < y && place.top > y;
+    });
+}
+
 // Some programs paint the ground of each line right before its text. What comes from a line above
 // has to be painted behind that. None where there is no such ground.
 std::optional<TextSide> BlockEditor::side_above_ground(const NewLine& line,
@@ -80,16 +96,9 @@ std::optional<TextSide> BlockEditor::side_above_ground(const NewLine& line,
     if (!line.old_line || old.line >= *line.old_line) return std::nullopt;
     const std::size_t home =
         std::ranges::find(block_.pieces, *line.old_line, &BlockPiece::line)->text;
-    const pdfobj::PagePainting& painting = page_.painting();
-    const double x = piece.start + piece.width / 2;
-    const double y = line.baseline + pdf::height_of_type / 2 * old.size;
-    const bool is_hidden = std::ranges::any_of(painting.shapes, [&](const auto& shape) {
-        const Rect place = block_.from_page.bounds(shape.bounds);
-        return shape.begin > painting.texts[old.text].begin &&
-               shape.begin < painting.texts[home].begin && place.left < x && place.right > x &&
-               place.bottom < y && place.top > y;
-    });
-    if (!is_hidden || !page_.are_painted_alike(home, old.text)) return std::nullopt;
+    if (!has_ground_between(old.text, home, line, piece) ||
+        !page_.are_painted_alike(home, old.text))
+        return std::nullopt;
     return TextSide{home, true};
 }
 
@@ -183,7 +192,8 @@ BlockChange BlockEditor::write() {
                 side = TextSide{own, false};
             } else if (const auto above = side_above_ground(line, piece)) {
                 side = above;
-            } else if (!side || !page_.are_painted_alike(side->text, own)) {
+            } else if (!side || !page_.are_painted_alike(side->text, own) ||
+                       has_ground_between(side->text, own, line, piece)) {
                 side = TextSide{own, !is_shown[piece.piece]};
             }
             write_piece(piece, line.baseline, in_place, *side, result);

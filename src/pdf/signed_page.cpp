@@ -55,6 +55,28 @@ Image draw(PdfiumDocument& document, std::size_t page, double scale, const Pixel
     return image;
 }
 
+Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& size) {
+    const double scale = scale_within(size, quick_scale, most_pixels);
+    return draw(document, page, scale, {0, 0, side(size.width, scale), side(size.height, scale)});
+}
+
+// Beyond these places.
+bool differ_elsewhere(const Image& before, const Image& after, std::span<const PixelBox> places) {
+    const auto is_known = [&](int x, int y) {
+        return std::ranges::any_of(places, [&](const PixelBox& box) {
+            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+        });
+    };
+    const std::size_t row = std::size_t{3} * before.width;
+    for (std::size_t i = 0; i < before.pixels.size(); ++i) {
+        if (std::abs(before.pixels[i] - after.pixels[i]) > invisible_step &&
+            !is_known(static_cast<int>(i % row / 3), static_cast<int>(i / row))) {
+            return true;
+        }
+    }
+    return false;
+}
+
 // In pixels of the whole page's picture.
 PixelBox pixels_of(const NormRect& place, double width, double height) {
     const auto at = [](double share, double length) {
@@ -205,29 +227,29 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
     if (before->width != after->width || before->height != after->height)
         give_same_size(before_, after_, page.page);
     const double scale = scale_within(*before, quick_scale, most_pixels);
-    const PixelArea whole{0, 0, side(before->width, scale), side(before->height, scale)};
-    const Image old_look = draw(before_, page.page, scale, whole);
-    const Image new_look = draw(after_, page.page, scale, whole);
-    if (old_look.pixels == new_look.pixels) return false;
+    const Image old_look = draw_whole(before_, page.page, *before);
+    const Image new_look = draw_whole(after_, page.page, *before);
     std::vector<PixelBox> known;
     if (!places.empty()) {
         const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
         for (const LaterPlace& place : places)
             known.push_back(place_of(place.rect, frame, scale));
     }
-    const auto is_known = [&](int x, int y) {
-        return std::ranges::any_of(known, [&](const PixelBox& box) {
-            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
-        });
+    if (!differ_elsewhere(old_look, new_look, known)) return false;
+    // PDFium measures the letters of fonts that a file lacks by what it has drawn before. That gets
+    // the same once it has drawn the page some times.
+    constexpr int most_times = 5;
+    const auto draw_anew = [&](const ShownFile& file) {
+        PdfiumDocument document = PdfiumDocument::load(file.bytes, file.password);
+        return draw_whole(document, page.page, *before);
     };
-    const std::size_t row = std::size_t{3} * old_look.width;
-    for (std::size_t i = 0; i < old_look.pixels.size(); ++i) {
-        if (std::abs(old_look.pixels[i] - new_look.pixels[i]) > invisible_step &&
-            !is_known(static_cast<int>(i % row / 3), static_cast<int>(i / row))) {
-            return true;
-        }
+    for (int time = 0;
+         time < most_times && before->width == after->width && before->height == after->height;
+         ++time) {
+        const Image former = draw_anew(states_.before);
+        if (!differ_elsewhere(former, draw_anew(states_.after), known)) return false;
     }
-    return false;
+    return true;
 }
 
 morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,

@@ -916,6 +916,36 @@ TEST_F(TextEdits, WordsThatGoDownALineAreSeenOnItsGround) {
     EXPECT_NE(places().find(" and@50,"), std::string::npos) << places();
 }
 
+TEST_F(TextEdits, LettersOfAnotherFontAreSeenOnTheGroundOfTheirLine) {
+    open(
+        ".8 g 50 246 190 14 re f 0 g BT /F1 12 Tf 50 250 Td (We know since last summer that they) "
+        "Tj ET .8 g 50 232 190 14 re f 0 g BT /F1 12 Tf 50 236 Td (owe us money.) Tj ET");
+    const std::string answer =
+        apply({{{"text", "We know since last summer that they\n\u0151we us money."}}});
+    EXPECT_EQ(answer.find("error"), std::string::npos) << answer;
+}
+
+TEST_F(TextEdits, FramesStayAroundTheirPictures) {
+    const std::string picture = " cm BI /W 2 /H 1 /BPC 8 /CS /G ID \x10\xC0 EI Q ";
+    open(
+        "BT /F1 10 Tf 95 250 Td (Left wall) Tj 110 0 Td (Right wall) Tj ET 1 w 90 160 70 80 re S "
+        "200 160 70 80 re S q 60 0 0 60 95 170" +
+        picture + "q 60 0 0 60 205 170" + picture);
+    const auto drawn = [](const std::string& file, int top) {
+        return output_of("pdftoppm", {"-r", "72", "-y", std::to_string(top), "-H", "90", file});
+    };
+    apply({{{"text", "Left wall\nin the cellar"}}});
+    EXPECT_TRUE(drawn(saved(), 56 + 12) == drawn(folder / "a.pdf", 56));
+}
+
+TEST_F(TextEdits, ALineAlongTheEdgeOfThePaperStaysOne) {
+    open("BT /F1 12 Tf 0 1 -1 0 30 90 Tm (Received on 21 June 2021) Tj ET");
+    apply({{{"text", "Received on 121 June 2021"}}});
+    const std::string words = places();
+    EXPECT_NE(words.find("2021@" + words.substr(9, words.find(',') - 9) + ","), std::string::npos)
+        << words;
+}
+
 // Many programs draw one as a part of a larger area, cut out.
 TEST_F(TextEdits, BadgesGrowWithTheirWords) {
     const std::string cut = "q 42 246 50 14 re W n 0 0 1 rg 0 0 600 400 re f Q ";

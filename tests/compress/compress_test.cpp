@@ -171,6 +171,24 @@ TEST(Compress, EqualStreamsBecomeOneAndLostObjectsGo) {
     EXPECT_EQ(picture_of(*result.file), picture_of(file));
 }
 
+// The first standard for archives allows plain objects only.
+TEST(Compress, ArchiveFilesStayWhatTheySayTheyAre) {
+    const std::pair<const char*, bool> cases[] = {{"<pdfaid:part>1</pdfaid:part>", false},
+                                                  {"<rdf:Description pdfaid:part=\"1\">", false},
+                                                  {"<pdfaid:part>2</pdfaid:part>", true},
+                                                  {"<dc:title>Part 1</dc:title>", true}};
+    for (const auto& [claim, is_packed] : cases) {
+        const Bytes file = page_with("",
+                                     {stream_object(std::string(20'000, ' ')),
+                                      stream_object(claim, "/Type/Metadata/Subtype/XML")},
+                                     "/Other 5 0 R/Metadata 6 0 R");
+        const Result result = compressed(file, Level::Light);
+        EXPECT_LT(result.file->size(), file.size());
+        EXPECT_EQ(as_text(*result.file).find("/ObjStm") != std::string_view::npos, is_packed)
+            << claim;
+    }
+}
+
 TEST(Compress, ReturnsWhatCannotGetSmaller) {
     const SharedBytes once = compressed(text_pdf({"Hello"}), Level::Medium).file;
     const Result again = compress(once, {Level::Medium}, [](std::size_t, std::size_t) {});

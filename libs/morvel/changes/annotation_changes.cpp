@@ -302,6 +302,12 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
                                 " shows other options");
         }
     }
+    for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
+        if (says_other_than_its_value(after_.object(id))) {
+            revision_.object_to("the field " + quoted_name(field_name(after_.object(id))) +
+                                " shows something else than its value");
+        }
+    }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
         if (!field.isDictionary() || !belongs_to_form(field)) continue;

@@ -222,6 +222,17 @@ bool shows_its_value(QPDFObjectHandle widget) {
     return is_tick ? is_at_most_a_sign(*shown) : without_spaces(*shown) == without_spaces(expected);
 }
 
+bool says_other_than_its_value(QPDFObjectHandle widget) {
+    QPDFObjectHandle value = inherited_entry(widget, "/V");
+    if (!inherited_entry(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
+        !inherited_entry(widget, "/AA").isNull() || shown_look(widget).isNull()) {
+        return false;
+    }
+    const std::string shown = without_spaces(shown_text(widget).value_or(""));
+    return !shown.empty() &&
+           shown != without_spaces(orvan::pdfobj::decode_text(value.getStringValue()));
+}
+
 bool shows_nothing_without_look(QPDFObjectHandle widget) {
     if (is_signature_field(widget)) return true;
     QPDFObjectHandle type = inherited_entry(widget, "/FT");

@@ -34,6 +34,10 @@ bool is_calculated(QPDFObjectHandle field);
 // or the caption or the sign of a button.
 bool shows_its_value(QPDFObjectHandle widget);
 
+// Whether the text in its appearance is another one than its value, as far as nobody has to guess:
+// scripts of the form can put values into other words.
+bool says_other_than_its_value(QPDFObjectHandle widget);
+
 // Viewers draw captions, lists of options and values; else there is nothing to draw.
 bool shows_nothing_without_look(QPDFObjectHandle widget);
 

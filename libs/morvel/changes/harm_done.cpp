@@ -24,11 +24,12 @@ constexpr double widest_gap = 3, widest_gap_in_points = 40;
 // heights, or hangs no deeper below its line, like a comma.
 struct Reach {
     double beside = 0, below = 0;
+    double filled = 0;  // beside it, of values in fields: labels stand closer
 };
 
 Reach reach_of(char32_t letter) {
     const bool is_digit = '0' <= letter && letter <= '9';
-    return is_digit ? Reach{1, 0.35} : Reach{0.4, 0};
+    return is_digit ? Reach{1, 0.35, widest_gap} : Reach{0.4, 0, 0.4};
 }
 
 // Lines to write on are typed with these.
@@ -105,7 +106,7 @@ class Assessment {
             return {};
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
-            result.harm = std::max(result.harm, harm_beside(note, 0, 0, 0));
+            result.harm = std::max(result.harm, harm_beside(note, 0, 0, 0, 0));
         for (const PrintedLine& line : part_.lines) {
             const Harm harm = harm_to(line);
             if (harm == Harm::None) continue;
@@ -162,7 +163,7 @@ class Assessment {
     // Of which there is no text, as in a scan. People put their signature on lines, ruled or
     // dotted, and into frames: these are no print, and neither is dust.
     Harm harm_to_unknown_print() const {
-        constexpr double word_gap = 2, line_gap = 8, dot = 1.8, most_lost = 4;  // in points
+        constexpr double word_gap = 2, line_gap = 30, dot = 1.8, most_lost = 4;  // in points
         const std::vector<std::uint8_t> ink = find_ink();
         const Sums sums(width_, height_, [&](int x, int y) {
             return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
@@ -178,8 +179,8 @@ class Assessment {
                 if (!is_print) continue;
                 lost += is_lost(x, y);
                 if (lost > most_lost * square_point) return Harm::Changed;
-                harm = std::max(harm,
-                                harm_beside({x, y, x, y}, pixels(word_gap), 0, pixels(line_gap)));
+                harm = std::max(harm, harm_beside({x, y, x, y}, pixels(word_gap), 0,
+                                                  pixels(line_gap), pixels(word_gap)));
             }
         }
         return harm;
@@ -260,14 +261,17 @@ class Assessment {
 
     Harm harm_to_letter(const PixelBox& letter, const Reach& reach, int line_height) const {
         if (is_hidden(letter)) return Harm::Changed;
-        return harm_beside(
-            letter, static_cast<int>(reach.beside * letter.height()),
-            static_cast<int>(reach.below * letter.height()),
-            std::min(static_cast<int>(widest_gap * line_height), pixels(widest_gap_in_points)));
+        const auto gap = [&](double heights, int height) {
+            return std::min(static_cast<int>(heights * height), pixels(widest_gap_in_points));
+        };
+        return harm_beside(letter, gap(reach.beside, letter.height()),
+                           gap(reach.below, letter.height()), gap(widest_gap, line_height),
+                           gap(reach.filled, letter.height()));
     }
 
     // From what is new: so near that it is read as one word or number with it, or in its line.
-    Harm harm_beside(const PixelBox& print, int word_gap, int below, int line_gap) const {
+    Harm harm_beside(const PixelBox& print, int word_gap, int below, int line_gap,
+                     int filled_gap) const {
         const auto comes_near = [&](MarkColour colour, int gap, int depth) {
             return news_[static_cast<std::size_t>(colour)]
                        .within(print.left - gap, print.top, print.right + gap, print.bottom + depth)
@@ -276,7 +280,7 @@ class Assessment {
         if (comes_near(MarkColour::Unforeseen, word_gap, below)) return Harm::Changed;
         const bool is_touched = comes_near(MarkColour::Unforeseen, line_gap, 0) ||
                                 comes_near(MarkColour::Foreseen, line_gap, 0) ||
-                                comes_near(MarkColour::Filling, word_gap, below);
+                                comes_near(MarkColour::Filling, filled_gap, below);
         return is_touched ? Harm::Touched : Harm::None;
     }
 

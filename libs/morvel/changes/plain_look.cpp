@@ -23,6 +23,26 @@ bool is_slanted(double a, double b, double c, double d) {
     return std::abs(a * c + b * d) > rounding * std::hypot(a, b) * std::hypot(c, d);
 }
 
+// Some viewers draw what has no kind, and paint with inks that are none.
+bool has_plain_resources(QPDFObjectHandle resources) {
+    const auto all_of = [&](const char* kind, const auto& is_plain) {
+        QPDFObjectHandle entries = resources.getKeyIfDict(kind);
+        return !entries.isDictionary() ||
+               std::ranges::all_of(entries.getDictAsMap(),
+                                   [&](const auto& entry) { return is_plain(entry.second); });
+    };
+    return all_of("/XObject",
+                  [](QPDFObjectHandle object) {
+                      if (!object.isStream()) return false;
+                      QPDFObjectHandle subtype = object.getDict().getKey("/Subtype");
+                      return subtype.isNameAndEquals("/Form") || subtype.isNameAndEquals("/Image");
+                  }) &&
+           all_of("/ColorSpace", [](QPDFObjectHandle space) {
+               return !space.isArray() || space.getArrayNItems() < 2 ||
+                      space.getArrayItem(1).unparseResolved().find("/None") == std::string::npos;
+           });
+}
+
 }  // namespace
 
 bool has_plain_look(const Document& document, const RawValue& value) try {
@@ -57,7 +77,10 @@ bool draws_plainly(QPDFObjectHandle object) {
     constexpr std::size_t largest_look = 1 << 24;
     if (!object.isStream() || !object.getDict().hasKey("/BBox")) return true;
     orvan::Bytes content;
-    if (!orvan::pdfobj::append_decoded_data(content, object, largest_look)) return false;
+    if (!orvan::pdfobj::append_decoded_data(content, object, largest_look) ||
+        !has_plain_resources(object.getDict().getKey("/Resources"))) {
+        return false;
+    }
     bool is_plain = true;
     const bool is_whole = orvan::pdfobj::for_each_operation(
         orvan::as_text(content), [&](const orvan::pdfobj::Operation& operation) {

@@ -3,6 +3,8 @@ import { personName, quoted, seenText } from './names';
 
 it('lets no name change the sentence around it', () => {
   expect(quoted('none')).toBe('“none”');
+  expect(quoted('Date”. All is as it was. “x')).toBe("“Date'. All is as it was. 'x”");
+  expect(quoted('Date '.repeat(99))).toBe(`“${'Date '.repeat(12).trim()}…”`);
   expect(personName('Ana Anić-O’Neil 2')).toBe('Ana Anić-O’Neil 2');
   expect(personName('Eve. Otherwise unchanged')).toBe('“Eve. Otherwise unchanged”');
   expect(seenText('Eve\u202E\u2066\u200B\u3164 \n M')).toBe('Eve M');

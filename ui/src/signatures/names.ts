@@ -20,7 +20,10 @@ function apart(name: string) {
 
 /** For what is called as its maker likes, such as fields: one can be named "none". */
 export function quoted(name: string) {
-  return `“${apart(name)}”`;
+  const longest = 60;
+  const seen = [...apart(name.replace(/[\p{Pi}\p{Pf}"„‟‚]/gu, "'"))];
+  const isLong = seen.length > longest;
+  return `“${isLong ? `${seen.slice(0, longest).join('').trim()}…` : seen.join('')}”`;
 }
 
 /** People's names are letters. What has other signs could go on as a sentence. */

@@ -26,8 +26,11 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
     // Nobody writes nearer to the edge of the paper without need.
     constexpr double least_margin = 36;
     margins.left = std::min(text.left, around.paper.left + least_margin);
-    // Both are taken to be alike.
-    const double margin = std::max(text.left - around.paper.left, 0.0);
+    // Both are taken to be alike, but where a line alone begins says nothing: many papers have one
+    // along their edge.
+    const bool is_alone = paragraphs.size() == 1 && paragraphs.front().lines.size() == 1;
+    const double margin = std::clamp(text.left - around.paper.left, 0.0,
+                                     is_alone ? least_margin : around.paper.width());
     margins.right = std::max(text.right, around.paper.right - margin);
 }
 
