@@ -212,6 +212,34 @@ std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
     return below;
 }
 
+bool TextNeighbours::is_right_below(const Letter& line, const Letter& other) {
+    const float way = other.box.y() - line.box.y();
+    return other.direction == line.direction && way > line.height / 2 && way < 2.5F * line.height &&
+           other.box.left < line.box.right && line.box.left < other.box.right;
+}
+
+std::vector<Spot> TextNeighbours::next_columns(Spot spot) {
+    const Line* line = line_of(spot);
+    const auto is_below = [&](const Line& other) {
+        return is_right_below(line->place, other.place);
+    };
+    if (!line || std::ranges::any_of(lines_, is_below)) return {};
+    if (!tops_) {
+        tops_.emplace();
+        for (const Line& top : lines_)
+            if (std::ranges::none_of(lines_, [&](const Line& other) {
+                    return is_right_below(other.place, top.place);
+                }))
+                tops_->push_back(top.place);
+    }
+    std::vector<Spot> next;
+    for (const Letter& top : *tops_)
+        if (top.direction == line->place.direction && is_like(top.height, line->place.height) &&
+            top.box.left > line->place.box.right && top.box.y() < line->place.box.y())
+            next.push_back(top.spot);
+    return next;
+}
+
 std::optional<Spot> TextNeighbours::letter_beside(Spot spot) const {
     const std::optional<Letter> letter = letter_at(spot);
     if (!letter) return std::nullopt;
