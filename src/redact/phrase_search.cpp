@@ -154,6 +154,8 @@ class PhraseOnPage {
         if (kind != blank) {
             for (const Spot below : neighbours().lines_below(last))
                 if (reads_on_at(below, line_end)) return true;
+            for (const Spot top : neighbours().next_columns(last))
+                if (reads_on_at(top, line_end)) return true;
             const std::optional<Spot> beside = neighbours().line_beside(last);
             if (beside && reads_on_at(*beside, column_gap)) return true;
         }
@@ -245,7 +247,7 @@ class PhraseOnPage {
         return found;
     }
 
-    const TextNeighbours& neighbours() {
+    TextNeighbours& neighbours() {
         if (!neighbours_) neighbours_.emplace(page_, texts_);
         return *neighbours_;
     }

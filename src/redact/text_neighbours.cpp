@@ -184,10 +184,22 @@ std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
     const Line* line = line_of(spot);
     if (!line) return {};
     const Letter& place = line->place;
+    // The words of a line that is stretched to the edges of its column are lines of their own, and
+    // the next one begins below the first of them.
+    std::vector<float> row;
+    for (const Line& other : lines_)
+        if (other.place.direction == place.direction && other.place.box.left < place.box.left &&
+            std::abs(other.place.box.y() - place.box.y()) < place.height / 2)
+            row.push_back(other.place.box.left);
+    const auto begins_next = [&](const Box& box) {
+        return std::ranges::any_of(
+            row, [&](float left) { return std::abs(left - box.left) < place.height / 4; });
+    };
     const auto distance = [&](const Line& other) {
+        const Box& box = other.place.box;
         const bool is_below =
             other.place.direction == place.direction && is_like(other.place.height, place.height) &&
-            other.place.box.left < place.box.right && place.box.left < other.place.box.right;
+            ((box.left < place.box.right && place.box.left < box.right) || begins_next(box));
         const float way = other.place.box.y() - place.box.y();
         return is_below && way > place.height / 2 ? way : INFINITY;
     };
@@ -198,6 +210,34 @@ std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
     for (const Line& other : lines_)
         if (distance(other) <= nearest + place.height / 4) below.push_back(other.begin);
     return below;
+}
+
+bool TextNeighbours::is_right_below(const Letter& line, const Letter& other) {
+    const float way = other.box.y() - line.box.y();
+    return other.direction == line.direction && way > line.height / 2 && way < 2.5F * line.height &&
+           other.box.left < line.box.right && line.box.left < other.box.right;
+}
+
+std::vector<Spot> TextNeighbours::next_columns(Spot spot) {
+    const Line* line = line_of(spot);
+    const auto is_below = [&](const Line& other) {
+        return is_right_below(line->place, other.place);
+    };
+    if (!line || std::ranges::any_of(lines_, is_below)) return {};
+    if (!tops_) {
+        tops_.emplace();
+        for (const Line& top : lines_)
+            if (std::ranges::none_of(lines_, [&](const Line& other) {
+                    return is_right_below(other.place, top.place);
+                }))
+                tops_->push_back(top.place);
+    }
+    std::vector<Spot> next;
+    for (const Letter& top : *tops_)
+        if (top.direction == line->place.direction && is_like(top.height, line->place.height) &&
+            top.box.left > line->place.box.right && top.box.y() < line->place.box.y())
+            next.push_back(top.spot);
+    return next;
 }
 
 std::optional<Spot> TextNeighbours::letter_beside(Spot spot) const {

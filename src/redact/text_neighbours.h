@@ -31,6 +31,9 @@ class TextNeighbours {
     // Where the lines begin that stand right below the line of `spot`.
     std::vector<Spot> lines_below(Spot spot) const;
 
+    // Where the columns behind this one begin, when the line is the last one of its own.
+    std::vector<Spot> next_columns(Spot spot);
+
     // Where the next line on the same height begins.
     std::optional<Spot> line_beside(Spot spot) const;
 
@@ -73,6 +76,7 @@ class TextNeighbours {
     // or backwards; none when there is none.
     std::optional<float> gap_beside(Spot spot, int step) const;
     const Line* line_of(Spot spot) const;
+    static bool is_right_below(const Letter& line, const Letter& other);
     void add_lines(std::size_t block);
     void add_letters(std::size_t block);
     Box turned(const NormRect& rect, int direction) const;
@@ -83,6 +87,7 @@ class TextNeighbours {
     std::vector<std::pair<int, int>> quarters_;  // by direction
     float height_ = 0;                           // of letters of one point
     std::vector<Line> lines_;
+    std::optional<std::vector<Letter>> tops_;  // lines with nothing right above them
     std::vector<Letter> letters_;  // that stand alone, or may stand in columns
 };
 

@@ -439,6 +439,9 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
     content += text_at(60, 676, "Limited");
     for (std::size_t i = 0; i < 7; ++i)
         content += text_at(60 + 25.0 * static_cast<double>(i), 600, {"VUKOVIC"[i]});
+    content += text_at(60, 400, "signed") + text_at(120, 400, "by") + text_at(170, 400, "Petar");
+    content += text_at(60, 388, "Njegovan for himself");
+    content += text_at(60, 300, "and last of all Luka") + text_at(400, 700, "Ilic from Nis");
     content += text_at(60, 500, "An") + text_at(160, 500, "a");
     write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                                "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
@@ -454,6 +457,8 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
         {"Novi Sad", {"Novi Sad"}},
         {"Vukovi\u0107", {"VUKOVIC"}},
         {"Brown Sad", {}},
+        {"Petar Njegovan", {"Petar Njegovan"}},
+        {"Luka Ilic", {"Luka Ilic"}},
         {"Ana", {}},
     };
     for (const auto& [phrase, texts] : cases)

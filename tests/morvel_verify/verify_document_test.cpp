@@ -153,6 +153,21 @@ TEST(VerifyDocument, FindsTamperingAfterSigning) {
 }
 
 // Only a signature that holds may bring a field that everybody sees.
+// Whoever replaces it and signs anew speaks for himself only.
+TEST(VerifyDocument, RemembersASignatureThatWasReplaced) {
+    const orvan::TempFolder folder;
+    orvan::test::make_key_file(folder.path(), "signer");
+    orvan::test::make_key_file(folder.path(), "second");
+    for (const char* value : {"<<>>", "null", "<</Type/Sig/Contents<00>>>"}) {
+        SignedFile file(folder.path());
+        file.sign().update(
+            {{{4, orvan::stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET")}, {11, value}}});
+        const auto report = verify_pdf_signatures({}, file.sign("second").bytes());
+        ASSERT_EQ(report.signatures.size(), 2U) << value;
+        EXPECT_TRUE(report.signatures[0].modified_after_signing) << value;
+    }
+}
+
 TEST(VerifyDocument, IsNotFooledByAFakeSignature) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");

@@ -228,9 +228,9 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
         !inherited_entry(widget, "/AA").isNull() || shown_look(widget).isNull()) {
         return false;
     }
-    const std::optional<std::string> shown = shown_text(widget);
-    return shown && without_spaces(*shown) !=
-                        without_spaces(orvan::pdfobj::decode_text(value.getStringValue()));
+    const std::string shown = without_spaces(shown_text(widget).value_or(""));
+    return !shown.empty() &&
+           shown != without_spaces(orvan::pdfobj::decode_text(value.getStringValue()));
 }
 
 bool shows_nothing_without_look(QPDFObjectHandle widget) {

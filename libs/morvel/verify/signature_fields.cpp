@@ -7,6 +7,7 @@
 
 #include "../core/errors.h"
 #include "form_field.h"
+#include "pdfobj/cursor.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/text_string.h"
 #include "signature_contents.h"
@@ -373,6 +374,44 @@ std::vector<SignatureFieldRecord> list_signature_fields(
     } catch (const orvan::pdfobj::PdfError& error) {
         throw VerifyError(VerifyError::Kind::CmsVerification,
                           std::string("failed to parse PDF: ") + error.what());
+    }
+}
+
+void add_replaced_signatures(std::vector<SignatureFieldRecord>& records,
+                             const orvan::SharedBytes& pdf,
+                             const std::optional<orvan::pdfobj::Password>& password) {
+    constexpr std::string_view key = "/ByteRange";
+    constexpr std::size_t most_states = 100;  // honest files have a few, each with its signature
+    const auto signature_of = [](const SignatureFieldRecord& record) {
+        const auto* signature = std::get_if<ExtractedSignature>(&record.value);
+        return signature || !record.shared ? signature : &*record.shared;
+    };
+    std::set<ByteRange> known;
+    for (const SignatureFieldRecord& record : records)
+        if (const auto* signature = signature_of(record)) known.insert(signature->byte_range);
+    const std::string_view file = orvan::as_text(*pdf);
+    std::size_t state_count = 0;
+    for (std::size_t at = file.find(key); at != file.npos; at = file.find(key, at + 1)) {
+        orvan::pdfobj::Cursor cursor(file, at + key.size());
+        cursor.take_space();
+        if (!cursor.take("[")) continue;
+        ByteRange range{};
+        for (std::uint64_t& number : range)
+            number = cursor.take_number().value_or(0);
+        // Elsewhere, as in an attached file, these places mean something else.
+        if (range[3] == 0 || !check_byte_range_integrity(*pdf, range).intact() ||
+            !known.insert(range).second) {
+            continue;
+        }
+        if (++state_count > most_states) throw tree_failure("too many replaced signatures");
+        const Document state = Document::open(pdf, {.password = password, .length = end_of(range)});
+        for (SignatureFieldRecord& record : extract_signature_fields_strict(state)) {
+            const auto* signature = signature_of(record);
+            if (!signature || signature->byte_range != range) continue;
+            record.shared = ExtractedSignature(*signature);
+            record.value = InvalidSignatureReason::LostByItsField;
+            records.push_back(std::move(record));
+        }
     }
 }
 

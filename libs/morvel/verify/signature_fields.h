@@ -71,6 +71,12 @@ std::vector<SignatureFieldRecord> extract_signature_fields_strict(
 std::vector<SignatureFieldRecord> list_signature_fields(
     const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password = {});
 
+// Adds the signatures that an earlier state of the file has and these records have not: whoever
+// replaces one may not make it forgotten.
+void add_replaced_signatures(std::vector<SignatureFieldRecord>& records,
+                             const orvan::SharedBytes& pdf,
+                             const std::optional<orvan::pdfobj::Password>& password);
+
 // The signatures of these records in the order in which they were applied.
 std::vector<ExtractedSignature> signatures_in_order(std::vector<SignatureFieldRecord> records);
 

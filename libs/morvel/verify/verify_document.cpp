@@ -234,6 +234,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
                                          const orvan::SharedBytes& pdf,
                                          std::vector<SignatureFieldRecord> fields,
                                          const std::optional<orvan::pdfobj::Password>& password) {
+    add_replaced_signatures(fields, pdf, password);
     const std::vector<ExtractedSignature> extracted = signatures_in_order(std::move(fields));
     if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
     refuse_endless_work(extracted, pdf->size());
