@@ -208,10 +208,8 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             harms.pop_back();
             continue;
         }
-        for (const LaterPlace& place : marks.places) {
-            if (!place.is_signature)
-                harms.back().places.push_back(cut_to_page(pdf_rect_to_norm(frame, place.rect)));
-        }
+        for (const LaterPlace& place : marks.places)
+            harms.back().places.push_back(cut_to_page(pdf_rect_to_norm(frame, place.rect)));
     }
     return harms;
 }

@@ -44,7 +44,7 @@ struct PageHarm {
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
     std::vector<std::string> lines = {};  // that it touches, as they were signed
-    // Of comments and of fields that were filled in, as the page is displayed.
+    // Of all that came: signatures, comments and values in fields, as the page is displayed.
     std::vector<orvan::NormRect> places = {};
 };
 

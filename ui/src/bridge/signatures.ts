@@ -43,7 +43,9 @@ export interface SignatureReport {
   pagesCommentedLater: number[];
   /** What was allowed, but stands in or beside a line of text, as it was signed, or on a drawing. */
   touchedLater: { page: number; fieldName: string; lines: string[] }[];
-  /** Of those comments and fields: what stands there looks like a part of the document. */
+  /** Signatures that came later, by the pages on which they are drawn. */
+  laterSignatures: { page: number; fieldName: string }[];
+  /** Of all that came later: what stands there looks like a part of the document. */
   laterPlaces: { page: number; rect: Rect }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];

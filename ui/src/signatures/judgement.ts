@@ -97,6 +97,11 @@ export function pageNumbers(places: readonly { page: number }[]) {
   return pages.sort((a, b) => a - b).map((page) => `${page + 1}`);
 }
 
+/** On which pages later signatures are drawn, whatever their fields say of that. */
+export function laterSignaturesOf(reports: readonly SignatureReport[]) {
+  return reports.flatMap((report) => [...report.laterSignatures, ...report.touchedLater]);
+}
+
 /** What else came later, as it was allowed: the pages on which people should look, from 1. */
 export function laterPagesOf(reports: readonly SignatureReport[]) {
   const commented = reports.flatMap((report) => report.pagesCommentedLater);

@@ -1,4 +1,4 @@
-import type { SignatureBox, SignatureReport } from '../bridge/signatures';
+import type { SignatureReport } from '../bridge/signatures';
 import { isDocumentTimestamp, pageNumbers, signerOf } from './judgement';
 import { personName } from './names';
 import { text } from './texts';
@@ -18,9 +18,12 @@ export function laterSigners(report: SignatureReport | undefined, reports: reado
 }
 
 /** Who they are, and on which pages their signatures stand. */
-export function describeLater(later: readonly SignatureReport[], boxes: readonly SignatureBox[]) {
+export function describeLater(
+  later: readonly SignatureReport[],
+  drawn: readonly { page: number; fieldName: string }[],
+) {
   if (later.length === 0) return '';
   const fields = new Set(later.map(({ fieldName }) => fieldName));
-  const places = boxes.filter(({ fieldName }) => fields.has(fieldName));
+  const places = drawn.filter(({ fieldName }) => fields.has(fieldName));
   return text().alsoSigned(later.map(nameOf), pageNumbers(places));
 }

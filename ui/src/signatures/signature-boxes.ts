@@ -2,7 +2,6 @@ import { effect } from '@preact/signals';
 import { type PageLayer, putAt } from '../viewer/layers';
 import { checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
-import { firstSigner, laterSigners } from './later-signers';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -19,7 +18,6 @@ export const signatureBoxes: PageLayer = {
       const check = checkOf(document);
       const boxes = check.boxes.value.filter(({ page }) => page === index.value);
       const reports = check.reports.value ?? [];
-      const later = laterSigners(firstSigner(reports), reports);
       const buttons = boxes.map(({ fieldName, rect }) => {
         const report = reports.find((other) => other.fieldName === fieldName);
         const button = window.document.createElement('button');
@@ -27,14 +25,12 @@ export const signatureBoxes: PageLayer = {
         button.ariaLabel = text().signatureOf(report ? signerOf(report) : fieldName);
         button.title = report ? text().findings[findingOf(report)] : text().checking;
         button.classList.toggle('chosen', check.chosen.value === fieldName);
-        // What they show may look like a part of what the first has signed.
-        button.dataset.label = text().addedLater;
-        button.classList.toggle('later', later.some((other) => other.fieldName === fieldName));
         if (report) button.dataset.finding = findingOf(report);
         button.addEventListener('click', () => check.open(fieldName));
         putAt(button, rect);
         return button;
       });
+      // What stands there may look like a part of what the first has signed.
       const places = reports.flatMap((report) => report.laterPlaces);
       const frames = places
         .filter(({ page }) => page === index.value)

@@ -1,4 +1,4 @@
-import type { SignatureBox, SignatureReport } from '../bridge/signatures';
+import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, holdsValue } from '../forms/fields';
 import { StripButton, StripLine } from '../widgets/strip-line';
@@ -12,6 +12,7 @@ import {
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
+  laterSignaturesOf,
   pageNumbers,
   signaturesWith,
   signerOf,
@@ -64,7 +65,7 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
     >
       <span data-finding={finding}>
         {reports && finding && (
-          <Summary finding={finding} reports={reports} boxes={check.boxes.value} />
+          <Summary finding={finding} reports={reports} />
         )}
         {isOwnChange && ` ${text().isDrawnOn}`}
         {isForged && ` ${text().doNotRely(text().names(signaturesWith(finding!, reports!).map(nameOf)))}`}
@@ -95,10 +96,9 @@ const isTouched = (reports: readonly SignatureReport[]) =>
   reports.some((report) => report.touchedLater.length > 0);
 
 /** Long names are cut short, so that the finding itself is always seen. */
-function Summary({ finding, reports, boxes }: {
+function Summary({ finding, reports }: {
   finding: Finding;
   reports: readonly SignatureReport[];
-  boxes: readonly SignatureBox[];
 }) {
   const first = firstSigner(reports);
   const later = isSound(finding) ? laterSigners(first, reports) : [];
@@ -128,7 +128,7 @@ function Summary({ finding, reports, boxes }: {
         {signers + stop}
       </span>
       {after.slice(stop.length)}
-      {later.length > 0 && ` ${describeLater(later, boxes)}`}
+      {later.length > 0 && ` ${describeLater(later, laterSignaturesOf(reports))}`}
       {fields && ` ${text().theseFields([...new Set(fields)].map(quoted), framed)}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}

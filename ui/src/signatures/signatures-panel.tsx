@@ -15,6 +15,7 @@ import {
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
+  laterSignaturesOf,
   signerOf,
 } from './judgement';
 import { describeLater, laterSigners } from './later-signers';
@@ -66,10 +67,9 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const doubt = doubtOf(report);
   const obstacle = finding === 'unclear' && report.obstacle;
   const covering = coveringOf([report], check.reports.value ?? []);
-  const boxes = check.boxes.value;
-  const hasBox = boxes.some(({ fieldName }) => fieldName === report.fieldName);
+  const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
-  const signedLater = describeLater(later, boxes);
+  const signedLater = describeLater(later, laterSignaturesOf([report]));
   const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report]))}`.trim();
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
