@@ -346,6 +346,15 @@ TEST(PageModel, BoxesHoldTheirWords) {
     }
 }
 
+TEST(PageModel, GroundsThatDifferEndCells) {
+    for (const auto& [next, right] : {std::pair(".8 g 200 600 160 100 re f 0 g", 199),
+                                      std::pair("200 600 160 100 re f 0 g", 550)}) {
+        const PageTextLayout page = read({{50, 660, "Bakery"}, {50, 646, "4 Canal Street"}},
+                                         std::string(".4 g 40 600 160 100 re f ") + next);
+        EXPECT_NEAR(page.at(0).place.lines.at(0).room_right, right, 1.5) << next;
+    }
+}
+
 TEST(PageModel, StretchedBlanksMakeAJustifiedText) {
     for (const bool is_stretched : {true, false}) {
         const std::string full = is_stretched ? "2 Tw" : "0 Tw";

@@ -137,6 +137,23 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, false);
+    // Cells may have no lines, but grounds side by side that people can tell apart.
+    std::vector<DrawnShapes::Shade> grounds = around.shapes.shades;
+    std::ranges::sort(grounds, {}, [](const DrawnShapes::Shade& ground) {
+        const Rect& place = ground.place;
+        return std::tuple(std::lround(place.bottom), std::lround(place.top), place.left);
+    });
+    const DrawnShapes::Shade* last = nullptr;  // that reaches furthest in its row
+    for (const DrawnShapes::Shade& ground : grounds) {
+        const Rect& place = ground.place;
+        const bool is_in_row = last && std::abs(place.bottom - last->place.bottom) < same_place &&
+                               std::abs(place.top - last->place.top) < same_place;
+        const double gap = is_in_row ? place.left - last->place.right : unlimited;
+        const bool are_apart = is_in_row && (gap > same_place || ground.color != last->color);
+        if (are_apart && std::abs(gap) < thickest_rule)
+            add({last->place.right, place.bottom, place.left, place.top}, false);
+        if (!is_in_row || place.right > last->place.right) last = &ground;
+    }
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines) {
             const Rect body = body_of(line);
