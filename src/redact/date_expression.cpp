@@ -30,7 +30,7 @@ const std::string months = "(?:" + full_months + "|" + short_months + ")";
 const std::string sure_months =
     "(?:(?!(?-i:may))(?:" + full_months + ")|(?-i:(?=\\p{Lu}))(?:" + short_months + R"()\b\.?))";
 
-const std::string day = R"(\d{1,2}(?:st|nd|rd|th|er)?)";
+const std::string day = R"(\d{1,2}(?: ?(?:st|nd|rd|th|er)\b)?)";
 const std::string year = R"((?:19|20)\d\d(?!\d))";
 const std::string word_end = R"((?!\p{L}))";
 
@@ -51,7 +51,7 @@ std::string date_expression() {
         R"((?:0?[1-9]|1[0-2])/(?:19|20)\d\d ?- ?(?:0?[1-9]|1[0-2])/(?:19|20)\d\d)";
     const std::string with_year =
         months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d{2,4}|)" +
-        first_day + day + R"((?: day)?(?: of)?[\s.\-/]+)" + months +
+        first_day + day + R"((?: day)?(?: of)?[\s.\-/]*)" + months +
         R"(\.?,?[\s.\-/]+\d{2,4}(?!\d|\.? )" + months + ")";
     const std::string month_and_year =
         "(?:" + months + R"(\.? ?- ?)?)" + sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;

@@ -143,6 +143,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "12. 3. i 15. 3. 2024",
           "12/III/2024",
           "April-May 2024",
+          "3November 2026",
+          "1 er decembre 2026",
           "12./13. Oktober",
           "1er fevrier 2024",
           "15 aout",
