@@ -138,6 +138,13 @@ bool is_comment(QPDFObjectHandle annotation) {
            kinds.contains(subtype.getName());
 }
 
+// Without a look all know where an icon or a marker goes, but not what else looks like.
+bool is_drawn_in_many_ways(QPDFObjectHandle comment) {
+    static const std::set<std::string> plain{"/Text",      "/Popup",     "/Highlight",
+                                             "/Underline", "/StrikeOut", "/Squiggly"};
+    return shown_look(comment).isNull() && !plain.contains(comment.getKey("/Subtype").getName());
+}
+
 // Whatever fields of other kinds do not bring themselves, viewers draw.
 bool shows_nothing(QPDFObjectHandle widget) {
     if (is_unseen_annotation(widget)) return true;
@@ -338,6 +345,10 @@ void AnnotationJudge::note_drawn_pages() {
             if (comments_.contains(id_of(annotation))) {
                 drawn_page.looks.push_back({id_of(annotation), true});
                 revision_.note_comment(drawn_page.page);
+                if (is_drawn_in_many_ways(annotation)) {
+                    revision_.doubt = "only some viewers draw a comment on page " +
+                                      std::to_string(drawn_page.page + 1);
+                }
                 continue;
             }
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;

@@ -120,7 +120,7 @@ class ChangeReview {
         auto [problem, doubt] = account_.take_update(revision.marker_end, document_of(current_),
                                                      document_of(next), revision.revived_objects);
         if (!problem.empty()) revision.object_to(problem);
-        revision.doubt = std::move(doubt);
+        if (!doubt.empty()) revision.doubt = std::move(doubt);
         if (!trap_.empty()) revision.object_to(trap_);
         take(std::move(next));
     }
