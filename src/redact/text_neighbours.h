@@ -88,7 +88,7 @@ class TextNeighbours {
     float height_ = 0;                           // of letters of one point
     std::vector<Line> lines_;
     std::optional<std::vector<Letter>> tops_;  // lines with nothing right above them
-    std::vector<Letter> letters_;  // that stand alone, or may stand in columns
+    std::vector<Letter> letters_;              // that stand alone, or may stand in columns
 };
 
 }  // namespace orvan::redact
