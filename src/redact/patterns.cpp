@@ -158,10 +158,31 @@ std::size_t end_of_phone(std::string_view text, PatternMatch match, std::string_
     return longest;
 }
 
+// Behind a card's number, the day on which it ends or an amount may stand.
+std::size_t end_of_card(std::string_view text, PatternMatch match) {
+    constexpr std::size_t fewest_usual_digits = 15, most_usual_digits = 16;
+    std::size_t longest = 0;
+    for (std::size_t end = match.end; end > match.begin;) {
+        const std::string_view found = text.substr(match.begin, end - match.begin);
+        const std::size_t digits = count_digits(found);
+        const bool is_usual = digits >= fewest_usual_digits && digits <= most_usual_digits;
+        if ((is_usual || end == match.end) && accept_card_context(text, match.begin, end) &&
+            accept_card_text(found)) {
+            if (is_usual) return end;
+            longest = end;
+        }
+        const std::size_t separator = found.find_last_of(" .-");
+        if (separator == found.npos) break;
+        end = match.begin + separator;
+    }
+    return longest;
+}
+
 // Where what was found ends; 0 when it is nothing.
 std::size_t accepted_end(PatternId id, std::string_view text, const PatternMatch& match,
                          std::string_view heading) {
     if (id == PatternId::PhoneNumbers) return end_of_phone(text, match, heading);
+    if (id == PatternId::CreditCards) return end_of_card(text, match);
     const auto& [accept_text, accept_context] = checks[static_cast<std::size_t>(id)];
     const std::string_view found = text.substr(match.begin, match.end - match.begin);
     const bool is_accepted = accept_context(text, match.begin, match.end) && accept_text(found);

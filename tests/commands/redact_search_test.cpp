@@ -192,6 +192,10 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         open({line});
         EXPECT_EQ(found_pattern("phoneNumbers"), texts) << line;
     }
+    for (const char* behind : {"12/27 CVV 123", "03.11.2026", "34.20 EUR", "850.00"}) {
+        open({"Card 4539 5787 6362 1486 " + std::string(behind)});
+        EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"}) << behind;
+    }
     open({"for the period", "01.05.14-31.05.14"});
     EXPECT_EQ(found_pattern("dates"), (Texts{"01.05.14", "31.05.14"}));
 }
