@@ -1448,6 +1448,20 @@ TEST_F(Replacing, AShorterSentenceDrawsUpItsSecondLine) {
               "The roof will be mended in the spring holidays,\nat a cost of 18,400.\n\f");
 }
 
+// Narrow columns stretch some lines so far that their words stand like cells.
+TEST_F(Replacing, WordsOfAStretchedLineKeepTheirOrder) {
+    open(
+        "BT /F1 10 Tf 50 250 Td (one wheelbarrow is still) Tj 0 -12 Td "
+        "[(missing,) -975 ( ) -975 (and) -975 ( ) -975 (nobody)] TJ 0 -12 Td "
+        "(remembers who has got it) Tj 0 -12 Td (or when.) Tj ET");
+    EXPECT_EQ(find("still missing, and nobody remembers").size(), 1);
+    replace(find("missing,")[0], "missing since March,");
+    EXPECT_EQ(find("still missing since March, and nobody remembers who has got it or").size(), 1);
+    const std::string text = output_of("pdftotext", {saved(), "-"});
+    EXPECT_LT(text.find("March,"), text.find("and"));
+    EXPECT_LT(text.find("and"), text.find("nobody"));
+}
+
 TEST_F(Replacing, AllMatches) {
     open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (A nose) Tj 0 -60 Td (Nose) Tj ET");
     EXPECT_EQ(replace_all("nose", "dog"), "4");

@@ -81,6 +81,15 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
         {"a line stretched to its edges",
          "20 Tw " + row(700, "(one two three)"),
          {"one two three"}},
+        {"a line stretched on both sides of its blanks",
+         row(700, "(one) -1000 ( ) -1000 (two) -1000 ( ) -1000 (three)"),
+         {"one two three"}},
+        {"cells that stand as far apart, without blanks",
+         row(700, "(one) -2300 (two) -2300 (three)"),
+         {"one", "two", "three"}},
+        {"cells upside down",
+         "BT /F1 10 Tf -1 0 0 -1 300 700 Tm [(one) -2300 (two) -2300 (three)] TJ ET ",
+         {"one", "two", "three"}},
     };
     for (const auto& test : cases) {
         std::vector<std::string> texts;

@@ -182,13 +182,18 @@ class CellSearch {
         return begin - reach > widest ? std::optional(Parting::Room) : std::nullopt;
     }
 
+    // In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank
+    // that is drawn with room before it, and then where that one begins.
+    bool is_drawn(const DrawnCharacter& blank, double begin, double end) const {
+        if (blank.code == U'\u3000') return false;  // these are typed, and never stretched
+        const Edges own = edges_of(blank);
+        const double apart = narrowest_blank * size_;
+        return own.right > own.left || (own.left - begin > apart && end - own.left > apart);
+    }
+
     std::vector<Gap> find_gaps() const {
         // Words that run to the left are read in another order than they stand.
-        std::vector<DrawnCharacter> in_order;
-        std::ranges::copy_if(characters_, std::back_inserter(in_order), [&](const auto& character) {
-            const Edges own = edges_of(character);
-            return own.right > own.left || !draws_nothing(character);
-        });
+        std::vector<DrawnCharacter> in_order = characters_;
         std::ranges::stable_sort(in_order, {}, [&](const DrawnCharacter& character) {
             const Edges own = edges_of(character);
             return std::pair(own.left, own.right);
@@ -196,23 +201,24 @@ class CellSearch {
         std::vector<Gap> gaps;
         const DrawnCharacter* before = nullptr;  // the last letter
         double reach = -INFINITY;                // of all so far
-        bool has_blank = false;
-        bool has_signs = false;  // the number that ends here
+        const DrawnCharacter* blank = nullptr;   // the last one behind it
+        bool has_signs = false;                  // the number that ends here
         for (const DrawnCharacter& character : in_order) {
             if (draws_nothing(character)) {
-                has_blank = character.code != U'\u3000';  // these are typed, and never stretched
+                blank = &character;
                 continue;
             }
             const Edges own = edges_of(character);
             if (before) {
                 const auto parting = parting_between(*before, character, reach, has_signs);
+                const bool has_blank = blank && is_drawn(*blank, reach, own.left);
                 gaps.push_back({reach, own.left, has_blank, parting});
                 if (own.left - reach > narrowest_blank * size_) has_signs = false;
             }
             has_signs |= character.code == U',' || character.code == U'.';
             reach = std::max(reach, own.right);
             before = &character;
-            has_blank = false;
+            blank = nullptr;
         }
         return gaps;
     }
