@@ -64,6 +64,9 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
     const auto row = [](int y, const std::string& shown) {
         return "BT /F1 10 Tf 50 " + std::to_string(y) + " Td [" + shown + "] TJ ET ";
     };
+    const std::string table =
+        "50 670 .5 50 re f 230 670 .5 50 re f 290 670 .5 50 re f "
+        "50 670 240 .5 re f 50 695 240 .5 re f 50 720 240 .5 re f ";
     const struct {
         const char* what;
         std::string drawn;
@@ -90,6 +93,12 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
         {"cells upside down",
          "BT /F1 10 Tf -1 0 0 -1 300 700 Tm [(one) -2300 (two) -2300 (three)] TJ ET ",
          {"one", "two", "three"}},
+        {"the end of one cell and the beginning of the next",
+         table + "BT /F1 10 Tf 220 680 Td 9.44 Tc (41) Tj 0 Tc 20.56 0 Td (2.50) Tj ET",
+         {"4", "12.50"}},
+        {"a box for each letter",
+         table + "BT /F1 10 Tf 220 680 Td 9.44 Tc (41) Tj 0 Tc 40 0 Td (2.50) Tj ET",
+         {"41", "2.50"}},
     };
     for (const auto& test : cases) {
         std::vector<std::string> texts;
