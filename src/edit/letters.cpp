@@ -86,12 +86,20 @@ double natural_blank(const pdfobj::FontCodes& font) {
     return width > 0.1 && width < 0.7 ? width : usual_blank;
 }
 
+bool parts_cells(double spacing, const pdfobj::GraphicsState& state) {
+    return std::abs(spacing) >= pdf::widest_gap * std::abs(state.font_size);
+}
+
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
                      bool right_to_left) {
     double width = 0;
     for (std::size_t i = 0; i < letters.size(); ++i) {
         const TextElement& element = letters[right_to_left ? i : letters.size() - 1 - i];
-        if (element.is_letter && !is_blank(element, *state.font)) break;
+        if (element.is_letter && !is_blank(element, *state.font)) {
+            if (!right_to_left && parts_cells(state.char_spacing, state))
+                width += state.char_spacing * state.scale;
+            break;
+        }
         width += advance_of(element, state);
     }
     return width;
@@ -101,10 +109,7 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
                                        double blank, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     const std::u32string ordered = visual_order(composed(text), right_to_left);
-    // Some programs part the cells of a row by it.
-    const bool parts_words =
-        std::abs(state.word_spacing) < pdf::widest_gap * std::abs(state.font_size);
-    const double spacing = parts_words ? state.word_spacing : 0;
+    const double spacing = parts_cells(state.word_spacing, state) ? 0 : state.word_spacing;
     std::vector<TextElement> elements;
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);

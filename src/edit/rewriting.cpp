@@ -338,6 +338,27 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
     return true;
 }
 
+namespace {
+
+// A letter that ends its cell has the way to the next one behind it, which is none between letters.
+void close_up(std::vector<TextElement>& elements, const ShownText& old,
+              const pdfobj::GraphicsState& state) {
+    if (!parts_cells(state.char_spacing, state) || state.font_size == 0 ||
+        std::ranges::count_if(old.letters, &TextElement::is_letter) != 1)
+        return;
+    std::vector<TextElement> closed;
+    bool is_behind_letter = false;
+    for (const TextElement& element : elements) {
+        if (element.is_letter && is_behind_letter)
+            closed.push_back({.gap = state.char_spacing / state.font_size * 1000});
+        closed.push_back(element);
+        is_behind_letter |= element.is_letter;
+    }
+    elements = std::move(closed);
+}
+
+}  // namespace
+
 std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
@@ -392,6 +413,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
         for (const std::vector<TextElement>& letters : stretches)
             elements.insert(elements.end(), letters.begin(), letters.end());
     }
+    close_up(elements, old, state);
     return elements;
 }
 

@@ -1609,6 +1609,11 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     // Numbers stand below each other by their right edges.
     replace(find("5436173")[0], "15436173");
     EXPECT_EQ(places(), "112@50,52 Harbour@87,52 15436173@232,52 ");
+    // Others draw the end of one cell and the beginning of the next with the way between them.
+    open("BT /F1 12 Tf 50 250 Td (Hose) Tj 100 0 Td 30 Tc (41) Tj 0 Tc 43.34 0 Td (2.50) Tj ET");
+    EXPECT_EQ(places(), "Hose@50,52 4@150,52 12.50@187,52 ");
+    replace(find("4")[0], "53");
+    EXPECT_EQ(places(), "Hose@50,52 53@150,52 12.50@187,52 ");
 }
 
 // As in forms and tables of contents.

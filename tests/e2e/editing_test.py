@@ -76,9 +76,8 @@ class Editing(WindowCase):
         page.click("undo")
         page.wait_gone('[data-testid="tab-unsaved"]')
         page.click("redo")
-        page.click("save")
-        page.wait_gone('[data-testid="tab-unsaved"]')
-        self.assertEqual(pdf_info(self.file, "Page rot"), "90")
+        page.click("save")  # also when the page is still turning
+        wait_for("the turned page on the disk", lambda: pdf_info(self.file, "Page rot") == "90")
 
     def test_quick_repeated_keys_hit_no_other_page(self):
         self.fill_with_pages(6)

@@ -368,6 +368,7 @@ class Text(WindowCase):
         self.desktop.press("ctrl+a", "BackSpace")
         wait_for("the keys", lambda: page.text('[data-testid="paragraph-text"]').strip() == "")
         # Also when a field beside the page has the focus.
+        page.wait('[data-testid="edit-size"]')
         page.run("""document.querySelector('[data-testid="edit-size"]').focus()""")
         self.desktop.press("ctrl+Return")
         page.wait_gone('[data-testid="paragraph-text"]')

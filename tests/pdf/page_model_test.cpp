@@ -64,6 +64,9 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
     const auto row = [](int y, const std::string& shown) {
         return "BT /F1 10 Tf 50 " + std::to_string(y) + " Td [" + shown + "] TJ ET ";
     };
+    const std::string table =
+        "50 670 .5 50 re f 230 670 .5 50 re f 290 670 .5 50 re f "
+        "50 670 240 .5 re f 50 695 240 .5 re f 50 720 240 .5 re f ";
     const struct {
         const char* what;
         std::string drawn;
@@ -81,6 +84,12 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
         {"a line stretched to its edges",
          "20 Tw " + row(700, "(one two three)"),
          {"one two three"}},
+        {"the end of one cell and the beginning of the next",
+         table + "BT /F1 10 Tf 220 680 Td 9.44 Tc (41) Tj 0 Tc 20.56 0 Td (2.50) Tj ET",
+         {"4", "12.50"}},
+        {"a box for each letter",
+         table + "BT /F1 10 Tf 220 680 Td 9.44 Tc (41) Tj 0 Tc 40 0 Td (2.50) Tj ET",
+         {"41", "2.50"}},
     };
     for (const auto& test : cases) {
         std::vector<std::string> texts;

@@ -59,6 +59,17 @@ class LineTexts {
         return reach > left && right - reach <= widest_gap * size;
     }
 
+    // Whether the word that begins and ends there goes on in another text.
+    bool go_on(double baseline, double left, double right, double size) const {
+        const auto line = lines_.find(line_at(baseline));
+        const auto are_near = [&](double end, double begin) {
+            return std::abs(begin - end) < narrowest_blank * size;
+        };
+        return line != lines_.end() && std::ranges::any_of(line->second, [&](const Edges& text) {
+                   return are_near(right, text.left) || are_near(text.right, left);
+               });
+    }
+
   private:
     static long line_at(double baseline) { return std::lround(baseline * 4); }
 
@@ -217,9 +228,24 @@ class CellSearch {
         return gaps;
     }
 
+    // Whether other texts draw the rest of its first or last word.
+    bool goes_on() const {
+        if (direction_ != 0) return false;
+        Edges own{INFINITY, -INFINITY};
+        double baseline = 0;
+        for (const DrawnCharacter& character : characters_) {
+            if (draws_nothing(character)) continue;
+            own.left = std::min(own.left, character.advance.left);
+            own.right = std::max(own.right, character.advance.right);
+            baseline = character.origin.y;
+        }
+        return lines_.go_on(baseline, own.left, own.right, size_);
+    }
+
     // Of all cells but the first.
     std::vector<double> find_begins() const {
         const std::vector<Gap> gaps = find_gaps();
+        if (gaps.empty()) return {};
         double narrowest = INFINITY, widest = 0;  // of the blanks, and between cells
         bool is_stretched = true;
         for (const Gap& gap : gaps) {
@@ -230,9 +256,12 @@ class CellSearch {
         }
         // Where a line is stretched to the edges of its column, all of its blanks are alike.
         is_stretched &= widest < 1.5 * narrowest;
-        // Forms have a box for each letter of a word or number.
+        // Forms have a box for each letter of a word or number. Some programs draw the last letter
+        // of one cell and the first of the next in one, as far apart as these are.
         const bool is_spelled =
-            std::ranges::all_of(gaps, [](const Gap& gap) { return gap.parting == Parting::Rule; });
+            std::ranges::all_of(gaps,
+                                [](const Gap& gap) { return gap.parting == Parting::Rule; }) &&
+            !goes_on();
         std::vector<double> begins;
         for (const Gap& gap : gaps) {
             const bool is_none = !gap.parting || (gap.parting == Parting::Room && is_stretched) ||
