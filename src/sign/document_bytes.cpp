@@ -1,5 +1,7 @@
 #include "document_bytes.h"
 
+#include "morvel/changes/file_account.h"
+#include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
 #include "pdfobj/incremental_update.h"
 #include "signable.h"
@@ -8,11 +10,18 @@ namespace orvan::sign {
 
 namespace {
 
+// So that others can sign it, too, without any doubt about what the first one has signed.
 bool has_sound_table(const SharedBytes& file) {
     try {
         pdfobj::require_sound_table(file);
-        return true;
+        constexpr std::string_view marker = "%%EOF";
+        const std::string_view text = as_text(*file);
+        const std::size_t end = text.rfind(marker);
+        return end == text.npos ||
+               morvel::FileAccount(text, end + marker.size()).find_trap().empty();
     } catch (const pdfobj::PdfError&) {
+        return false;
+    } catch (const morvel::CoreError&) {
         return false;
     }
 }

@@ -202,6 +202,20 @@ TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
     EXPECT_EQ(json::parse(sign(further))["outputPath"], signed_path);
 }
 
+// Readers find the objects all the same.
+TEST_F(Signing, TwoCanSignAFileWhoseTableIsWrong) {
+    std::string file(as_text(text_pdf({"Contract"})));
+    const std::size_t last_row = file.rfind(" 00000 n");
+    ASSERT_NE(last_row, std::string::npos);
+    file[last_row - 1] = file[last_row - 1] == '9' ? '0' : '9';
+    const std::string certificate = load("Ana.p12");
+    EXPECT_EQ(json::parse(sign(request(open(to_bytes(file)), certificate)))["outputPath"],
+              signed_path);
+    EXPECT_EQ(json::parse(sign(request(program.open(signed_path), certificate)))["outputPath"],
+              signed_path);
+    EXPECT_EQ(pages_of(signed_path), "Contract|");
+}
+
 TEST_F(Signing, UnsavedChangesAreSignedAndStayUnsaved) {
     const std::string id = open(text_pdf({"One", "Two"}));
     program.json("delete_pages", {{"documentId", id}, {"indices", {0}}});

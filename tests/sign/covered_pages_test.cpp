@@ -347,6 +347,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"on a line between words",
                   "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
                   Kind::Touch},
+             Case{"a frame on the letters below",
+                  "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET", "0 0 100 35 re S " + name,
+                  Kind::Touch},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());
@@ -356,6 +359,27 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
         ASSERT_EQ(first.later_additions.size(), 1U) << first.summary;
         EXPECT_EQ(first.later_additions[0].kind, test.kind) << first.summary;
         EXPECT_EQ(first.later_additions[0].field_name, "Signature2");
+    }
+}
+
+TEST_F(CoveredPages, OnlyFramesMayTouchLetters) {
+    struct Case {
+        const char* name;
+        std::string print, look;
+    };
+    for (const Case& test : {
+             Case{"a frame on digits", "300 394 Td (1 March)", "0 0 100 35 re S"},
+             Case{"a frame through the letters", "300 397 Td (Buyer)", "0 0 100 35 re S"},
+             Case{"a short line", "300 394 Td (Ina)", "0 0 m 5 0 l S"},
+             Case{"a long line of which little is seen", "300 394 Td (Ina)",
+                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S"},
+             Case{"a ground that hides their tops", "300 394.5 Td (Time)", white},
+         }) {
+        SCOPED_TRACE(test.name);
+        morvel::SignedFile file(folder.path());
+        file.update({{{4, stream_object("BT /F1 9 Tf " + test.print + " Tj ET")}}}).sign();
+        const auto first = judge(file.show(drawing("300 400 400 435", test.look)).sign("second"));
+        EXPECT_TRUE(first.modified_after_signing) << first.summary;
     }
 }
 

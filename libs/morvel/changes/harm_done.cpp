@@ -27,9 +27,12 @@ struct Reach {
     double filled = 0;  // beside it, of values in fields: labels stand closer
 };
 
+bool is_digit(char32_t letter) {
+    return U'0' <= letter && letter <= U'9';
+}
+
 Reach reach_of(char32_t letter) {
-    const bool is_digit = '0' <= letter && letter <= '9';
-    return is_digit ? Reach{1, 0.35, widest_gap} : Reach{0.4, 0, 0.4};
+    return is_digit(letter) ? Reach{1, 0.35, widest_gap} : Reach{0.4, 0, 0.4};
 }
 
 // Lines to write on are typed with these.
@@ -231,20 +234,26 @@ class Assessment {
     bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
         constexpr double shortest = 6;  // in points
         constexpr int slimness = 8;
-        const auto extent = [&](int right, int down) {  // of the ink that goes on without a gap
-            int length = 1;
-            for (const int sign : {-1, 1}) {
-                for (int i = sign; length < pixels(4 * shortest); i += sign, ++length) {
-                    const int at_x = x + i * right, at_y = y + i * down;
-                    const bool is_inside =
-                        at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
-                    if (!is_inside || ink[index(at_x, at_y)] == 0) break;
-                }
-            }
-            return length;
+        const auto extent = [&](int right, int down) {
+            return length_of_run(x, y, right, down, pixels(4 * shortest),
+                                 [&](int at_x, int at_y) { return ink[index(at_x, at_y)] != 0; });
         };
         const auto [thickness, length] = std::minmax({extent(1, 0), extent(0, 1)});
         return length >= slimness * thickness && length >= pixels(shortest);
+    }
+
+    // To both sides, without a gap.
+    template <typename GoesOn>
+    int length_of_run(int x, int y, int right, int down, int most, const GoesOn& goes_on) const {
+        int length = 1;
+        for (const int sign : {-1, 1}) {
+            for (int i = sign; length < most; i += sign, ++length) {
+                const int at_x = x + i * right, at_y = y + i * down;
+                const bool is_inside = at_x >= 0 && at_x < width_ && at_y >= 0 && at_y < height_;
+                if (!is_inside || !goes_on(at_x, at_y)) break;
+            }
+        }
+        return length;
     }
 
     Harm harm_to(const PrintedLine& line) const {
@@ -253,20 +262,55 @@ class Assessment {
             height = std::max(height, letter.box.height());
         Harm harm = Harm::None;
         for (const PrintedLetter& letter : line.letters) {
-            if (!is_typed_line(letter.code))
-                harm = std::max(harm, harm_to_letter(letter.box, reach_of(letter.code), height));
+            if (is_typed_line(letter.code)) continue;
+            const Harm to_letter = harm_to_letter(letter.box, reach_of(letter.code), height);
+            const bool is_frame = to_letter == Harm::Changed && !is_digit(letter.code) &&
+                                  is_only_framed(letter.box, height);
+            harm = std::max(harm, is_frame ? Harm::Touched : to_letter);
         }
         return harm;
     }
 
+    // Frames of signatures touch letters from above or below. Nobody reads lines with them that are
+    // so much longer, but a digit could still become another one.
+    bool is_only_framed(const PixelBox& letter, int line_height) const {
+        if (is_hidden(letter)) return false;
+        const int edge = letter.height() / 4, gap = gap_of(reach_of(U'a').beside, letter.height());
+        const int shortest = static_cast<int>(widest_gap * line_height);
+        const PixelBox box =
+            cut({letter.left - gap, letter.top, letter.right + gap, letter.bottom});
+        for (int y = box.top; y <= box.bottom; ++y) {
+            const bool is_inside = letter.top + edge <= y && y <= letter.bottom - edge;
+            for (int x = box.left; x <= box.right; ++x) {
+                if (!is_unforeseen(x, y)) continue;
+                const bool is_seen = differs(x, y);
+                const auto goes_on = [&](int at_x, int at_y) {
+                    return is_unforeseen(at_x, at_y) &&
+                           (!is_seen || differs(at_x, at_y) || is_ink(at_x, at_y));
+                };
+                if (is_inside || (is_ink(x, y) && is_lost(x, y)) ||
+                    (length_of_run(x, y, 1, 0, shortest, goes_on) < shortest &&
+                     length_of_run(x, y, 0, 1, shortest, goes_on) < shortest)) {
+                    return false;
+                }
+            }
+        }
+        return true;
+    }
+
+    bool is_unforeseen(int x, int y) const {
+        return (seen_[index(x, y)] >> static_cast<int>(MarkColour::Unforeseen) & 1) != 0;
+    }
+
+    int gap_of(double heights, int height) const {
+        return std::min(static_cast<int>(heights * height), pixels(widest_gap_in_points));
+    }
+
     Harm harm_to_letter(const PixelBox& letter, const Reach& reach, int line_height) const {
         if (is_hidden(letter)) return Harm::Changed;
-        const auto gap = [&](double heights, int height) {
-            return std::min(static_cast<int>(heights * height), pixels(widest_gap_in_points));
-        };
-        return harm_beside(letter, gap(reach.beside, letter.height()),
-                           gap(reach.below, letter.height()), gap(widest_gap, line_height),
-                           gap(reach.filled, letter.height()));
+        return harm_beside(letter, gap_of(reach.beside, letter.height()),
+                           gap_of(reach.below, letter.height()), gap_of(widest_gap, line_height),
+                           gap_of(reach.filled, letter.height()));
     }
 
     // From what is new: so near that it is read as one word or number with it, or in its line.

@@ -48,6 +48,17 @@ SubFilterKind subfilter_kind(const std::string& name) {
     return SubFilterKind::Other;
 }
 
+// Opens functions of some viewers for a form. No field shows it, and nobody signs the document
+// with it.
+bool only_grants_usage(QPDFObjectHandle signature) {
+    QPDFObjectHandle references = signature.getKey("/Reference");
+    if (!references.isArray() || references.getArrayNItems() == 0) return false;
+    return std::ranges::all_of(references.getArrayAsVector(), [](QPDFObjectHandle reference) {
+        QPDFObjectHandle method = reference.getKeyIfDict("/TransformMethod");
+        return method.isNameAndEquals("/UR3") || method.isNameAndEquals("/UR");
+    });
+}
+
 class FieldWalk {
   public:
     explicit FieldWalk(const Document& document) : document_(document) {}
@@ -349,7 +360,10 @@ void FieldWalk::find_lost_signatures() {
     }
     for (const ObjectId id : document_.listed()) {
         QPDFObjectHandle object = document_.object(id);
-        if (!object.isDictionary() || !object.hasKey("/ByteRange") || in_use.contains(id)) continue;
+        if (!object.isDictionary() || !object.hasKey("/ByteRange") || in_use.contains(id) ||
+            only_grants_usage(object)) {
+            continue;
+        }
         SignatureValue value = read_signature(object, "(removed)");
         auto* signature = std::get_if<ExtractedSignature>(&value);
         if (signature == nullptr) continue;
