@@ -6,6 +6,7 @@
 
 #include "base/text_order.h"
 #include "pdf/text/letters/text_objects.h"
+#include "pdf/text/letters/word_gaps.h"
 
 namespace orvan::edit {
 
@@ -30,6 +31,13 @@ Written next_letter(const pdfobj::FontCodes& font, std::u32string_view text) {
     }
     if (is_blank(text[0])) return {font.code_of(U" ")};
     return {};
+}
+
+// Some programs step back over a blank, to set letters a little apart, or to the next cell.
+bool shows_blanks(const pdfobj::GraphicsState& state) {
+    const double size = std::abs(state.font_size);
+    return !parts_cells(state.word_spacing, state) &&
+           natural_blank(*state.font) * size + state.word_spacing > pdf::widest_kern * size;
 }
 
 }  // namespace
@@ -109,7 +117,7 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
                                        double blank, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     const std::u32string ordered = visual_order(composed(text), right_to_left);
-    const double spacing = parts_cells(state.word_spacing, state) ? 0 : state.word_spacing;
+    const double spacing = shows_blanks(state) ? state.word_spacing : 0;
     std::vector<TextElement> elements;
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);

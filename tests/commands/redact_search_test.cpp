@@ -288,7 +288,7 @@ TEST_F(RedactionSearch, FindsWholeWordsAsTheyLook) {
         {"K) Tj /F1 9 Tf (OS) Tj /F1 12 Tf ( said", "K", {}},
         {"Mr.) Tj 25 0 Td [(H)-150(o)-100(f)-150(f)-100(m)-150(a)-100(n)-150(n)-1200(said)] TJ (",
          "Hoffmann",
-         {"H of fm an n"}},
+         {"Hoffmann"}},
         {"of an) Tj 50 0 Td (a", "Ana", {}},
         {"5) Tj 0 -13 Td (7", "57", {}},
     };

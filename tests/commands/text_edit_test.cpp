@@ -1220,6 +1220,14 @@ TEST_F(Replacing, AccentsStayWithTheirLetters) {
 }
 
 // Each letter is drawn alone, from the top down and from the right to the left.
+// Some programs take the width of a blank back, to set two letters a little apart.
+TEST_F(Replacing, NewWordsGetBlanksWhereThoseOfTheTextHaveNoWidth) {
+    open("BT /F1 12 Tf 50 250 Td (the ) Tj -3.2 Tw (nor thern) Tj 0 Tw ( path) Tj ET");
+    replace(find("northern")[0], "far southern");
+    EXPECT_EQ(find("the far southern path").size(), 1);
+    EXPECT_NE(pages_of(saved()).find("the far southern path"), std::string::npos) << pages_of(saved());
+}
+
 TEST_F(Replacing, ColumnsOfJapaneseStayColumns) {
     std::string content = "BT /F1 10 Tf ";
     for (const auto& [x, letters] : {std::pair(200, "abcdabcdab"), std::pair(184, "dcba")}) {

@@ -108,6 +108,29 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
     }
 }
 
+// What counts is where letters stand: programs draw no blanks, take their width back, or space
+// letters as far as others do words.
+TEST(PageModel, WordsArePartedWherePeopleSeeBlanks) {
+    const struct {
+        const char* drawn;
+        const char* text;
+    } cases[] = {
+        {"(The ) Tj -2.7 Tw (nor thern) Tj 0 Tw ( path) Tj", "The northern path"},
+        {"(explained wh) Tj 58.3 0 Td 5.4 Tc (yt) Tj 0 Tc 13.2 0 Td (he water) Tj",
+         "explained why the water"},
+        {"[(W)-150(a)-150(t)-150(e)-150(r)-150( )-150(b)-150(i)-150(l)-150(l)] TJ", "Water bill"},
+        {"1.5 Tc (Water bill) Tj", "Water bill"},
+        {"[(Water)-160(bill)-160(of)-160(May)] TJ", "Water bill of May"},
+        {"[(A)-278(w)10(ord)-278(in)-278(a)-278(line)] TJ", "A word in a line"},
+    };
+    for (const auto& [drawn, text] : cases) {
+        std::string all;
+        for (const TextBlock& block : read({}, "BT /F1 10 Tf 50 700 Td " + std::string(drawn) + " ET "))
+            all += text_of(block);
+        EXPECT_EQ(all, text) << drawn;
+    }
+}
+
 TEST(PageModel, LinesBesideATallTextStayApart) {
     const struct {
         const char* what;

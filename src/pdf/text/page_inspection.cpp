@@ -64,7 +64,7 @@ class PageInspection {
         if (text.bounds.empty() || text.page_bounds.empty() || !is_finite(text)) return;
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
-        text.is_before_blank = object.is_before_blank;
+        text.spacing = object.spacing;
         text.is_cell = object.is_cell;
         text.begins_without_blank = is_without_blanks(object.text.front());
         text.ends_without_blank = is_without_blanks(object.text.back());

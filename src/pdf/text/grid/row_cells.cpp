@@ -143,7 +143,9 @@ class CellSearch {
 
     std::vector<std::vector<DrawnCharacter>> run() const {
         if (direction_ % 90 != 0) return {characters_};
-        const std::vector<double> begins = find_begins();
+        const std::vector<Gap> gaps = find_gaps();
+        if (is_spelled(gaps)) return {without_blanks(gaps)};
+        const std::vector<double> begins = find_begins(gaps);
         if (begins.empty()) return {characters_};
         std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
         std::vector<DrawnCharacter> blanks;
@@ -248,10 +250,29 @@ class CellSearch {
         return lines_.go_on(baseline, own.left, own.right, size_);
     }
 
+    // Forms have a box for each letter of a word or number. Some programs draw the last letter of
+    // one cell and the first of the next in one, as far apart as these are.
+    bool is_spelled(const std::vector<Gap>& gaps) const {
+        return !gaps.empty() &&
+               std::ranges::all_of(gaps,
+                                   [](const Gap& gap) { return gap.parting == Parting::Rule; }) &&
+               !goes_on();
+    }
+
+    // But for those that the text draws, which have a box as well.
+    std::vector<DrawnCharacter> without_blanks(const std::vector<Gap>& gaps) const {
+        std::vector<DrawnCharacter> letters = characters_;
+        std::erase_if(letters, [&](const DrawnCharacter& blank) {
+            const double place = edges_of(blank).left;
+            return draws_nothing(blank) && std::ranges::any_of(gaps, [&](const Gap& gap) {
+                       return !gap.has_blank && gap.begin <= place && place <= gap.end;
+                   });
+        });
+        return letters;
+    }
+
     // Of all cells but the first.
-    std::vector<double> find_begins() const {
-        const std::vector<Gap> gaps = find_gaps();
-        if (gaps.empty()) return {};
+    std::vector<double> find_begins(const std::vector<Gap>& gaps) const {
         double narrowest = INFINITY, widest = 0;  // of the blanks, and between cells
         bool is_stretched = true;
         for (const Gap& gap : gaps) {
@@ -262,17 +283,9 @@ class CellSearch {
         }
         // Where a line is stretched to the edges of its column, all of its blanks are alike.
         is_stretched &= widest < 1.5 * narrowest;
-        // Forms have a box for each letter of a word or number. Some programs draw the last letter
-        // of one cell and the first of the next in one, as far apart as these are.
-        const bool is_spelled =
-            std::ranges::all_of(gaps,
-                                [](const Gap& gap) { return gap.parting == Parting::Rule; }) &&
-            !goes_on();
         std::vector<double> begins;
         for (const Gap& gap : gaps) {
-            const bool is_none = !gap.parting || (gap.parting == Parting::Room && is_stretched) ||
-                                 (gap.parting == Parting::Rule && is_spelled);
-            if (!is_none) begins.push_back(gap.end);
+            if (gap.parting && !(gap.parting == Parting::Room && is_stretched)) begins.push_back(gap.end);
         }
         return begins;
     }
@@ -329,7 +342,6 @@ std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts,
             const auto cells = CellSearch(text, table, lines, columns).run();
             for (const std::vector<DrawnCharacter>& cell : cells) {
                 found.push_back(with_characters(object, cell));
-                found.back().is_before_blank |= &cell != &cells.back();
                 object.id += next_cell_id;
             }
         }

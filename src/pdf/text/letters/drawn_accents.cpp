@@ -65,7 +65,6 @@ void drop_blanks_between(const Place& last, Place& next) {
     const double gap =
         turn.bounds(next.character().advance).left - turn.bounds(last.character().advance).right;
     if (gap > 0.15 * std::abs(next.text->object.size)) return;
-    if (last.text != next.text) last.text->object.is_before_blank = false;
     std::vector<DrawnCharacter>& characters = next.text->characters;
     while (next.index > 0 && draws_nothing(characters[next.index - 1]))
         characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(--next.index));

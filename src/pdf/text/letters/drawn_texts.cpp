@@ -10,6 +10,7 @@
 #include "pdf/page_objects.h"
 #include "pdf/text/paragraphs/paragraphs.h"
 #include "text_style.h"
+#include "word_gaps.h"
 
 namespace orvan::pdf {
 
@@ -36,6 +37,37 @@ DrawnCharacter read_character(const TextPage& text, int index) {
     character.advance = Rect{advance.left, advance.bottom, advance.right, advance.top}.normalised();
     FPDFText_GetCharOrigin(text.get(), index, &character.origin.x, &character.origin.y);
     return character;
+}
+
+// PDFium lets a letter end with its ink, and an italic "f" reaches far over the next word.
+void trim_overhang(DrawnText& text) {
+    FPDF_FONT font = FPDFTextObj_GetFont(text.object.handle);
+    float size = 0;
+    if (!font || !FPDFTextObj_GetFontSize(text.object.handle, &size)) return;
+    const bool is_upright = text.object.direction % 180 == 0;
+    const auto is_of_ligature = [](const DrawnCharacter& one, const DrawnCharacter& other) {
+        return one.origin.x == other.origin.x && one.origin.y == other.origin.y;
+    };
+    std::vector<DrawnCharacter>& letters = text.characters;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        if ((i > 0 && is_of_ligature(letters[i - 1], letters[i])) ||
+            (i + 1 < letters.size() && is_of_ligature(letters[i], letters[i + 1])))
+            continue;
+        DrawnCharacter& letter = letters[i];
+        Rect &room = letter.advance, &ink = letter.box;
+        const bool fits = is_upright ? ink.left > room.left && ink.right < room.right
+                                     : ink.bottom > room.bottom && ink.top < room.top;
+        float width = 0;
+        if (fits || draws_nothing(letter) ||
+            !FPDFFont_GetGlyphWidth(font, letter.code, std::abs(size), &width) || width <= 0)
+            continue;
+        const double begin = is_upright ? letter.origin.x : letter.origin.y;
+        const double end = begin + width * (is_upright ? text.matrix.a : text.matrix.b);
+        const Edges told = is_upright ? Edges{room.left, room.right} : Edges{room.bottom, room.top};
+        if (std::min(begin, end) < told.left || std::max(begin, end) > told.right) continue;
+        (is_upright ? room.left : room.bottom) = std::min(begin, end);
+        (is_upright ? room.right : room.top) = std::max(begin, end);
+    }
 }
 
 // How far a text is turned, in degrees. Scans are never quite straight.
@@ -138,22 +170,6 @@ double gap_between(const DrawnCharacter& before, const DrawnCharacter& next, boo
                       : std::max(b.bottom - a.top, a.bottom - b.top);
 }
 
-// PDFium reads a blank, without any width, wherever there is room for one.
-void drop_spacing(DrawnText& text) {
-    const bool is_upright = text.object.direction % 180 == 0;
-    const double widest = widest_spacing * std::abs(text.object.size);
-    std::vector<DrawnCharacter>& characters = text.characters;
-    for (std::size_t i = characters.size(); i-- > 2;) {
-        const DrawnCharacter &before = characters[i - 2], &own = characters[i - 1];
-        if (own.code != U' ' || (is_upright ? own.advance.width() : own.advance.height()) > 0)
-            continue;
-        const DrawnCharacter& next = characters[i];
-        const bool is_spacing = (is_without_blanks(before.code) || is_without_blanks(next.code)) &&
-                                gap_between(before, next, is_upright) < widest;
-        if (is_spacing) characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(i - 1));
-    }
-}
-
 // Of those that the text draws itself. Where lines are stretched to a common edge, they are set
 // wider than the font has them. 0 when there are none.
 double blank_of(const DrawnText& text) {
@@ -234,32 +250,28 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
     add_characters(page);
     for (DrawnText& text : texts_) {
         if (std::ranges::all_of(text.characters, draws_nothing)) continue;
+        trim_overhang(text);
         name_long_strokes(text.characters, std::abs(text.object.size));
         put_in_order(text.characters, text.matrix);
     }
     join_accents(texts_);
-    if (reading == TextReading::AsSaid) lay_said_texts();
     turn_columns(texts_);
+    find_word_gaps(texts_);
+    if (reading == TextReading::AsSaid) lay_said_texts();
     for (DrawnText& text : texts_) {
-        drop_spacing(text);
         text.object.blank = blank_of(text);
     }
     return std::move(texts_);
 }
 
 void DrawnTexts::add_characters(const TextPage& page) {
-    DrawnText* before = nullptr;  // that of the last character
     const int count = FPDFText_CountChars(page.get());
     for (int i = 0; i < count; ++i) {
         const auto place = places_.find(FPDFText_GetTextObject(page.get(), i));
-        DrawnText* text = place == places_.end() ? nullptr : &texts_[place->second];
-        if (text) {
-            const DrawnCharacter character = read_character(page, i);
-            if (character.code != 0 || text->is_said) text->characters.push_back(character);
-        } else if (before && FPDFText_GetUnicode(page.get(), i) == U' ') {
-            before->object.is_before_blank = true;
-        }
-        before = text;
+        if (place == places_.end()) continue;
+        DrawnText& text = texts_[place->second];
+        const DrawnCharacter character = read_character(page, i);
+        if (character.code != 0 || text.is_said) text.characters.push_back(character);
     }
 }
 

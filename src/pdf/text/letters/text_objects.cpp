@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "drawn_texts.h"
+#include "word_gaps.h"
 #include "pdf/text/grid/row_cells.h"
 
 namespace orvan::pdf {
@@ -20,9 +21,10 @@ void find_blanks(std::vector<TextObject>& objects) {
         const double size = std::abs(object.size);
         if (size <= 0) continue;
         if (object.blank > 0) blanks.push_back(object.blank / size);
-        if (!object.is_before_blank || i + 1 == objects.size()) continue;
+        if (i + 1 == objects.size()) continue;
         const double gap = objects[i + 1].room.left - object.room.right;
-        if (gap > 0 && gap < size) gaps.push_back(gap / size);
+        if (gap < widest_kern * size) continue;
+        if (gap < size) gaps.push_back(gap / size);
         wide_gaps += gap >= size;
     }
     if (gaps.size() < wide_gaps) gaps.clear();

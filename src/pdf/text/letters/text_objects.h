@@ -36,8 +36,8 @@ struct TextObject {
     float size = 0;                // of the type, in points
     double blank = 0;              // the width of a blank in it, or on the page
     std::vector<float> gaps;       // between its words
+    double spacing = 0;            // between the letters of a word
     bool is_cell = false;          // others stand beside it in the same object
-    bool is_before_blank = false;  // there is room for one until the next text of the line
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.

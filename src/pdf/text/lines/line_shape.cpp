@@ -10,6 +10,7 @@
 #include "base/unicode.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/text_style.h"
+#include "pdf/text/letters/word_gaps.h"
 #include "pdf/text/paragraphs/paragraphs.h"
 
 namespace orvan::pdf {
@@ -24,7 +25,10 @@ double gap_between(const Rect& a, const Rect& b) {
 // It may be drawn in several pieces.
 double first_word_width(const std::vector<PlacedText>& texts) {
     double width = 0;
+    const PlacedText* before = nullptr;
     for (const PlacedText& text : texts) {
+        if (before && width > 0 && are_apart(*before, text)) return width;
+        before = &text;
         const std::string& own = text.run.text;
         const std::string_view words = trimmed(own);
         const std::u32string codes = code_points(words);
@@ -36,7 +40,7 @@ double first_word_width(const std::vector<PlacedText>& texts) {
             width += letter;
         }
         const bool ends_with_blank = words.data() + words.size() < own.data() + own.size();
-        if (text.is_before_blank || (width > 0 && ends_with_blank)) return width;
+        if (width > 0 && ends_with_blank) return width;
     }
     return width;
 }
@@ -210,7 +214,8 @@ bool are_apart(const PlacedText& before, const PlacedText& text) {
     if (before.ends_without_blank || text.begins_without_blank)
         return gap > widest_spacing * height;
     // Texts that lie on each other do not go on with one another either.
-    return before.is_before_blank || gap > 0.2 * height || gap < -height;
+    const double size = std::max(std::abs(before.run.size), std::abs(text.run.size));
+    return gap - std::max(before.spacing, text.spacing) > widest_kern * size || gap < -height;
 }
 
 LineContent content_of(std::u32string_view text) {

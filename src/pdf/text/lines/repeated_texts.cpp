@@ -39,7 +39,6 @@ std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts) {
         }
         if (first) {
             first->repeats.push_back(text.id);
-            first->is_before_blank = first->is_before_blank || text.is_before_blank;
         } else {
             by_square.try_emplace(square_key(text, column, row), kept.size());
             kept.push_back(std::move(text));

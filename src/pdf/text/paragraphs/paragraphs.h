@@ -15,13 +15,13 @@ struct PlacedText {
     TextRun run;
     std::uint64_t id = 0;
     bool right_to_left = false;
-    bool is_before_blank = false;
     bool is_cell = false;  // of a row that is drawn as one text
     // Its end or beginning is of a script that has no blanks between words.
     bool ends_without_blank = false;
     bool begins_without_blank = false;
     LineContent content = LineContent::Words;
     double blank = 0;           // the width of one
+    double spacing = 0;         // between the letters of a word
     std::vector<float> gaps{};  // between its words
     Rect bounds;                // the room that it takes, as in TextObject
     Rect page_bounds;           // around what is drawn

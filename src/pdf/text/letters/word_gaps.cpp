@@ -1,0 +1,190 @@
+#include "word_gaps.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <optional>
+#include <ranges>
+#include <span>
+
+#include "folding.h"
+#include "reading_direction.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// In type sizes: what is drawn further back doesn't go on with the letter before it.
+constexpr double widest_overlap = 0.2;
+
+struct Letter {
+    DrawnText* text = nullptr;
+    std::size_t index = 0;
+
+    const DrawnCharacter& character() const { return text->characters[index]; }
+    double size() const { return std::abs(text->object.size); }
+
+    // Along the line, the way that it is read.
+    Edges edges_of(const DrawnCharacter& drawn) const {
+        const Rect& room = drawn.advance;
+        const int direction = text->object.direction;
+        const Edges own =
+            direction % 180 == 0 ? Edges{room.left, room.right} : Edges{room.bottom, room.top};
+        return own.turned(is_right_to_left(character().code) != (direction >= 180));
+    }
+    double baseline() const {
+        const Point& origin = character().origin;
+        return text->object.direction % 180 == 0 ? origin.y : origin.x;
+    }
+    bool is_alphabetic() const {
+        return u_isalpha(static_cast<UChar32>(character().code)) != 0;
+    }
+    // A ligature reads as several letters.
+    bool is_of_glyph(const Letter& other) const {
+        const Point &a = character().origin, &b = other.character().origin;
+        return text == other.text && a.x == b.x && a.y == b.y;
+    }
+};
+
+// Two letters that follow each other on a line.
+struct Joint {
+    Letter before;
+    Letter next;
+    double gap = 0;
+    double least_blank = 0;
+    bool are_letters = false;     // no figures or signs
+    bool has_drawn_blank = false;
+
+    // Beyond the spacing of the word's letters. Blanks lose their width within words only: behind a
+    // sign, the dots that lead to a page number may lie on one.
+    bool is_blank(double spacing) const {
+        return gap - spacing > least_blank || (has_drawn_blank && !are_letters);
+    }
+};
+
+// None where they don't stand beside each other, or are read in different directions.
+std::optional<Joint> join(const Letter& before, const Letter& next,
+                          const std::vector<const DrawnCharacter*>& blanks) {
+    const char32_t one = before.character().code, other = next.character().code;
+    const int direction = next.text->object.direction;
+    const double size = std::max(before.size(), next.size());
+    if (direction % 90 != 0 || before.text->object.direction != direction ||
+        is_right_to_left(one) != is_right_to_left(other) ||
+        !are_on_one_line(before.baseline(), next.baseline(), size))
+        return std::nullopt;
+    const double begin = next.edges_of(next.character()).left;
+    Joint joint{before, next, begin - next.edges_of(before.character()).right};
+    if (joint.gap < -widest_overlap * size) return std::nullopt;
+    joint.are_letters = before.is_alphabetic() && next.is_alphabetic();
+    const bool has_none = is_without_blanks(one) || is_without_blanks(other);
+    joint.least_blank = (has_none ? widest_spacing : widest_kern) * size;
+    for (const DrawnCharacter* blank : blanks) {
+        // PDFium adds blanks without width where there is room for one: at the end of that, or in
+        // place of one that is drawn.
+        const Edges own = next.edges_of(*blank);
+        if (own.right <= own.left && begin - own.left < joint.least_blank) continue;
+        joint.has_drawn_blank = true;
+        joint.gap = begin - own.left;
+        break;
+    }
+    return joint;
+}
+
+void set_blank(const Joint& joint, bool is_blank) {
+    std::vector<DrawnCharacter>& own = joint.next.text->characters;
+    const auto next = own.begin() + static_cast<std::ptrdiff_t>(joint.next.index);
+    const auto first = own.begin() + static_cast<std::ptrdiff_t>(joint.before.index) + 1;
+    if (!is_blank) {
+        own.erase(first, next);
+    } else if (first == next) {
+        DrawnCharacter blank = *next;
+        blank.code = U' ';
+        const bool is_upright = joint.next.text->object.direction % 180 == 0;
+        for (Rect* room : {&blank.box, &blank.advance})
+            (is_upright ? room->right : room->top) = is_upright ? room->left : room->bottom;
+        own.insert(next, blank);
+    }
+}
+
+// What drawn blanks and wide gaps enclose. Only where a program draws no blanks, that is several.
+struct Word {
+    std::size_t first = 0;  // of its joints
+    std::size_t end = 0;
+    bool begins_line = false;
+    double spacing = -1;  // between its letters; below 0 where it has too few to tell
+};
+
+// A kern or two may be narrower, and blanks are wider.
+double spacing_of(std::span<const Joint> word) {
+    std::vector<double> gaps;
+    for (const Joint& joint : word) {
+        if (joint.are_letters && !joint.has_drawn_blank) gaps.push_back(joint.gap);
+    }
+    if (gaps.size() < 2) return -1;
+    const auto usual = gaps.begin() + static_cast<std::ptrdiff_t>((gaps.size() - 1) / 4);
+    std::ranges::nth_element(gaps, usual);
+    return std::max(0.0, *usual);
+}
+
+std::vector<Joint> find_joints(std::vector<DrawnText>& texts, std::vector<Word>& words) {
+    std::vector<Joint> joints;
+    const auto begin_word = [&](bool begins_line) {
+        words.push_back({.first = joints.size(), .begins_line = begins_line});
+    };
+    begin_word(true);
+    std::optional<Letter> last;
+    std::vector<const DrawnCharacter*> blanks;
+    for (DrawnText& text : texts) {
+        for (std::size_t i = 0; i < text.characters.size(); ++i) {
+            if (draws_nothing(text.characters[i])) {
+                blanks.push_back(&text.characters[i]);
+                continue;
+            }
+            const Letter letter{&text, i};
+            const auto before = std::exchange(last, letter);
+            const std::vector<const DrawnCharacter*> between = std::exchange(blanks, {});
+            if (before && letter.is_of_glyph(*before)) continue;
+            const auto joint = before ? join(*before, letter, between) : std::nullopt;
+            if (!joint) {
+                begin_word(true);
+                continue;
+            }
+            if (joint->has_drawn_blank || joint->gap > widest_spacing * letter.size())
+                begin_word(false);
+            joints.push_back(*joint);
+            words.back().end = joints.size();
+        }
+    }
+    return joints;
+}
+
+}  // namespace
+
+void find_word_gaps(std::vector<DrawnText>& texts) {
+    std::vector<Word> words;
+    const std::vector<Joint> joints = find_joints(texts, words);
+    const auto joints_of = [&](const Word& word) {
+        return std::span(joints).subspan(word.first, std::max(word.end, word.first) - word.first);
+    };
+    for (Word& word : words)
+        word.spacing = spacing_of(joints_of(word));
+    // Short words are set as those beside them are.
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        if (words[i].spacing < 0 && !words[i].begins_line) words[i].spacing = words[i - 1].spacing;
+    }
+    for (std::size_t i = words.size(); i-- > 1;) {
+        if (words[i - 1].spacing < 0 && !words[i].begins_line)
+            words[i - 1].spacing = words[i].spacing;
+    }
+    for (const Word& word : words | std::views::reverse) {
+        const double spacing = std::max(0.0, word.spacing);
+        for (const Joint& joint : joints_of(word) | std::views::reverse) {
+            joint.before.text->object.spacing = joint.next.text->object.spacing = spacing;
+            if (joint.before.text == joint.next.text) set_blank(joint, joint.is_blank(spacing));
+        }
+    }
+}
+
+}  // namespace orvan::pdf
