@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <compare>
 
 namespace orvan {
 
@@ -38,7 +39,7 @@ struct Rect {
         return {std::max(left, other.left), std::max(bottom, other.bottom),
                 std::min(right, other.right), std::min(top, other.top)};
     }
-    bool operator==(const Rect&) const = default;
+    auto operator<=>(const Rect&) const = default;
 };
 
 // The six numbers of a PDF transformation [a b c d e f].
