@@ -51,13 +51,6 @@ class RowsOfColumn {
     ColumnRows take() { return std::move(found_); }
 
   private:
-    static double lowest_baseline(const PagePieces& pieces) {
-        double lowest = unlimited;
-        for (const PagePiece& piece : pieces)
-            lowest = std::min(lowest, piece.bounds.bottom);
-        return lowest;
-    }
-
     // Those of `pieces`, which hold the block.
     void add_rows(const PagePieces& pieces, int depth) {
         PageCut cut = cut_page(pieces, right_to_left_);
@@ -101,7 +94,7 @@ class RowsOfColumn {
 
     void hold(const PagePieces& beside) {
         if (!beside.empty())
-            held_at_ = std::min(held_at_.value_or(unlimited), lowest_baseline(beside));
+            held_at_ = std::min(held_at_.value_or(unlimited), around(beside).bottom);
     }
 
     void add_row(const PagePieces& pieces, int depth) {
@@ -113,7 +106,7 @@ class RowsOfColumn {
             row.top = std::max(row.top, piece.bounds.top + (height_of_type - 0.5) * piece.size);
             row.pieces.push_back(all_[piece.index]);
         }
-        row.bottom = lowest_baseline(pieces);
+        row.bottom = around(pieces).bottom;
     }
 
     const bool right_to_left_;

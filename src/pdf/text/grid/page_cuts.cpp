@@ -77,13 +77,6 @@ class PageCutter {
                 drawn->right - thickest_rule, drawn->top - thickest_rule};
     }
 
-    static Rect room_of(const PagePieces& pieces) {
-        Rect room = pieces.front().bounds;
-        for (const PagePiece& piece : pieces)
-            room = united(room, piece.bounds);
-        return room;
-    }
-
     // Cuts wherever a straight line passes between the pieces.
     static std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
         struct Extent {
@@ -147,7 +140,7 @@ class PageCutter {
 
     bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
         if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
-        const Rect own = room_of(below);
+        const Rect own = around(below);
         PagePieces above;  // in its column
         bool is_first = true;
         for (const PagePiece& piece : row) {
@@ -158,8 +151,8 @@ class PageCutter {
         if (is_first || above.empty()) return false;
         if (below.front().cell != above.back().cell) return false;
         const double size = below.front().size;
-        const double gap = room_of(above).bottom - own.top;
-        const double next_gap = next ? own.bottom - room_of(*next).top : INFINITY;
+        const double gap = around(above).bottom - own.top;
+        const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
         return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
     }
 
@@ -185,6 +178,13 @@ bool has_shorter_side(const PagePieces& row) {
 }
 
 }  // namespace
+
+Rect around(const PagePieces& pieces) {
+    Rect room = pieces.front().bounds;
+    for (const PagePiece& piece : pieces)
+        room = united(room, piece.bounds);
+    return room;
+}
 
 PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
                    const std::optional<Rect>& cell, std::size_t index) {

@@ -24,6 +24,8 @@ struct PagePiece {
 };
 using PagePieces = std::vector<PagePiece>;
 
+Rect around(const PagePieces& pieces);
+
 PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
                    const std::optional<Rect>& cell, std::size_t index);
 
