@@ -21,12 +21,6 @@ struct Step {
     bool is_between_amounts = false;
 };
 
-// Amounts that stand below each other, however far, with the words above and below them.
-struct Amounts {
-    std::vector<const TextLine*> lines;
-    std::vector<Step> steps;
-};
-
 bool is_figure(const TextLine& line) {
     return line.shape.content == LineContent::Figure;
 }
@@ -41,12 +35,13 @@ bool share_edge(const LineShape& a, const LineShape& b) {
            (a.point && b.point && are_near(*a.point, *b.point));
 }
 
+// Finds amounts that stand below each other, however far, with the words above and below them.
 class AmountFinder {
   public:
-    // From the top down.
-    void add(const TextLine& line) {
+    // From the top down. Marks amounts as cells.
+    void add(TextLine& line) {
         const Open* nearest = nullptr;
-        const TextLine* row_above = nullptr;
+        TextLine* row_above = nullptr;
         for (const Open& open : open_) {
             const double baseline = open.line->shape.baseline;
             if (!is_higher(open, line)) continue;
@@ -54,31 +49,36 @@ class AmountFinder {
             if (is_above(open, line) && (!nearest || baseline < nearest->line->shape.baseline))
                 nearest = &open;
         }
-        Open next{&line, std::nullopt, nullptr, row_above};
+        Open next{&line, std::nullopt, nearest ? nearest->line : nullptr, row_above};
         if (nearest) {
             const bool are_amounts = is_figure(line) && is_figure(*nearest->line) &&
                                      share_edge(line.shape, nearest->line->shape);
-            if (are_amounts) {
-                next.amounts = nearest->amounts ? *nearest->amounts : begin(*nearest, line);
-                add_step(*next.amounts, *nearest->line, line);
-            } else if (nearest->amounts) {
-                add_step(*nearest->amounts, *nearest->line, line);
-            }
-            next.above = nearest->line;
+            const auto amounts =
+                are_amounts && !nearest->amounts ? begin(*nearest, line) : nearest->amounts;
+            if (amounts) add_step(*amounts, *nearest->line, line);
+            line.begins_row = amounts && is_figure(line);
+            if (are_amounts) next.amounts = amounts;
         }
         std::erase_if(open_, [&](const Open& open) { return is_above(open, line); });
         open_.push_back(next);
     }
 
-    std::vector<Amounts> take() { return std::move(found_); }
+    // Of each column of amounts, from the top down.
+    const std::vector<std::vector<Step>>& steps() const { return steps_; }
+
+    // Those of the column that the line is in.
+    const std::vector<Step>* steps_of(const TextLine* line) const {
+        const auto own = amounts_.find(line);
+        return own == amounts_.end() ? nullptr : &steps_[own->second];
+    }
 
   private:
     // What a line below it would follow.
     struct Open {
-        const TextLine* line;
+        TextLine* line;
         std::optional<std::size_t> amounts;
-        const TextLine* above;
-        const TextLine* row_above;
+        TextLine* above;
+        TextLine* row_above;
     };
 
     static bool is_higher(const Open& open, const TextLine& line) {
@@ -90,8 +90,8 @@ class AmountFinder {
                is_higher(open, line);
     }
 
-    std::size_t begin(const Open& first, const TextLine& second) {
-        found_.push_back({{first.line}, {}});
+    std::optional<std::size_t> begin(const Open& first, const TextLine& second) {
+        steps_.emplace_back();
         const TextLine* above = first.above;
         // The heading may stand at the other edge of the column, as near as the next row.
         if (!above && first.row_above) {
@@ -99,18 +99,25 @@ class AmountFinder {
             const double gap = first.row_above->shape.baseline - first.line->shape.baseline;
             if (gap < 1.2 * row) above = first.row_above;
         }
-        if (above) add_step(found_.size() - 1, *above, *first.line);
-        return found_.size() - 1;
+        if (above) add_step(steps_.size() - 1, *above, *first.line);
+        add_amount(steps_.size() - 1, *first.line);
+        return steps_.size() - 1;
     }
 
-    void add_step(std::size_t amounts, const TextLine& above, const TextLine& below) {
-        found_[amounts].steps.push_back(
+    void add_step(std::size_t amounts, const TextLine& above, TextLine& below) {
+        steps_[amounts].push_back(
             {above.shape.baseline, below.shape.baseline, is_figure(above) && is_figure(below)});
-        if (is_figure(below)) found_[amounts].lines.push_back(&below);
+        if (is_figure(below)) add_amount(amounts, below);
+    }
+
+    void add_amount(std::size_t amounts, TextLine& line) {
+        amounts_.emplace(&line, amounts);
+        line.is_cell = true;
     }
 
     std::vector<Open> open_;
-    std::vector<Amounts> found_;
+    std::vector<std::vector<Step>> steps_;
+    std::unordered_map<const TextLine*, std::size_t> amounts_;
 };
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
@@ -155,14 +162,16 @@ class ColumnLines {
     void mark() const {
         for (const std::size_t line : begins_)
             lines_[line]->begins_row = true;
-        const std::size_t longest = longest_row();
-        std::size_t row = 0;  // where the present one began
+        std::size_t row = 0;      // where the present one began
+        std::size_t longest = 1;  // of those above it in the table
         for (std::size_t line = 0; line < lines_.size(); ++line) {
-            if (lines_[line]->begins_row) row = line;
+            const bool is_first = is_in_table_[line] && (line == 0 || !is_in_table_[line - 1]);
+            if (lines_[line]->begins_row && !is_first) longest = std::max(longest, line - row);
+            if (lines_[line]->begins_row || is_first) row = line;
             if (is_in_table_[line]) {
                 lines_[line]->is_cell = true;
                 // The first of a column stands below other texts as well, once their own are told.
-                if (line == 0 || (!is_in_table_[line - 1] && !goes_on(line - 1, line)))
+                if (is_first && (line == 0 || !goes_on(line - 1, line)))
                     lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
                 // The last row may have as many lines as the others. Below it the page goes on.
@@ -208,20 +217,6 @@ class ColumnLines {
         return line.flows_into(next, edge);
     }
 
-    std::size_t longest_row() const {
-        std::size_t longest = 1;
-        std::size_t row = lines_.size();
-        for (std::size_t line = 0; line < lines_.size(); ++line) {
-            if (!is_in_table_[line]) {
-                row = lines_.size();
-            } else if (row == lines_.size() || lines_[line]->begins_row) {
-                if (row < line) longest = std::max(longest, line - row);
-                row = line;
-            }
-        }
-        return longest;
-    }
-
     // Whether a line above a row stands out from it, and says nothing that goes on there.
     bool is_heading_of(std::size_t line, std::size_t row) const {
         return lines_[line]->shape.left < lines_[row]->shape.left - same_place &&
@@ -265,46 +260,30 @@ class ColumnLines {
 
 }  // namespace
 
-bool mark_table_rows(const std::vector<Column>& columns) {
+void mark_table_rows(const std::vector<Column>& columns) {
     Column lines;
     for (const Column& column : columns)
         lines.insert(lines.end(), column.begin(), column.end());
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
-    AmountFinder finder;
-    for (const TextLine* line : lines)
-        finder.add(*line);
-    const std::vector<Amounts> tables = finder.take();
-    if (tables.empty()) return false;
-
-    std::unordered_map<const TextLine*, const Amounts*> amounts_of;
-    for (const Amounts& amounts : tables) {
-        for (const TextLine* line : amounts.lines)
-            amounts_of.emplace(line, &amounts);
-    }
+    AmountFinder amounts;
+    for (TextLine* line : lines)
+        amounts.add(*line);
+    if (amounts.steps().empty()) return;
     for (const Column& column : columns) {
-        std::set<const Amounts*> own;
-        for (TextLine* line : column) {
-            const auto amounts = amounts_of.find(line);
-            if (amounts == amounts_of.end()) continue;
-            own.insert(amounts->second);
-            line->is_cell = true;
-            if (line != amounts->second->lines.front()) line->begins_row = true;
-        }
-        if (column.size() < 2) continue;
+        std::set<const std::vector<Step>*> own;
+        for (const TextLine* line : column)
+            own.insert(amounts.steps_of(line));
         ColumnLines rows(column);
-        for (const Amounts& amounts : tables) {
-            const std::vector<Step>& steps = amounts.steps;
-            const bool is_beside = steps.front().above >= rows.bottom() &&
-                                   steps.back().below <= rows.top() && !own.contains(&amounts);
-            if (is_beside && rows.shares(steps)) rows.add(steps);
+        for (const std::vector<Step>& steps : amounts.steps()) {
+            if (!own.contains(&steps) && rows.shares(steps)) rows.add(steps);
         }
         if (rows.is_running_text()) rows.clear();
-        for (const Amounts* amounts : own)
-            rows.add(amounts->steps);
+        for (const std::vector<Step>* steps : own) {
+            if (steps) rows.add(*steps);
+        }
         rows.mark();
     }
-    return true;
 }
 
 }  // namespace orvan::pdf

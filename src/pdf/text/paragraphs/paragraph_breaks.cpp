@@ -111,8 +111,7 @@ class Reading {
         if (is_centred(line)) return false;
         // A date at the other edge is no first line, and a heading in the middle of its column none
         // of the text below.
-        if (indent < -most_indent && (line == first + 1 || (!flows && begins_in_column(line))))
-            return true;
+        if (indent < -most_indent) return true;
         if (std::abs(indent) > most_indent) {
             return is_running_text_ ? !flows && above.ends_sentence
                                     : std::abs(here.right - above.right) > same_place;
