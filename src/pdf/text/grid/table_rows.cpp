@@ -125,16 +125,13 @@ class ColumnLines {
   public:
     explicit ColumnLines(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {}
 
-    double top() const { return lines_.front()->shape.baseline; }
-    double bottom() const { return lines_.back()->shape.baseline; }
-
     // Whether most rows of the amounts have a line here.
     bool shares(const std::vector<Step>& steps) const {
-        std::size_t count = 0;
-        std::size_t shared = 0;
+        const double top = lines_.front()->shape.baseline + same_line * size();
+        const double bottom = lines_.back()->shape.baseline - same_line * size();
+        std::size_t count = 0, shared = 0;
         for (const Step& step : steps) {
-            const double tolerance = same_line * size();
-            if (step.above > top() + tolerance || step.below < bottom() - tolerance) continue;
+            if (step.above > top || step.below < bottom) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
         }
@@ -149,14 +146,9 @@ class ColumnLines {
     // Sentences go on through the rows of others. Of two lines alone one is always the longest,
     // and so as long as it could be.
     bool is_running_text() const {
-        const auto going_on = std::ranges::count_if(
-            begins_, [&](std::size_t line) { return goes_on(line - 1, line); });
+        const auto going_on =
+            std::ranges::count_if(begins_, [&](std::size_t line) { return goes_on(line); });
         return going_on > 1 && 2 * static_cast<std::size_t>(going_on) > begins_.size();
-    }
-
-    void clear() {
-        begins_.clear();
-        is_in_table_.assign(lines_.size(), false);
     }
 
     void mark() const {
@@ -171,14 +163,10 @@ class ColumnLines {
             if (is_in_table_[line]) {
                 lines_[line]->is_cell = true;
                 // The first of a column stands below other texts as well, once their own are told.
-                if (is_first && (line == 0 || !goes_on(line - 1, line)))
-                    lines_[line]->begins_row = true;
+                if (is_first && (line == 0 || !goes_on(line))) lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
                 // The last row may have as many lines as the others. Below it the page goes on.
-                // Scripts without capital letters don't tell whether a sentence does.
-                const bool is_in_sentence =
-                    lines_[line]->shape.begins_small && goes_on(line - 1, line);
-                const bool is_of_row = line < row + longest || is_in_sentence;
+                const bool is_of_row = line < row + longest || goes_on(line);
                 (is_of_row ? lines_[line]->is_cell : lines_[line]->begins_row) = true;
             }
         }
@@ -201,26 +189,20 @@ class ColumnLines {
                are_on_one_line(lines_[line]->shape.baseline, baseline, size());
     }
 
-    bool goes_on(std::size_t above, std::size_t below) const {
-        const LineShape& line = lines_[above]->shape;
+    bool goes_on(std::size_t below) const {
+        const LineShape& line = lines_[below - 1]->shape;
         const LineShape& next = lines_[below]->shape;
         if (!line.is_unfinished(next)) return false;
         // The column may hold other texts above and below, set to edges of their own.
         constexpr std::size_t reach = 4;
         double edge = std::max(line.right, next.right);
-        for (std::size_t i = above > reach ? above - reach : 0;
+        for (std::size_t i = below - std::min(below, reach);
              i < std::min(below + reach, lines_.size()); ++i) {
             const LineShape& other = lines_[i]->shape;
             if (std::abs(other.left - next.left) < 0.5 * next.size)
                 edge = std::max(edge, other.right);
         }
         return line.flows_into(next, edge);
-    }
-
-    // Whether a line above a row stands out from it, and says nothing that goes on there.
-    bool is_heading_of(std::size_t line, std::size_t row) const {
-        return lines_[line]->shape.left < lines_[row]->shape.left - same_place &&
-               !lines_[row - 1]->shape.is_unfinished(lines_[row]->shape);
     }
 
     // A row may have several lines: the next one begins where a sentence ends, or below the widest
@@ -236,15 +218,18 @@ class ColumnLines {
         double widest = 0;
         for (std::size_t line = first + 1; line <= last; ++line) {
             const double gap = lines_[line - 1]->shape.baseline - lines_[line]->shape.baseline;
-            const bool is_going_on = goes_on(line - 1, line);
-            const bool best_goes_on = goes_on(best - 1, best);
+            const bool is_going_on = goes_on(line);
+            const bool best_goes_on = goes_on(best);
             if (best_goes_on == is_going_on ? gap > 0.95 * widest : best_goes_on) best = line;
             widest = std::max(widest, gap);
         }
         // Text above and below a table need not end with it.
-        if (!step.is_between_amounts && goes_on(best - 1, best)) return;
+        if (!step.is_between_amounts && goes_on(best)) return;
         begins_.push_back(best);
-        if (best < last && is_heading_of(best, last)) begins_.push_back(last);
+        // A heading above the row stands out from it, and says nothing that goes on there.
+        const bool is_heading = lines_[best]->shape.left < lines_[last]->shape.left - same_place &&
+                                !lines_[last - 1]->shape.is_unfinished(lines_[last]->shape);
+        if (is_heading) begins_.push_back(last);
         take_in(first, last);
     }
 
@@ -274,11 +259,11 @@ void mark_table_rows(const std::vector<Column>& columns) {
         std::set<const std::vector<Step>*> own;
         for (const TextLine* line : column)
             own.insert(amounts.steps_of(line));
-        ColumnLines rows(column);
+        ColumnLines beside(column);
         for (const std::vector<Step>& steps : amounts.steps()) {
-            if (!own.contains(&steps) && rows.shares(steps)) rows.add(steps);
+            if (!own.contains(&steps) && beside.shares(steps)) beside.add(steps);
         }
-        if (rows.is_running_text()) rows.clear();
+        ColumnLines rows = beside.is_running_text() ? ColumnLines(column) : beside;
         for (const std::vector<Step>* steps : own) {
             if (steps) rows.add(*steps);
         }
