@@ -108,7 +108,7 @@ class Signing(WindowCase):
         damaged = self.desktop.folder / "damaged.pdf"
         damaged.write_bytes(content.replace(b"(Sample)", b"(Simple)", 1))
         self.desktop.run(str(damaged))
-        self.wait_for_finding("broken", "Not what Ana signed")
+        self.wait_for_finding("broken", "Not what “Ana” signed")
 
     def test_a_click_where_the_document_asks_for_a_signature_fills_that_place(self):
         self.file.write_bytes(
