@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <compare>
 
 namespace orvan {
 
@@ -39,7 +38,7 @@ struct Rect {
         return {std::max(left, other.left), std::max(bottom, other.bottom),
                 std::min(right, other.right), std::min(top, other.top)};
     }
-    auto operator<=>(const Rect&) const = default;
+    bool operator==(const Rect&) const = default;
 };
 
 // The six numbers of a PDF transformation [a b c d e f].

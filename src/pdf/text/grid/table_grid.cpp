@@ -122,7 +122,7 @@ bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, dou
         first, end, [&](const Rule& rule) { return rule.begin <= across && across <= rule.end; });
 }
 
-std::optional<Rect> TableGrid::cell_at(Point point) const {
+std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
     std::optional<Span> across = rules_around(column_rules, point.x, {point.y, point.y});
     if (!across) return std::nullopt;
     std::optional<Span> upward = rules_around(row_rules, point.y, *across);
@@ -132,7 +132,7 @@ std::optional<Rect> TableGrid::cell_at(Point point) const {
     if (!across) return std::nullopt;
     upward = rules_around(row_rules, point.y, *across);
     if (!upward) return std::nullopt;
-    return Rect{across->begin, upward->begin, across->end, upward->end};
+    return Cell{across->begin, across->end, upward->begin, upward->end};
 }
 
 std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {

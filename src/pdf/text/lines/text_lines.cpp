@@ -336,7 +336,7 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
                                                   const std::optional<TableGrid>& table,
                                                   const std::vector<Rect>& rules) {
     std::vector<PlacedText*> all;
-    std::map<std::optional<Rect>, std::vector<PlacedText*>> cells;
+    std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText*>> cells;
     for (PlacedText& text : texts) {
         const Rect& b = text.bounds;
         const Point middle{(b.left + b.right) / 2, (b.bottom + b.top) / 2};
@@ -351,8 +351,9 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
         lines.emplace_back();
         for (std::size_t i = 0; i < rows.size(); ++i)
             cut_row(rows[i], i, gaps, rules, lines.back());
+        if (!cell) continue;
         for (TextLine& line : lines.back())
-            line.cell = cell;
+            line.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
     }
     return lines;
 }
