@@ -120,8 +120,8 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     if (holds_sentences(place.kind) &&
         shares_column(page, paragraph, page.columns.around(paragraph)))
         place.kind = TextKind::Cell;
-    // A heading has its column for itself where nothing stands before the edge of that, and keeps to
-    // it.
+    // A heading has its column for itself where nothing stands before the edge of that, and keeps
+    // to it.
     for (LinePlace& line : place.lines) {
         const bool fills_column = column && line.room_right > column->right - same_place;
         if (fills_column && !line.may_break)
