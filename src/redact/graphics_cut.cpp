@@ -141,14 +141,13 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
     for (Point& point : points)
         point = state_.matrix.apply(point);
     if (curves && points.size() >= 2) {
-        const Point from = subpath.points.empty() ? points.front() : subpath.points.back();
-        const Point near_from = name == "v" ? from : points.front();
+        if (subpath.points.empty()) subpath.points.push_back(points.front());
+        const Point near_from = name == "v" ? subpath.points.back() : points.front();
         const Point near_to = name == "y" ? points.back() : points[points.size() - 2];
-        add_curve(subpath.points, from, near_from, near_to, points.back());
+        add_curve(subpath, near_from, near_to, points.back());
     } else {
         subpath.points.insert(subpath.points.end(), points.begin(), points.end());
     }
-    subpath.has_curves |= curves;
     subpath.is_closed |= name == "h";
     const auto begin = static_cast<std::size_t>(subpath.text.data() - content_.data());
     subpath.text = text(begin, operation.end);

@@ -15,23 +15,29 @@ struct MarkedImage {
 };
 
 struct ImageVerdict {
-    // The same image with black under the marks. None: it has to go as a whole.
+    // The same image without what was under the marks. None: it has to go as a whole.
     std::optional<QPDFObjectHandle> blanked;
     std::string message;  // why it can't be kept; empty when that needs no words
 };
 
-// Blacks out parts of images, wherever the result looks like the original beside them. The copy is
+// What images show under marks from then on: black, or the same as right beside them, where the
+// marks lie all around what is to be seen.
+enum class Filling : std::uint8_t { Black, Edge };
+
+// Takes parts out of images, wherever the result looks like the original beside them. The copy is
 // drawn in the same place of the content, so that whatever bears on the image bears on it as well.
 class ImageBlanking {
   public:
-    ImageBlanking(const pdfobj::Document& document, const Boxes& marks)
-        : document_(document), marks_(marks) {}
+    ImageBlanking(const pdfobj::Document& document, const Boxes& marks,
+                  Filling filling = Filling::Black)
+        : document_(document), marks_(marks), filling_(filling) {}
 
     ImageVerdict treat(const MarkedImage& marked) const;
 
   private:
     const pdfobj::Document& document_;
     const Boxes& marks_;
+    Filling filling_;
 };
 
 // What viewers see in a JPEG 2000 picture, as a fine JPEG, parts of which can be blanked. Other

@@ -29,7 +29,7 @@ std::vector<Point> corners(const Subpath& subpath) {
 
 std::optional<Rect> rectangle_of(const Subpath& subpath) {
     const std::vector<Point> points = corners(subpath);
-    if (subpath.has_curves || points.size() != 4) return std::nullopt;
+    if (!subpath.curves.empty() || points.size() != 4) return std::nullopt;
     for (std::size_t i = 0; i < 4; ++i) {
         const Point a = points[i], b = points[(i + 1) % 4], c = points[(i + 2) % 4];
         const bool turns = (std::abs(a.x - b.x) < rounding) != (std::abs(b.x - c.x) < rounding);
@@ -43,12 +43,16 @@ class PathWriter {
     explicit PathWriter(const Matrix& to_user) : to_user_(to_user) {}
 
     void line(Point from, Point to) {
-        if (!has_end_ || std::hypot(from.x - end_.x, from.y - end_.y) > rounding) {
-            point(from, "m ");
-        }
+        go_on_from(from);
         point(to, "l\n");
         end_ = to;
-        has_end_ = true;
+    }
+    void curve(Point from, Point near_from, Point near_to, Point to) {
+        go_on_from(from);
+        point(near_from, "");
+        point(near_to, "");
+        point(to, "c\n");
+        end_ = to;
     }
     void outline(const std::vector<Point>& points) {
         for (const Point& place : points)
@@ -69,6 +73,12 @@ class PathWriter {
     }
 
   private:
+    void go_on_from(Point from) {
+        if (!has_end_ || std::hypot(from.x - end_.x, from.y - end_.y) > rounding) {
+            point(from, "m ");
+        }
+        has_end_ = true;
+    }
     void point(Point on_page, const char* operation) {
         const Point p = to_user_.apply(on_page);
         for (const double number : {p.x, p.y})
@@ -229,6 +239,15 @@ std::string cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
     return lines + writer.finish(painting);
 }
 
+// Whether a mark lies on it.
+bool is_hidden(const std::vector<Point>& points, const Subpath::Curve& curve, const Boxes& marks) {
+    for (std::size_t i = curve.first; i < curve.last; ++i) {
+        for (const Rect& mark : marks)
+            if (part_within(points[i], points[i + 1], mark)) return true;
+    }
+    return false;
+}
+
 std::string cut_lines(const Path& path, double line_width, const Matrix& to_user,
                       const Boxes& marks) {
     PathWriter writer(to_user);
@@ -239,8 +258,18 @@ std::string cut_lines(const Path& path, double line_width, const Matrix& to_user
         }
         std::vector<Point> points = subpath.points;
         if (subpath.is_closed) points.push_back(points.front());
-        for (std::size_t i = 0; i + 1 < points.size(); ++i)
-            write_line(writer, points[i], points[i + 1], marks);
+        auto curve = subpath.curves.begin();
+        for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+            // A curve that goes on under a mark would tell the way that it takes there.
+            const bool begins_curve = curve != subpath.curves.end() && curve->first == i;
+            if (begins_curve && !is_hidden(points, *curve, marks)) {
+                writer.curve(points[i], curve->near_first, curve->near_last, points[curve->last]);
+                i = curve->last - 1;
+            } else {
+                write_line(writer, points[i], points[i + 1], marks);
+            }
+            if (begins_curve) ++curve;
+        }
     }
     return writer.finish("S");
 }

@@ -285,6 +285,15 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     EXPECT_EQ(colour(31, 45), (std::vector{255, 0, 0}));
 }
 
+// As corners, the short lines that come close to them would stick out of broad strokes.
+TEST_F(ApplyRedactions, CurvesBesideAMarkStay) {
+    open("8 w 350 380 m 350 440 420 440 420 380 c 420 300 200 400 150 400 c S");
+    ASSERT_EQ(apply(100, 300, 300, 500), "done");
+    const std::string file = unpacked();
+    EXPECT_NE(file.find("350 440 420 440 420 380 c"), std::string::npos) << file;
+    EXPECT_EQ(file.find("200 400"), std::string::npos) << file;
+}
+
 // A text that was made into outlines is a single path.
 TEST_F(ApplyRedactions, OutlinesBesideAMarkStay) {
     open(

@@ -91,6 +91,56 @@ void StoredSamples::fill(const PixelRect& rect, const std::vector<std::uint32_t>
     }
 }
 
+std::vector<std::uint32_t> StoredSamples::pixel_at(std::uint32_t x, std::uint32_t y) const {
+    const std::uint8_t* row = rows.data() + y * stride();
+    std::vector<std::uint32_t> pixel;
+    for (std::uint32_t i = 0; i < channels; ++i) {
+        const std::size_t bit = (std::size_t{x} * channels + i) * bits;
+        const std::uint32_t byte = row[bit / 8];
+        pixel.push_back(bits == 16 ? byte << 8 | row[bit / 8 + 1]
+                                   : byte >> (8 - bits - bit % 8) & ((1u << bits) - 1));
+    }
+    return pixel;
+}
+
+void StoredSamples::spread_edges_over(const std::vector<PixelRect>& rects) {
+    struct Part {
+        std::uint32_t left, right;
+    };
+    std::vector<Part> kept(size.height, {0, size.width});  // of each row
+    for (const PixelRect& rect : rects) {
+        for (std::uint32_t y = rect.top; y < rect.bottom; ++y) {
+            Part& part = kept[y];
+            if (rect.left <= part.left) {
+                part.left = std::max(part.left, rect.right);
+            } else {
+                part.right = std::min(part.right, rect.left);
+            }
+        }
+    }
+    const auto is_kept = [](const Part& part) { return part.left < part.right; };
+    const auto first = std::ranges::find_if(kept, is_kept);
+    if (first == kept.end()) {
+        std::ranges::fill(rows, std::uint8_t{0});
+        return;
+    }
+    const auto copy_row = [this](std::size_t from, std::size_t to) {
+        std::copy_n(rows.data() + from * stride(), stride(), rows.data() + to * stride());
+    };
+    const auto first_kept = static_cast<std::uint32_t>(first - kept.begin());
+    for (std::uint32_t y = first_kept; y < size.height; ++y) {
+        const Part& part = kept[y];
+        if (!is_kept(part)) {
+            copy_row(y - 1, y);
+            continue;
+        }
+        fill({0, y, part.left, y + 1}, pixel_at(part.left, y));
+        fill({part.right, y, size.width, y + 1}, pixel_at(part.right - 1, y));
+    }
+    for (std::uint32_t y = 0; y < first_kept; ++y)
+        copy_row(first_kept, y);
+}
+
 std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize size) {
     constexpr std::uint64_t most_bytes = 512u << 20;
     QPDFObjectHandle depth = entry(image.entries, "/BitsPerComponent");
