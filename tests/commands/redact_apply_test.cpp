@@ -272,7 +272,7 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     ASSERT_EQ(apply(100, 300, 300, 500), "done");
     const std::string file = unpacked();
     EXPECT_EQ(file.find("210 410"), std::string::npos);
-    EXPECT_EQ(file.find("0 0 600 800 re"), std::string::npos);
+    EXPECT_NE(file.find("0 0 600 800 re"), std::string::npos);  // to be seen all around
     output_of("pdftoppm", {"-r", "7.2", "-l", "1", "-singlefile", out, folder / "page"});
     const Bytes picture = read_file(folder / "page.ppm");
     const auto colour = [&](int x, int y) {  // of a picture of 60 x 80 points, from the top left
