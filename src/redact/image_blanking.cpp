@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "base/forked_server.h"
 #include "base/images/changed_jpeg.h"
 #include "base/images/jpeg.h"
 #include "pdf/fax_image.h"
@@ -170,7 +171,7 @@ bool cover(pdfobj::PackedStream& image, pdfobj::PixelSize size, const std::vecto
     if (!samples) samples = pdf::read_fax_samples(image, size);
     if (!samples) return cover_jpeg(image, size, rects, shade);
     cover(*samples, rects, shade, pdfobj::darkest_pixel(image, *samples));
-    pdfobj::pack_samples(image, *samples);
+    pdfobj::pack_samples(image, std::move(*samples));
     return true;
 }
 
@@ -211,6 +212,9 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     if (!size) return {};
     const auto [rects, are_all] = marked_pixels(marks_, marked.matrix, *size);
     if (rects.empty() || are_all) return {};
+    const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
+    // Large plans are unpacked, changed, and packed in two ways.
+    ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
     if (marked.has_to_stay) {
         replace_jpeg2000(*image, *size);
     } else if (std::string reason = reason_against(*image); !reason.empty()) {
