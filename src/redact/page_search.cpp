@@ -152,18 +152,21 @@ void drop_inner(std::set<FoundPhrase>& found) {
 
 }  // namespace
 
-std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page,
-                                   Blocks blocks) {
+FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page, Blocks blocks) {
+    FoundOnPage found;
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-        std::set<FoundPhrase> found =
+        const std::vector<std::set<FoundPhrase>> places =
             find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
-        drop_inner(found);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (!places[i].empty()) found.phrases.insert(i);
+            found.places.insert(places[i].begin(), places[i].end());
+        }
+        drop_inner(found.places);
         return found;
     }
-    std::set<FoundPhrase> found;
     for (const ReadText& reading : read_on(page))
-        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found);
-    drop_inner(found);
+        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found.places);
+    drop_inner(found.places);
     return found;
 }
 

@@ -351,6 +351,8 @@ TEST_F(RedactionSearch, TellsEachPlaceOnce) {
     open({"Ana Kos and Mr. Kos"});
     const json phrases = {{"kind", "phrases"}, {"value", {"Kos", "Ana Kos", "Ana"}}};
     EXPECT_EQ(found({{"query", phrases}}), (Texts{"Ana Kos", "Kos"}));
+    const json others = {{"kind", "phrases"}, {"value", {"Kos", "Petar Kos", "", "Ana Kos"}}};
+    EXPECT_EQ(search({{"query", others}})["missing"], json({"Petar Kos"}));
 }
 
 // Whatever it is made of.
