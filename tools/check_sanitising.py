@@ -67,10 +67,21 @@ def paper_around(pdf, width, height):
             (media[3] - media[1]) * up)
 
 
+def edge_of(pdf):
+    """Boxes on the outermost pixels of a cropped page: they show what lies beyond it as well."""
+    boxes, drawn = boxes_of(pdf), picture(pdf, [])
+    if not drawn or boxes.get("Crop") == boxes.get("Media"):
+        return []
+    width, height = drawn[0], len(drawn[1])
+    return [(0, 0, -2, height), (0, 0, width, -2), (width + 1, 0, width, height),
+            (0, height + 1, width, height)]
+
+
 def looks_different(reference, copy, fields):
     """How many pixels changed, and whether all of them are in form fields."""
-    before = picture(reference, [])
-    changes = count_changes(before, picture(copy, []))
+    edge = edge_of(reference)
+    before = picture(reference, edge)
+    changes = count_changes(before, picture(copy, edge))
     if not before or changes in range(4):
         return changes, False
     fields = fields or unlisted_fields(reference)
@@ -78,7 +89,7 @@ def looks_different(reference, copy, fields):
     boxes = [(left + box["x"] * width, top + box["y"] * height,
               left + (box["x"] + box["width"]) * width,
               top + (box["y"] + box["height"]) * height)
-             for box in (field["rect"] for field in fields)]
+             for box in (field["rect"] for field in fields)] + edge
     return changes, count_changes(picture(reference, boxes), picture(copy, boxes)) in range(4)
 
 

@@ -209,8 +209,9 @@ class Contents:
             if not data or b"BT" not in data:
                 continue
             told = self.value(number)
-            is_font = "/Length1" in told or told.get("/Subtype") in FONT_PROGRAMS
-            if not is_font and self.digest(number) not in known:
+            is_content = ("/Length1" not in told and told.get("/Subtype") not in FONT_PROGRAMS
+                          and told.get("/Type") != "/ObjStm")
+            if is_content and self.digest(number) not in known:
                 longest = max(longest, count_moves(data))
         return longest
 

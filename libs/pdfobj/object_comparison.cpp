@@ -30,9 +30,11 @@ bool is_same_part(const QPDFObjectHandle& first, const QPDFObjectHandle& second,
     return true;
 }
 
-bool have_same_entries(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open) {
-    const auto entries = first.getDictAsMap();
-    const auto others = second.getDictAsMap();
+bool have_same_entries(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open,
+                       const char* but_for = "") {
+    auto entries = first.getDictAsMap(), others = second.getDictAsMap();
+    entries.erase(but_for);
+    others.erase(but_for);
     if (entries.size() != others.size()) return false;
     auto other = others.begin();
     for (const auto& [key, value] : entries) {
@@ -72,7 +74,8 @@ bool is_same_value(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open)
         case ot_dictionary:
             return have_same_entries(first, second, open);
         case ot_stream:
-            return have_same_entries(first.getDict(), second.getDict(), open) &&
+            // Some programs write how long the data is into an object of its own.
+            return have_same_entries(first.getDict(), second.getDict(), open, "/Length") &&
                    have_same_data(first, second);
         default:
             return false;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/app_error.h"
+#include "image_removals.h"
 #include "path_cut.h"
 #include "patterns_under_marks.h"
 #include "pdfobj/operand.h"
@@ -141,14 +142,13 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
     for (Point& point : points)
         point = state_.matrix.apply(point);
     if (curves && points.size() >= 2) {
-        const Point from = subpath.points.empty() ? points.front() : subpath.points.back();
-        const Point near_from = name == "v" ? from : points.front();
+        if (subpath.points.empty()) subpath.points.push_back(points.front());
+        const Point near_from = name == "v" ? subpath.points.back() : points.front();
         const Point near_to = name == "y" ? points.back() : points[points.size() - 2];
-        add_curve(subpath.points, from, near_from, near_to, points.back());
+        add_curve(subpath, near_from, near_to, points.back());
     } else {
         subpath.points.insert(subpath.points.end(), points.begin(), points.end());
     }
-    subpath.has_curves |= curves;
     subpath.is_closed |= name == "h";
     const auto begin = static_cast<std::size_t>(subpath.text.data() - content_.data());
     subpath.text = text(begin, operation.end);
@@ -268,6 +268,10 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     if (!overlaps(bounds, cut_.marks_)) return;
     if (image.isStream()) cut_.take(image);
     ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
+    const bool goes_as_a_whole = !verdict.blanked && !is_far_larger(bounds, cut_.marks_);
+    if (goes_as_a_whole && !lies_within(bounds, cut_.marks_)) {
+        verdict = cut_.images_.treat({image, state_.matrix, true});
+    }
     if (verdict.blanked) {
         const auto part_of = [&](const char* count) {
             return 1 /

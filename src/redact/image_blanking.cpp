@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "base/forked_server.h"
 #include "base/images/changed_jpeg.h"
 #include "base/images/jpeg.h"
 #include "pdf/fax_image.h"
@@ -86,16 +87,6 @@ MarkedPixels marked_pixels(const Boxes& marks, const Matrix& matrix,
     return pixels;
 }
 
-void fill(Image& image, const PixelRect& rect, std::uint8_t shade) {
-    for (std::size_t y = rect.top; y < rect.bottom; ++y) {
-        const auto row =
-            image.pixels.begin() + static_cast<std::ptrdiff_t>(y * image.width * image.channels);
-        std::fill(row + static_cast<std::ptrdiff_t>(std::size_t{rect.left} * image.channels),
-                  row + static_cast<std::ptrdiff_t>(std::size_t{rect.right} * image.channels),
-                  shade);
-    }
-}
-
 bool has_plain_decoding(QPDFObjectHandle decode) {
     if (decode.isNull()) return true;
     if (!decode.isArray() || decode.getArrayNItems() == 0 || decode.getArrayNItems() % 2 != 0) {
@@ -141,40 +132,46 @@ std::string reason_against(const pdfobj::PackedStream& image) {
     return {};
 }
 
-// Soft masks are light where the image is to be seen.
-enum class Shade : std::uint8_t { Dark, Light };
+// What takes the place of samples. Soft masks are light where the image is to be seen.
+enum class Shade : std::uint8_t { Dark, Light, Neighbours };
 
-bool blank_jpeg(pdfobj::PackedStream& image, pdfobj::PixelSize size,
+void cover(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, Shade shade,
+           std::vector<std::uint32_t> darkest) {
+    if (shade == Shade::Neighbours) return samples.spread_edges_over(rects);
+    if (shade == Shade::Light) {
+        for (std::uint32_t& sample : darkest)
+            sample = (1u << samples.bits) - 1 - sample;
+    }
+    for (const PixelRect& rect : rects)
+        samples.fill(rect, darkest);
+}
+
+bool cover_jpeg(pdfobj::PackedStream& image, pdfobj::PixelSize size,
                 const std::vector<PixelRect>& rects, Shade shade) {
     std::optional<pdfobj::Picture> picture = pdfobj::decode_picture(image, size);
-    if (!picture || !picture->from_jpeg || picture->samples.channels == 4) return false;
-    Image& samples = picture->samples;
-    if (samples.width != size.width || samples.height != size.height) return false;
-    for (const PixelRect& rect : rects)
-        fill(samples, rect, shade == Shade::Dark ? 0 : 255);
+    if (!picture || !picture->from_jpeg) return false;
+    Image& pixels = picture->samples;
+    if (pixels.width != size.width || pixels.height != size.height) return false;
+    pdfobj::StoredSamples samples{size, pixels.channels, 8, std::move(pixels.pixels)};
+    cover(samples, rects, shade, std::vector<std::uint32_t>(samples.channels));
+    pixels.pixels = std::move(samples.rows);
     std::vector<images::ChangedArea> areas;
     for (const PixelRect& rect : rects)
         areas.push_back({rect.left, rect.top, rect.right, rect.bottom});
     image.data =
-        images::change_jpeg(pdfobj::unpack(image, pdfobj::Predictor::Keep)->data, samples, areas);
+        images::change_jpeg(pdfobj::unpack(image, pdfobj::Predictor::Keep)->data, pixels, areas);
     image.filters = {pdfobj::make_filter("/DCTDecode")};
     return true;
 }
 
 // False when the samples can't be read.
-bool blank(pdfobj::PackedStream& image, pdfobj::PixelSize size, const std::vector<PixelRect>& rects,
+bool cover(pdfobj::PackedStream& image, pdfobj::PixelSize size, const std::vector<PixelRect>& rects,
            Shade shade) {
     std::optional<pdfobj::StoredSamples> samples = pdfobj::stored_samples(image, size);
     if (!samples) samples = pdf::read_fax_samples(image, size);
-    if (!samples) return blank_jpeg(image, size, rects, shade);
-    std::vector<std::uint32_t> pixel = pdfobj::darkest_pixel(image, *samples);
-    if (shade == Shade::Light) {
-        for (std::uint32_t& sample : pixel)
-            sample = (1u << samples->bits) - 1 - sample;
-    }
-    for (const PixelRect& rect : rects)
-        samples->fill(rect, pixel);
-    pdfobj::pack_samples(image, *samples);
+    if (!samples) return cover_jpeg(image, size, rects, shade);
+    cover(*samples, rects, shade, pdfobj::darkest_pixel(image, *samples));
+    pdfobj::pack_samples(image, std::move(*samples));
     return true;
 }
 
@@ -191,6 +188,21 @@ QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream im
     return stream;
 }
 
+// What viewers see in a JPEG 2000 picture, as a fine JPEG, which can be changed in part.
+void replace_jpeg2000(pdfobj::PackedStream& image, pdfobj::PixelSize size) {
+    if (image.filters.empty() || !image.filters.back().name.isNameAndEquals("/JPXDecode")) return;
+    const auto picture = pdfobj::decode_picture(image, size, pdf::decode_jpeg2000);
+    if (!picture) return;
+    const Image& samples = picture->samples;
+    image.data =
+        images::encode_jpeg({samples.width, samples.height, samples.channels,
+                             std::size_t{samples.width} * samples.channels, samples.pixels.data()},
+                            {.quality = 95});
+    image.filters = {pdfobj::make_filter("/DCTDecode")};
+    image.entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
+    image.entries.erase("/Decode");  // it does not count for these pictures
+}
+
 }  // namespace
 
 ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
@@ -200,10 +212,16 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     if (!size) return {};
     const auto [rects, are_all] = marked_pixels(marks_, marked.matrix, *size);
     if (rects.empty() || are_all) return {};
-    if (std::string reason = reason_against(*image); !reason.empty()) {
+    const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
+    // Large plans are unpacked, changed, and packed in two ways.
+    ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
+    if (marked.has_to_stay) {
+        replace_jpeg2000(*image, *size);
+    } else if (std::string reason = reason_against(*image); !reason.empty()) {
         return {std::nullopt, std::move(reason)};
     }
-    if (!blank(*image, *size, rects, Shade::Dark)) return {};
+    const bool is_black = filling_ == Filling::Black;
+    if (!cover(*image, *size, rects, is_black ? Shade::Dark : Shade::Neighbours)) return {};
     // What shines through can have the shape of what was there.
     for (const char* key : {"/SMask", "/Mask"}) {
         QPDFObjectHandle stream = pdfobj::entry(image->entries, key);
@@ -211,34 +229,19 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
         std::optional<pdfobj::PackedStream> mask = pdfobj::read_stream(stream);
         const auto mask_size = mask ? pdfobj::pixel_size(mask->entries) : std::nullopt;
         if (!mask_size) return {};
-        if (std::string reason = reason_against(*mask); !reason.empty()) {
+        if (marked.has_to_stay) {
+            replace_jpeg2000(*mask, *mask_size);
+        } else if (std::string reason = reason_against(*mask); !reason.empty()) {
             return {std::nullopt, std::move(reason)};
         }
-        const Shade shade = std::string_view(key) == "/SMask" ? Shade::Light : Shade::Dark;
+        const Shade black = std::string_view(key) == "/SMask" ? Shade::Light : Shade::Dark;
         const MarkedPixels under_marks = marked_pixels(marks_, marked.matrix, *mask_size);
-        if (!blank(*mask, *mask_size, under_marks.rects, shade)) return {};
+        if (!cover(*mask, *mask_size, under_marks.rects, is_black ? black : Shade::Neighbours)) {
+            return {};
+        }
         image->entries[key] = store(document_, std::move(*mask));
     }
     return {store(document_, std::move(*image)), {}};
-}
-
-QPDFObjectHandle without_jpeg2000(const pdfobj::Document& document, QPDFObjectHandle image) {
-    std::optional<pdfobj::PackedStream> stored = pdfobj::read_stream(image);
-    const auto size = stored ? pdfobj::pixel_size(stored->entries) : std::nullopt;
-    const bool is_one = size && !stored->filters.empty() &&
-                        stored->filters.back().name.isNameAndEquals("/JPXDecode");
-    const auto picture =
-        is_one ? pdfobj::decode_picture(*stored, *size, pdf::decode_jpeg2000) : std::nullopt;
-    if (!picture) return image;
-    const Image& samples = picture->samples;
-    stored->data =
-        images::encode_jpeg({samples.width, samples.height, samples.channels,
-                             std::size_t{samples.width} * samples.channels, samples.pixels.data()},
-                            {.quality = 95});
-    stored->filters = {pdfobj::make_filter("/DCTDecode")};
-    stored->entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
-    stored->entries.erase("/Decode");  // it does not count for these pictures
-    return store(document, std::move(*stored));
 }
 
 }  // namespace orvan::redact

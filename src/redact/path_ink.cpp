@@ -37,7 +37,10 @@ bool is_inside(const Path& path, bool even_odd, Point point) {
 
 }  // namespace
 
-void add_curve(std::vector<Point>& points, Point from, Point near_from, Point near_to, Point to) {
+void add_curve(Subpath& subpath, Point near_from, Point near_to, Point to) {
+    std::vector<Point>& points = subpath.points;
+    const std::size_t first = points.size() - 1;
+    const Point from = points.back();
     const double length = std::hypot(near_from.x - from.x, near_from.y - from.y) +
                           std::hypot(near_to.x - near_from.x, near_to.y - near_from.y) +
                           std::hypot(to.x - near_to.x, to.y - near_to.y);
@@ -52,6 +55,7 @@ void add_curve(std::vector<Point>& points, Point from, Point near_from, Point ne
                               weights[3] * to.y});
     }
     points.push_back(to);
+    subpath.curves.push_back({first, points.size() - 1, near_from, near_to});
 }
 
 Rect bounds_of(const Subpath& subpath) {

@@ -10,16 +10,20 @@ namespace orvan::redact {
 
 // A part of a path, from where it is moved to until the next one begins.
 struct Subpath {
+    struct Curve {
+        std::size_t first, last;  // of the points
+        Point near_first, near_last;
+    };
     std::vector<Point> points;  // on the page; curves as short lines
+    std::vector<Curve> curves;  // in order
     bool is_closed = false;
-    bool has_curves = false;
     bool goes_on = false;   // from where the last one was closed, without being moved there
     std::string_view text;  // as written
 };
 using Path = std::vector<Subpath>;
 
-// The points of a curve behind its first one.
-void add_curve(std::vector<Point>& points, Point from, Point near_from, Point near_to, Point to);
+// Lets the part go on from its last point.
+void add_curve(Subpath& subpath, Point near_from, Point near_to, Point to);
 
 Rect bounds_of(const Subpath& subpath);
 

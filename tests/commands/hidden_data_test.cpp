@@ -319,8 +319,7 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
     const std::string file = unpacked();
     EXPECT_TRUE(contains(file, "kept") && contains(file, "bbbb"));
-    EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") ||
-                 contains(file, std::string(40 * 15, 'a')));
+    EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") || contains(file, "aa"));
     EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
@@ -337,8 +336,10 @@ TEST_F(HiddenData, WhatACropHidesOfAJpeg2000PictureGoes) {
     output_of("pdfimages", {out, folder / "picture"});
     const Bytes samples = read_file(folder / "picture-000.ppm");
     const auto pixel = [&](std::size_t x) { return samples.end() - 64 * 3 + 3 * x; };
-    EXPECT_GT(pixel(5)[2], 220);
-    EXPECT_LT(pixel(60)[0], 30);
+    for (const std::size_t x : {5, 60}) {  // the second goes on from the edge
+        EXPECT_GT(pixel(x)[2], 220);
+        EXPECT_LT(pixel(x)[0], 30);
+    }
 }
 
 class HiddenLayers : public HiddenData {

@@ -91,6 +91,56 @@ void StoredSamples::fill(const PixelRect& rect, const std::vector<std::uint32_t>
     }
 }
 
+std::vector<std::uint32_t> StoredSamples::pixel_at(std::uint32_t x, std::uint32_t y) const {
+    const std::uint8_t* row = rows.data() + y * stride();
+    std::vector<std::uint32_t> pixel;
+    for (std::uint32_t i = 0; i < channels; ++i) {
+        const std::size_t bit = (std::size_t{x} * channels + i) * bits;
+        const std::uint32_t byte = row[bit / 8];
+        pixel.push_back(bits == 16 ? byte << 8 | row[bit / 8 + 1]
+                                   : byte >> (8 - bits - bit % 8) & ((1u << bits) - 1));
+    }
+    return pixel;
+}
+
+void StoredSamples::spread_edges_over(const std::vector<PixelRect>& rects) {
+    struct Part {
+        std::uint32_t left, right;
+    };
+    std::vector<Part> kept(size.height, {0, size.width});  // of each row
+    for (const PixelRect& rect : rects) {
+        for (std::uint32_t y = rect.top; y < rect.bottom; ++y) {
+            Part& part = kept[y];
+            if (rect.left <= part.left) {
+                part.left = std::max(part.left, rect.right);
+            } else {
+                part.right = std::min(part.right, rect.left);
+            }
+        }
+    }
+    const auto is_kept = [](const Part& part) { return part.left < part.right; };
+    const auto first = std::ranges::find_if(kept, is_kept);
+    if (first == kept.end()) {
+        std::ranges::fill(rows, std::uint8_t{0});
+        return;
+    }
+    const auto copy_row = [this](std::size_t from, std::size_t to) {
+        std::copy_n(rows.data() + from * stride(), stride(), rows.data() + to * stride());
+    };
+    const auto first_kept = static_cast<std::uint32_t>(first - kept.begin());
+    for (std::uint32_t y = first_kept; y < size.height; ++y) {
+        const Part& part = kept[y];
+        if (!is_kept(part)) {
+            copy_row(y - 1, y);
+            continue;
+        }
+        fill({0, y, part.left, y + 1}, pixel_at(part.left, y));
+        fill({part.right, y, size.width, y + 1}, pixel_at(part.right - 1, y));
+    }
+    for (std::uint32_t y = 0; y < first_kept; ++y)
+        copy_row(first_kept, y);
+}
+
 std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize size) {
     constexpr std::uint64_t most_bytes = 512u << 20;
     QPDFObjectHandle depth = entry(image.entries, "/BitsPerComponent");
@@ -129,18 +179,19 @@ std::vector<std::uint32_t> darkest_pixel(const PackedStream& image, const Stored
     return std::vector(samples.channels, is_inverted(image) ? most - sample : sample);
 }
 
-void pack_samples(PackedStream& image, const StoredSamples& samples) {
+void pack_samples(PackedStream& image, StoredSamples samples) {
     const std::uint32_t whole = samples.bits < 8 ? 1 : samples.channels * samples.bits / 8;
     const auto in_row = static_cast<std::uint32_t>(samples.stride() / whole);
     // The predictors guess bytes from bytes, however many samples these hold.
-    pack_rows(image, {in_row, samples.size.height, whole, samples.rows});
+    const Image bytes{in_row, samples.size.height, whole, std::move(samples.rows)};
+    pack_rows(image, bytes);
     if (samples.bits != 1 || samples.channels != 1) return;
     // The encoder takes ones for ink, of which there is less than paper.
     std::size_t ones = 0;
-    for (const std::uint8_t byte : samples.rows)
+    for (const std::uint8_t byte : bytes.pixels)
         ones += static_cast<std::size_t>(std::popcount(byte));
-    const bool is_ink = ones < samples.rows.size() * 4;
-    Bytes rows = samples.rows;
+    const bool is_ink = ones < bytes.pixels.size() * 4;
+    Bytes rows = bytes.pixels;
     if (!is_ink) std::ranges::transform(rows, rows.begin(), std::bit_not());
     Bytes fax = images::encode_group4(rows, samples.size.width, samples.size.height);
     if (fax.size() >= image.data.size()) return;

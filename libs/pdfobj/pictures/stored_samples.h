@@ -20,6 +20,12 @@ struct StoredSamples {
     std::size_t stride() const { return (std::size_t{size.width} * channels * bits + 7) / 8; }
     // `pixel` has a sample for each channel.
     void fill(const PixelRect& rect, const std::vector<std::uint32_t>& pixel);
+    // Gives everything outside of a part the samples at its edge, each those that are nearest. The
+    // rects lie all around that part. Nothing is left when they leave none.
+    void spread_edges_over(const std::vector<PixelRect>& rects);
+
+  private:
+    std::vector<std::uint32_t> pixel_at(std::uint32_t x, std::uint32_t y) const;
 };
 
 // None for damaged images, and for those in formats of their own: JPEG and the like.
@@ -29,6 +35,6 @@ std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize
 std::vector<std::uint32_t> darkest_pixel(const PackedStream& image, const StoredSamples& samples);
 
 // Makes them the stream's only content, in the smallest form without any loss.
-void pack_samples(PackedStream& image, const StoredSamples& samples);
+void pack_samples(PackedStream& image, StoredSamples samples);
 
 }  // namespace orvan::pdfobj

@@ -58,8 +58,7 @@ bool is_image(QPDFObjectHandle object) {
     return object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Image");
 }
 
-// All around the crop, as marks. Pictures are kept for some samples more, which the black beside
-// them would change.
+// All around the crop, as marks.
 Boxes margins_of(const Rect& crop, double room_across = 0, double room_up = 0) {
     constexpr double far = 1e6;
     const double left = crop.left - room_across, right = crop.right + room_across;
@@ -216,20 +215,16 @@ PageCut::CutObject PageCut::cut_form(QPDFObjectHandle form, const Matrix& matrix
 
 PageCut::CutObject PageCut::cut_image(QPDFObjectHandle image, const Matrix& matrix,
                                       const Place& place) {
-    // Samples that a change beside them blurs. JPEG keeps them in blocks.
-    const std::string filter = image.getDict().getKey("/Filter").unparseResolved();
-    const bool is_jpeg = filter.find("/DCTDecode") != std::string::npos ||
-                         filter.find("/JPXDecode") != std::string::npos;
-    const double blurred = is_jpeg ? 17 : 2;
+    // Samples stay that the edge of the crop runs through.
     const auto part_of = [&](const char* count) {
         const double all = pdfobj::number_of(image.getDict().getKey(count)).value_or(1);
-        return std::min(blurred / std::max(all, 1.0), 1.0);
+        return 0.999 / std::max(all, 1.0);
     };
     const Rect room = matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
     const Boxes margins = margins_of(place.crop, room.width(), room.height());
     if (!overlaps(matrix.bounds({0, 0, 1, 1}), margins)) return {image};
     const ImageVerdict verdict =
-        ImageBlanking(document_, margins).treat({without_jpeg2000(document_, image), matrix});
+        ImageBlanking(document_, margins, Filling::Edge).treat({image, matrix, true});
     return verdict.blanked ? CutObject{*verdict.blanked} : CutObject{image, true};
 }
 
