@@ -75,7 +75,7 @@ class Reading {
         // And where letters cannot, all lines around it.
         if (here.begins_caseless) edge = std::ranges::max(lines_, {}, &LineShape::right).right;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
-               above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
+               !above.ends_with_comma && !is_heading;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -168,7 +168,7 @@ class Reading {
             if (near > 0.9 * size) usual = std::min(usual, near);
         }
         if (usual == unknown && !flows) usual = 1.6 * size;
-        if (distance <= 1.2 * usual || distance - usual <= 0.12 * size) return false;
+        if (distance <= 1.2 * usual) return false;
         // Formulas push the lines of a paragraph apart.
         const bool has_formula = flows && !lines_[line - 1].ends_sentence && distance < 1.5 * usual;
         return !has_formula;
@@ -190,8 +190,7 @@ class Reading {
         const LineShape& here = lines_[line];
         const double left = here.left - above.left;
         const double right = above.right - here.right;
-        return std::abs(left) > least_indent * here.size &&
-               std::abs(left - right) < 0.3 * here.size && !begins_in_column(line);
+        return std::abs(left - right) < 0.3 * here.size && !begins_in_column(line);
     }
 
     // Lines that begin below each other are not centred, however it looks for two of them.

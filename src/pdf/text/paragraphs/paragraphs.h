@@ -59,8 +59,7 @@ struct TextLine {
 // From the top down, and from left to right: those of each cell that rules enclose, and of the page
 // outside of them. The texts are moved into the lines.
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
-                                                  const std::optional<TableGrid>& table,
-                                                  const std::vector<Rect>& rules);
+                                                  const std::optional<TableGrid>& table);
 
 // Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
 // all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
