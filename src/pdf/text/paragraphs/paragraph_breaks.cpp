@@ -27,7 +27,7 @@ long size_key(double size) {
 class Reading {
   public:
     explicit Reading(const Passage& passage) {
-        for (const TextLine& line : passage.lines)
+        for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         lines_ = moved_to_begin(std::move(lines_));
         std::size_t flowing = 0;
@@ -238,7 +238,7 @@ void add_joints(TextLine& line, bool is_first) {
 
 }  // namespace
 
-Rect Paragraph::band() const {
+Rect band_of(const Passage& lines) {
     Rect around = lines.front().band;
     for (const TextLine& line : lines)
         around = united(around, line.band);
@@ -261,14 +261,14 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     for (std::size_t i = 0; i < passages.size(); ++i) {
         const std::size_t known = paragraphs.size();
         std::size_t first = 0;
-        for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
+        for (std::size_t line = 0; line < passages[i].size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
                 paragraphs.push_back({{}, readings[i].is_running_text()});
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;
-            add_joints(passages[i].lines[line], lines.empty());
-            lines.push_back(std::move(passages[i].lines[line]));
+            add_joints(passages[i][line], lines.empty());
+            lines.push_back(std::move(passages[i][line]));
         }
         first = 0;
         for (std::size_t own = known; own < paragraphs.size(); ++own) {

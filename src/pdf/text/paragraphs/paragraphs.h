@@ -67,10 +67,8 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
 void mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
-struct Passage {
-    std::vector<TextLine> lines;
-    Rect bounds;
-};
+using Passage = std::vector<TextLine>;
+Rect band_of(const Passage& lines);  // around all of them
 
 // From the top down. `cells` holds the lines of each. What rules are drawn between does not belong
 // together.
@@ -90,7 +88,7 @@ struct Paragraph {
     bool is_running = false;    // of several lines that go on with each other
     bool counts_lines = false;  // of the page
 
-    Rect band() const;  // around all its lines
+    Rect band() const { return band_of(lines); }
 };
 
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the

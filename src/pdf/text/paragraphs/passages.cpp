@@ -240,9 +240,8 @@ std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
             stacks[cell] = Stacking(lines, rules).run();
         for (const Stack& stack : stacks[cell]) {
             Passage& passage = passages.emplace_back();
-            passage.bounds = stack.bounds;
             for (const std::size_t line : stack.lines)
-                passage.lines.push_back(std::move(lines[line]));
+                passage.push_back(std::move(lines[line]));
         }
     }
     return passages;
