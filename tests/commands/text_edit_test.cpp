@@ -1228,7 +1228,8 @@ TEST_F(Replacing, NewWordsGetBlanksWhereThoseOfTheTextHaveNoWidth) {
     open("BT /F1 12 Tf 50 250 Td (the ) Tj -3.2 Tw (nor thern) Tj 0 Tw ( path) Tj ET");
     replace(find("northern")[0], "far southern");
     EXPECT_EQ(find("the far southern path").size(), 1);
-    EXPECT_NE(pages_of(saved()).find("the far southern path"), std::string::npos) << pages_of(saved());
+    EXPECT_NE(pages_of(saved()).find("the far southern path"), std::string::npos)
+        << pages_of(saved());
 }
 
 TEST_F(Replacing, ColumnsOfJapaneseStayColumns) {

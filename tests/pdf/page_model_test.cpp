@@ -125,7 +125,8 @@ TEST(PageModel, WordsArePartedWherePeopleSeeBlanks) {
     };
     for (const auto& [drawn, text] : cases) {
         std::string all;
-        for (const TextBlock& block : read({}, "BT /F1 10 Tf 50 700 Td " + std::string(drawn) + " ET "))
+        for (const TextBlock& block :
+             read({}, "BT /F1 10 Tf 50 700 Td " + std::string(drawn) + " ET "))
             all += text_of(block);
         EXPECT_EQ(all, text) << drawn;
     }

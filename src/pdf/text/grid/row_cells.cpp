@@ -197,6 +197,7 @@ class CellSearch {
     // In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank
     // that is drawn with room before it, and then where that one begins.
     bool is_drawn(const DrawnCharacter& blank, double begin, double end) const {
+        if (blank.code == U'\u3000') return false;  // these are typed, and never stretched
         const Edges own = edges_of(blank);
         const double apart = narrowest_blank * size_;
         return own.right > own.left || (own.left - begin > apart && end - own.left > apart);
@@ -250,10 +251,9 @@ class CellSearch {
     // Forms have a box for each letter of a word or number. Some programs draw the last letter of
     // one cell and the first of the next in one, as far apart as these are.
     bool is_spelled(const std::vector<Gap>& gaps) const {
-        return !gaps.empty() &&
-               std::ranges::all_of(gaps,
-                                   [](const Gap& gap) { return gap.parting == Parting::Rule; }) &&
-               !goes_on();
+        return !gaps.empty() && std::ranges::all_of(gaps, [](const Gap& gap) {
+            return gap.parting == Parting::Rule;
+        }) && !goes_on();
     }
 
     // But for those that the text draws, which have a box as well.
@@ -282,7 +282,8 @@ class CellSearch {
         is_stretched &= widest < 1.5 * narrowest;
         std::vector<double> begins;
         for (const Gap& gap : gaps) {
-            if (gap.parting && !(gap.parting == Parting::Room && is_stretched)) begins.push_back(gap.end);
+            if (gap.parting && !(gap.parting == Parting::Room && is_stretched))
+                begins.push_back(gap.end);
         }
         return begins;
     }

@@ -59,17 +59,6 @@ bool are_one_letter(const Place& accent, const Place& letter) {
            composed(std::u32string{letter_below(letter.character().code), sign}).size() == 1;
 }
 
-// PDFium takes the way to an accent and back for blanks.
-void drop_blanks_between(const Place& last, Place& next) {
-    const Matrix turn = turned_for_reading(next.text->object.direction, false);
-    const double gap =
-        turn.bounds(next.character().advance).left - turn.bounds(last.character().advance).right;
-    if (gap > 0.15 * std::abs(next.text->object.size)) return;
-    std::vector<DrawnCharacter>& characters = next.text->characters;
-    while (next.index > 0 && draws_nothing(characters[next.index - 1]))
-        characters.erase(characters.begin() + static_cast<std::ptrdiff_t>(--next.index));
-}
-
 // Each glyph still has a character, in the order in which they are drawn: the first one reads as
 // the letter, and the other one as what stands over it.
 void join(DrawnCharacter& one, DrawnCharacter& other) {
@@ -101,21 +90,15 @@ void name_low_mark(const Place& place, const DrawnCharacter& next) {
 }  // namespace
 
 void join_accents(std::vector<DrawnText>& texts) {
-    std::optional<Place> before, last;
+    std::optional<Place> last;
     for (DrawnText& text : texts) {
         for (std::size_t i = 0; i < text.characters.size(); ++i) {
             if (draws_nothing(text.characters[i])) continue;
-            Place place{&text, i};
+            const Place place{&text, i};
             if (last) name_low_mark(*last, place.character());
-            if (last && (are_one_letter(*last, place) || are_one_letter(place, *last))) {
+            if (last && (are_one_letter(*last, place) || are_one_letter(place, *last)))
                 join(last->character(), place.character());
-                drop_blanks_between(*last, place);
-                const std::size_t index = last->index;
-                if (before) drop_blanks_between(*before, *last);
-                if (last->text == &text) place.index -= index - last->index;
-                i = place.index;
-            }
-            before = std::exchange(last, place);
+            last = place;
         }
     }
 }

@@ -39,34 +39,40 @@ DrawnCharacter read_character(const TextPage& text, int index) {
     return character;
 }
 
-// PDFium lets a letter end with its ink, and an italic "f" reaches far over the next word.
+// PDFium takes the ink of a letter for room, and an italic "f" reaches far over its neighbours.
 void trim_overhang(DrawnText& text) {
     FPDF_FONT font = FPDFTextObj_GetFont(text.object.handle);
     float size = 0;
     if (!font || !FPDFTextObj_GetFontSize(text.object.handle, &size)) return;
     const bool is_upright = text.object.direction % 180 == 0;
-    const auto is_of_ligature = [](const DrawnCharacter& one, const DrawnCharacter& other) {
-        return one.origin.x == other.origin.x && one.origin.y == other.origin.y;
-    };
+    const double scale = is_upright ? text.matrix.a : text.matrix.b;
     std::vector<DrawnCharacter>& letters = text.characters;
+    const auto is_of_glyph = [&](std::size_t one, std::size_t other) {
+        const Point &a = letters[one].origin, &b = letters[other].origin;
+        return a.x == b.x && a.y == b.y && !draws_nothing(letters[one]) &&
+               !draws_nothing(letters[other]);
+    };
     for (std::size_t i = 0; i < letters.size(); ++i) {
-        if ((i > 0 && is_of_ligature(letters[i - 1], letters[i])) ||
-            (i + 1 < letters.size() && is_of_ligature(letters[i], letters[i + 1])))
-            continue;
-        DrawnCharacter& letter = letters[i];
-        Rect &room = letter.advance, &ink = letter.box;
-        const bool fits = is_upright ? ink.left > room.left && ink.right < room.right
-                                     : ink.bottom > room.bottom && ink.top < room.top;
+        const Rect& ink = letters[i].box;
+        Rect& room = letters[i].advance;
+        constexpr double rounded = 1e-3;  // PDFium tells one of them in floats
+        const bool fits = is_upright
+                              ? ink.left > room.left + rounded && ink.right < room.right - rounded
+                              : ink.bottom > room.bottom + rounded && ink.top < room.top - rounded;
+        const bool is_ligature =
+            (i > 0 && is_of_glyph(i - 1, i)) || (i + 1 < letters.size() && is_of_glyph(i, i + 1));
+        if (fits || is_ligature || draws_nothing(letters[i])) continue;
+        double &low = is_upright ? room.left : room.bottom,
+               &high = is_upright ? room.right : room.top;
+        const double begin = is_upright ? letters[i].origin.x : letters[i].origin.y;
+        if (begin < low || begin > high) continue;
         float width = 0;
-        if (fits || draws_nothing(letter) ||
-            !FPDFFont_GetGlyphWidth(font, letter.code, std::abs(size), &width) || width <= 0)
-            continue;
-        const double begin = is_upright ? letter.origin.x : letter.origin.y;
-        const double end = begin + width * (is_upright ? text.matrix.a : text.matrix.b);
-        const Edges told = is_upright ? Edges{room.left, room.right} : Edges{room.bottom, room.top};
-        if (std::min(begin, end) < told.left || std::max(begin, end) > told.right) continue;
-        (is_upright ? room.left : room.bottom) = std::min(begin, end);
-        (is_upright ? room.right : room.top) = std::max(begin, end);
+        FPDFFont_GetGlyphWidth(font, letters[i].code, std::abs(size), &width);
+        const double end = begin + width * scale;
+        // That of another letter, where the font has several for one character.
+        const bool is_other = width <= 0 || end < low || end > high;
+        (scale < 0 ? high : low) = begin;
+        if (!is_other) (scale < 0 ? low : high) = end;
     }
 }
 
@@ -170,23 +176,6 @@ double gap_between(const DrawnCharacter& before, const DrawnCharacter& next, boo
                       : std::max(b.bottom - a.top, a.bottom - b.top);
 }
 
-// Of those that the text draws itself. Where lines are stretched to a common edge, they are set
-// wider than the font has them. 0 when there are none.
-double blank_of(const DrawnText& text) {
-    const std::vector<DrawnCharacter>& characters = text.characters;
-    const bool is_upright = text.object.direction % 180 == 0;
-    double narrowest = 0;
-    for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
-        const Rect& own = characters[i].advance;
-        const double drawn = is_upright ? own.width() : own.height();
-        if (characters[i].code != U' ' || drawn <= 0) continue;
-        const double width =
-            std::max(drawn, gap_between(characters[i - 1], characters[i + 1], is_upright));
-        if (narrowest == 0 || width < narrowest) narrowest = width;
-    }
-    return narrowest;
-}
-
 // How far the words of a text stand apart.
 std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int direction) {
     std::vector<float> gaps;
@@ -203,6 +192,8 @@ std::vector<float> gaps_in(const std::vector<DrawnCharacter>& characters, int di
 TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>& characters) {
     const double size = std::abs(object.size);
     object.gaps = gaps_in(characters, object.direction);
+    // Where lines are stretched to a common edge, blanks are wider than the font has them.
+    if (!object.gaps.empty()) object.blank = std::ranges::min(object.gaps);
     object.room = room_of(characters, object.direction, size);
     for (const DrawnCharacter& character : characters) {
         object.text += character.code;
@@ -258,9 +249,6 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
     turn_columns(texts_);
     find_word_gaps(texts_);
     if (reading == TextReading::AsSaid) lay_said_texts();
-    for (DrawnText& text : texts_) {
-        text.object.blank = blank_of(text);
-    }
     return std::move(texts_);
 }
 

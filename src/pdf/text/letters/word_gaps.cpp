@@ -38,13 +38,11 @@ struct Letter {
         const Point& origin = character().origin;
         return text->object.direction % 180 == 0 ? origin.y : origin.x;
     }
-    bool is_alphabetic() const {
-        return u_isalpha(static_cast<UChar32>(character().code)) != 0;
-    }
-    // A ligature reads as several letters.
+    bool is_alphabetic() const { return u_isalpha(static_cast<UChar32>(character().code)) != 0; }
+    // Ligatures read as several letters, and so do those with an accent.
     bool is_of_glyph(const Letter& other) const {
         const Point &a = character().origin, &b = other.character().origin;
-        return text == other.text && a.x == b.x && a.y == b.y;
+        return a.x == b.x && a.y == b.y;
     }
 };
 
@@ -54,14 +52,11 @@ struct Joint {
     Letter next;
     double gap = 0;
     double least_blank = 0;
-    bool are_letters = false;     // no figures or signs
+    bool are_letters = false;  // no figures or signs
     bool has_drawn_blank = false;
 
-    // Beyond the spacing of the word's letters. Blanks lose their width within words only: behind a
-    // sign, the dots that lead to a page number may lie on one.
-    bool is_blank(double spacing) const {
-        return gap - spacing > least_blank || (has_drawn_blank && !are_letters);
-    }
+    // Beyond the spacing of the word's letters.
+    bool is_blank(double spacing) const { return gap - spacing > least_blank; }
 };
 
 // None where they don't stand beside each other, or are read in different directions.
@@ -145,7 +140,11 @@ std::vector<Joint> find_joints(std::vector<DrawnText>& texts, std::vector<Word>&
             const Letter letter{&text, i};
             const auto before = std::exchange(last, letter);
             const std::vector<const DrawnCharacter*> between = std::exchange(blanks, {});
-            if (before && letter.is_of_glyph(*before)) continue;
+            if (before && letter.is_of_glyph(*before)) {
+                joints.push_back({*before, letter});
+                words.back().end = joints.size();
+                continue;
+            }
             const auto joint = before ? join(*before, letter, between) : std::nullopt;
             if (!joint) {
                 begin_word(true);
