@@ -42,131 +42,95 @@ bool are_short(const PagePieces& pieces) {
     return lines <= 2 * pieces.size();
 }
 
-class PageCutter {
-  public:
-    PageCutter(const PagePieces& pieces, bool right_to_left)
-        : pieces_(pieces), right_to_left_(right_to_left), parts_(parts_of(pieces)) {}
+// That the piece takes up among the others. Lines between two cells belong to neither.
+Rect room_of(const PagePiece& piece, Parts parts) {
+    const std::optional<Rect>& drawn =
+        parts == Parts::Tables && piece.table ? piece.table : piece.cell;
+    if (parts == Parts::Texts || !drawn) return piece.bounds;
+    return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
+            drawn->right - thickest_rule, drawn->top - thickest_rule};
+}
 
-    PageCut run() const {
-        std::vector<PagePieces> columns = cut(pieces_, Along::Columns, parts_);
-        std::vector<PagePieces> rows = cut(pieces_, Along::Rows, parts_);
-        if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows))};
-        const bool is_table = are_short(pieces_) || has_cells_only();
-        // Where no lines part the rows of a table, its texts do.
-        if (is_table && parts_ == Parts::Cells && rows.size() == 1)
-            rows = cut(pieces_, Along::Rows, Parts::Texts);
-        if (is_table && parts_ != Parts::Tables) rows = join_rests(std::move(rows));
-        if (is_table && rows.size() > 1) return {Along::Rows, std::move(rows)};
-        if (right_to_left_) std::ranges::reverse(columns);
-        return {Along::Columns, std::move(columns)};
+// Cuts wherever a straight line passes between the pieces.
+std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
+    struct Extent {
+        double begin = 0;  // both grow in the direction in which the parts are read
+        double end = 0;
+        const PagePiece* piece = nullptr;
+    };
+    std::vector<Extent> extents;
+    for (const PagePiece& piece : pieces) {
+        const Rect room = room_of(piece, by);
+        extents.push_back(along == Along::Columns ? Extent{room.left, room.right, &piece}
+                                                  : Extent{-room.top, -room.bottom, &piece});
     }
-
-  private:
-    bool has_cells_only() const {
-        return parts_ != Parts::Texts && std::ranges::all_of(pieces_, [](const PagePiece& piece) {
-                   return piece.cell.has_value();
-               });
-    }
-
-    // That the piece takes up among the others. Lines between two cells belong to neither.
-    static Rect room_of(const PagePiece& piece, Parts parts) {
-        const std::optional<Rect>& drawn =
-            parts == Parts::Tables && piece.table ? piece.table : piece.cell;
-        if (parts == Parts::Texts || !drawn) return piece.bounds;
-        return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
-                drawn->right - thickest_rule, drawn->top - thickest_rule};
-    }
-
-    static Rect room_of(const PagePieces& pieces) {
-        Rect room = pieces.front().bounds;
-        for (const PagePiece& piece : pieces)
-            room = united(room, piece.bounds);
-        return room;
-    }
-
-    // Cuts wherever a straight line passes between the pieces.
-    static std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
-        struct Extent {
-            double begin = 0;  // both grow in the direction in which the parts are read
-            double end = 0;
-            const PagePiece* piece = nullptr;
-        };
-        std::vector<Extent> extents;
-        for (const PagePiece& piece : pieces) {
-            const Rect room = room_of(piece, by);
-            extents.push_back(along == Along::Columns ? Extent{room.left, room.right, &piece}
-                                                      : Extent{-room.top, -room.bottom, &piece});
+    std::ranges::stable_sort(extents, {}, &Extent::begin);
+    const double narrowest = along == Along::Columns ? narrowest_gutter : 0;
+    std::vector<PagePieces> parts;
+    double reach = 0;
+    for (const auto& [begin, end, piece] : extents) {
+        if (parts.empty() || begin - reach >= narrowest) {
+            parts.emplace_back();
+            reach = end;
         }
-        std::ranges::stable_sort(extents, {}, &Extent::begin);
-        const double narrowest = along == Along::Columns ? narrowest_gutter : 0;
-        std::vector<PagePieces> parts;
-        double reach = 0;
-        for (const auto& [begin, end, piece] : extents) {
-            if (parts.empty() || begin - reach >= narrowest) {
-                parts.emplace_back();
-                reach = end;
-            }
-            reach = std::max(reach, end);
-            parts.back().push_back(*piece);
-        }
-        return parts;
+        reach = std::max(reach, end);
+        parts.back().push_back(*piece);
     }
+    return parts;
+}
 
-    // Rows above each other that one gutter goes through belong together: columns whose pieces
-    // happen to end at the same height.
-    std::vector<PagePieces> join_columns(std::vector<PagePieces> rows) const {
-        std::vector<PagePieces> joined;
-        for (PagePieces& row : rows) {
-            if (!joined.empty()) {
-                PagePieces both = joined.back();
-                both.insert(both.end(), row.begin(), row.end());
-                if (cut(both, Along::Columns, parts_).size() > 1) {
-                    joined.back() = std::move(both);
-                    continue;
-                }
-            }
-            joined.push_back(std::move(row));
-        }
-        return joined;
-    }
-
-    // A row of a table begins with its first cell. What has nothing but further lines of another
-    // one is the rest of the row above it.
-    std::vector<PagePieces> join_rests(std::vector<PagePieces> rows) const {
-        std::vector<PagePieces> joined;
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
-            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
-                std::ranges::move(rows[i], std::back_inserter(joined.back()));
-            } else {
-                joined.push_back(std::move(rows[i]));
+// Rows above each other that one gutter goes through belong together: columns whose pieces
+// happen to end at the same height.
+std::vector<PagePieces> join_columns(std::vector<PagePieces> rows, Parts parts) {
+    std::vector<PagePieces> joined;
+    for (PagePieces& row : rows) {
+        if (!joined.empty()) {
+            PagePieces both = joined.back();
+            both.insert(both.end(), row.begin(), row.end());
+            if (cut(both, Along::Columns, parts).size() > 1) {
+                joined.back() = std::move(both);
+                continue;
             }
         }
-        return joined;
+        joined.push_back(std::move(row));
     }
+    return joined;
+}
 
-    bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
-        if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
-        const Rect own = room_of(below);
-        PagePieces above;  // in its column
-        bool is_first = true;
-        for (const PagePiece& piece : row) {
-            const Rect& other = piece.bounds;
-            if (other.left < own.right && other.right > own.left) above.push_back(piece);
-            is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
+// Whether a row has nothing but further lines of a cell above it.
+bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next,
+             bool right_to_left) {
+    if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
+    const Rect own = around(below);
+    PagePieces above;  // in its column
+    bool is_first = true;
+    for (const PagePiece& piece : row) {
+        const Rect& other = piece.bounds;
+        if (other.left < own.right && other.right > own.left) above.push_back(piece);
+        is_first &= right_to_left ? other.left < own.right : other.right > own.left;
+    }
+    if (is_first || above.empty()) return false;
+    if (below.front().cell != above.back().cell) return false;
+    const double size = below.front().size;
+    const double gap = around(above).bottom - own.top;
+    const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
+    return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
+}
+
+// A row of a table begins with its first cell. What has nothing but further lines of another
+// one is the rest of the row above it.
+std::vector<PagePieces> join_rests(std::vector<PagePieces> rows, bool right_to_left) {
+    std::vector<PagePieces> joined;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
+        if (!joined.empty() && is_rest(joined.back(), rows[i], next, right_to_left)) {
+            std::ranges::move(rows[i], std::back_inserter(joined.back()));
+        } else {
+            joined.push_back(std::move(rows[i]));
         }
-        if (is_first || above.empty()) return false;
-        if (below.front().cell != above.back().cell) return false;
-        const double size = below.front().size;
-        const double gap = room_of(above).bottom - own.top;
-        const double next_gap = next ? own.bottom - room_of(*next).top : INFINITY;
-        return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
     }
-
-    const PagePieces& pieces_;
-    const bool right_to_left_;
-    const Parts parts_;
-};
+    return joined;
+}
 
 double first_baseline(const PagePiece& piece) {
     return piece.bounds.top - 0.5 * piece.size;
@@ -181,10 +145,17 @@ bool has_shorter_side(const PagePieces& row) {
         double& end = is_below ? own : others;
         end = std::min(end, piece.bounds.bottom);
     }
-    return row.size() > 1 && !are_on_one_line(own, others, row.front().size);
+    return !are_on_one_line(own, others, row.front().size);
 }
 
 }  // namespace
+
+Rect around(const PagePieces& pieces) {
+    Rect room = pieces.front().bounds;
+    for (const PagePiece& piece : pieces)
+        room = united(room, piece.bounds);
+    return room;
+}
 
 PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
                    const std::optional<Rect>& cell, std::size_t index) {
@@ -195,32 +166,36 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
     return {{left, bottom, right, top}, first.size, lines.size(), index, cell};
 }
 
-std::vector<PagePieces> parallel_rows(PagePieces pieces) {
+std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
-    std::ranges::stable_sort(pieces, std::greater(), first_baseline);
-    std::vector<PagePieces> rows;
-    double end = 0;
+    std::vector<PagePieces> rows = cut(pieces, Along::Rows, Parts::Texts);
     bool keep_step = are_short(pieces);
-    for (const PagePiece& piece : pieces) {
-        if (rows.empty() || piece.bounds.top <= end) {
-            keep_step |= !rows.empty() && has_shorter_side(rows.back());
-            rows.emplace_back();
-            end = piece.bounds.bottom;
-        }
-        end = std::min(end, piece.bounds.bottom);
-        rows.back().push_back(piece);
-    }
     std::size_t count = 0;
     for (const PagePieces& row : rows) {
         if (row.size() == 1) continue;  // a heading or a date
-        if (first_baseline(row[0]) - first_baseline(row[1]) >= 1) return {};
+        if (std::abs(first_baseline(row[0]) - first_baseline(row[1])) >= 1) return {};
+        keep_step |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
     return keep_step && count >= fewest ? rows : std::vector<PagePieces>();
 }
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
-    return PageCutter(pieces, right_to_left).run();
+    const Parts parts = parts_of(pieces);
+    std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
+    std::vector<PagePieces> rows = cut(pieces, Along::Rows, parts);
+    if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows), parts)};
+    const auto is_in_cell = [](const PagePiece& piece) { return piece.cell.has_value(); };
+    const bool has_cells_only = parts != Parts::Texts && std::ranges::all_of(pieces, is_in_cell);
+    if (has_cells_only || are_short(pieces)) {
+        // Where no lines part the rows of a table, its texts do.
+        if (parts == Parts::Cells && rows.size() == 1)
+            rows = cut(pieces, Along::Rows, Parts::Texts);
+        if (parts != Parts::Tables) rows = join_rests(std::move(rows), right_to_left);
+        if (rows.size() > 1) return {Along::Rows, std::move(rows)};
+    }
+    if (right_to_left) std::ranges::reverse(columns);
+    return {Along::Columns, std::move(columns)};
 }
 
 void find_tables(PagePieces& pieces) {
