@@ -1338,6 +1338,19 @@ TEST_F(Replacing, AFullPageHandsWordsToTheNext) {
                                "(Nobody knows when that will be.) Tj"),
                           even_font("Helvetica")}));
     id = program.open(folder / "a.pdf");
+    const json block = blocks()[0];
+    std::string text;
+    for (const json& run : block["runs"])
+        text += run["text"].get<std::string>();
+    text.replace(text.find("the council"), 3, "the town");
+    const json typed = program.json("typed_lines", {{"documentId", id},
+                                                    {"page", 0},
+                                                    {"edit",
+                                                     {{"blockId", block["id"]},
+                                                      {"objectIds", block["objectIds"]},
+                                                      {"newRuns", {{{"text", text}}}}}}});
+    EXPECT_EQ(typed["here"], 4);
+    EXPECT_EQ(typed["lines"].size(), 5);
     replace(find("the council")[0], "the town council");
     EXPECT_EQ(output_of("pdftotext", {"-layout", "-f", "2", saved(), "-"}).substr(0, 47),
               "these before anybody could go over it again.\n\n\n")
