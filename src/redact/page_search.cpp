@@ -120,6 +120,13 @@ bool is_inside(const Part& part, const Part& other) {
     return part.block == other.block && part.start >= other.start && part.end <= other.end;
 }
 
+bool covers(const FoundPhrase& phrase, const FoundPhrase& other) {
+    return std::ranges::all_of(other, [&](const Part& part) {
+        return std::ranges::any_of(phrase,
+                                   [&](const Part& around) { return is_inside(part, around); });
+    });
+}
+
 // "Kos" in "Ana Kos" when both are looked for, or the begin of a number that goes on elsewhere.
 void drop_inner(std::set<FoundPhrase>& found) {
     std::vector<Part> parts, outer;
@@ -136,10 +143,8 @@ void drop_inner(std::set<FoundPhrase>& found) {
         if (outer.empty() || !is_inside(part, outer.back())) outer.push_back(part);
     const auto is_covered = [&](const FoundPhrase& phrase) {
         return std::ranges::any_of(spread, [&](const FoundPhrase& other) {
-            return other != phrase && std::ranges::all_of(phrase, [&](const Part& part) {
-                       return std::ranges::any_of(
-                           other, [&](const Part& around) { return is_inside(part, around); });
-                   });
+            return covers(other, phrase) &&
+                   (other.size() > phrase.size() || !covers(phrase, other));
         });
     };
     std::erase_if(found, [&](const FoundPhrase& phrase) {
@@ -152,18 +157,21 @@ void drop_inner(std::set<FoundPhrase>& found) {
 
 }  // namespace
 
-std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page,
-                                   Blocks blocks) {
+FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page, Blocks blocks) {
+    FoundOnPage found;
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-        std::set<FoundPhrase> found =
+        const std::vector<std::set<FoundPhrase>> places =
             find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
-        drop_inner(found);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (!places[i].empty()) found.phrases.insert(i);
+            found.places.insert(places[i].begin(), places[i].end());
+        }
+        drop_inner(found.places);
         return found;
     }
-    std::set<FoundPhrase> found;
     for (const ReadText& reading : read_on(page))
-        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found);
-    drop_inner(found);
+        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found.places);
+    drop_inner(found.places);
     return found;
 }
 
