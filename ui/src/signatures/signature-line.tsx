@@ -54,7 +54,7 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
         {reports && summaryOf(reports, isOwnChange)}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
-        {hasForm && !isForged && ` ${text().formIsClosed}`}
+        {hasForm && finding === 'unchanged' && ` ${text().formIsClosed}`}
       </span>
     </StripLine>
   );

@@ -25,7 +25,7 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   const boris = signed('Boris', { laterPlaces: [on(0, 'Ana'), on(0, 'again')] });
   const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
-    'Signed in turn by “Boris”, “Ana” and “Boris”, each only what was there by then. ' +
+    'Signed in turn by “Boris”, “Ana” and “Boris”, each as it stood then. ' +
       'Otherwise unchanged. The name is not verified (“Boris”). ' +
       'What came later is marked blue on page 1.',
   );
@@ -35,15 +35,15 @@ it('says after whom fields were filled in and comments added', () => {
   const filled = (...fieldsFilledLater: string[]) => ({ fieldsFilledLater });
   const many = filled(...Array.from({ length: 24 }, (_, i) => `Field ${i}`));
   expect(summaryOf([signed('Ana', many)])).toBe(
-    'Filled in after “Ana” had signed: “Field 0”, “Field 1” and 22 more.',
+    'Filled in after “Ana” signed: 24 fields.',
   );
   const reports = [signed('Ana', filled('Place', 'Date')), signed('Marko', filled('Date'))];
   expect(summaryOf(reports)).toBe(
-    'Signed in turn by “Ana” and “Marko”, each only what was there by then. ' +
-      'Filled in after “Marko” had signed: “Date”. Filled in after “Ana” had signed: “Place”.',
+    'Signed in turn by “Ana” and “Marko”. ' +
+      'Filled in after “Marko” signed: “Date”. Filled in after “Ana” signed: “Place”.',
   );
   expect(summaryOf([signed('Ana', { pagesCommentedLater: [4, 0] })])).toBe(
-    'Comments were added on page 1 and 5 after “Ana” had signed.',
+    'Comments were added on page 1 and 5 after “Ana” signed.',
   );
 });
 

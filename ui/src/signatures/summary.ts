@@ -56,7 +56,7 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
     ...laterFillings(signers),
     ...laterComments(signers),
     doubtAbout(signers),
-    marked.length > 0 && text().isMarked(marked),
+    touched.pages.length === 0 && marked.length > 0 && text().isMarked(marked),
   ];
 }
 

@@ -37,13 +37,13 @@ export const text = texts(
     lookAt: (pages: string, lines: string) =>
       `Look at page ${pages}: something new stands in or beside ${lines || 'what was there'}.`,
     signedInTurn: (names: readonly string[]) =>
-      `Signed in turn by ${few(names)}, each only what was there by then.`,
+      `Signed in turn by ${few(names)}${names.length > 2 ? ', each as it stood then' : ''}.`,
     filledAfter: (signer: string, fields: readonly string[]) =>
-      `Filled in after ${signer} had signed: ${few(fields)}.`,
+      `Filled in after ${signer} signed: ${fields.length > 3 ? `${fields.length} fields` : few(fields)}.`,
     commentedAfter: (signer: string, pages: readonly string[]) =>
-      `Comments were added on page ${few(pages)} after ${signer} had signed.`,
+      `Comments were added on page ${few(pages)} after ${signer} signed.`,
     addedAfter: (signer: string, by: string) =>
-      by ? `Added by ${by} after ${signer} had signed` : `Added after ${signer} had signed`,
+      by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     isMarked: (pages: readonly string[]) => `What came later is marked blue on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
@@ -161,15 +161,15 @@ export const text = texts(
         lines ? `na tekstu ili pored teksta ${lines}` : 'na onome što je tu bilo ili pored toga'
       }.`,
     signedInTurn: (names: readonly string[]) =>
-      `Potpisi redom: ${malo(names)}, svaki samo za ono što je do tada stajalo.`,
+      `Potpisi redom: ${malo(names)}${names.length > 2 ? ', svaki za tadašnji sadržaj' : ''}.`,
     filledAfter: (signer: string, fields: readonly string[]) =>
-      `Posle potpisa ${signer} popunjeno je: ${malo(fields)}.`,
+      `Popunjena polja posle potpisa ${signer}: ${fields.length > 3 ? fields.length : malo(fields)}.`,
     commentedAfter: (signer: string, pages: readonly string[]) =>
       `Posle potpisa ${signer} dodati su komentari na strani ${malo(pages)}.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
     isMarked: (pages: readonly string[]) =>
-      `Ono što je kasnije dodato označeno je plavo na strani ${malo(pages)}.`,
+      `Kasnije dodato je označeno plavo na strani ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
