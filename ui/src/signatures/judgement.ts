@@ -93,10 +93,8 @@ export function coveringOf(reports: readonly SignatureReport[], all: readonly Si
 }
 
 /** Each once, as people count them. */
-export function pageNumbers(places: readonly { page: number }[]) {
-  const pages = [...new Set(places.map(({ page }) => page))];
-  return pages.sort((a, b) => a - b).map((page) => `${page + 1}`);
-}
+export const pageNumbers = (pages: readonly number[]) =>
+  [...new Set(pages)].sort((a, b) => a - b).map((page) => `${page + 1}`);
 
 /** People; authorities only where nobody else is there. */
 function speakers(reports: readonly SignatureReport[]) {

@@ -18,7 +18,10 @@ export const peopleOf = (reports: readonly SignatureReport[]) =>
 export const laterSigners = (report: SignatureReport, reports: readonly SignatureReport[]) =>
   peopleOf(reports.slice(reports.indexOf(report) + 1));
 
-/** Each once, with the last signer who had not seen it; what nobody has signed comes first. */
+/**
+ * Each once, with a signer who had not seen it: what came after the last one to have signed first,
+ * then all else together.
+ */
 export function afterWhom<Item>(
   reports: readonly SignatureReport[],
   itemsOf: (report: SignatureReport) => readonly Item[],
@@ -29,14 +32,16 @@ export function afterWhom<Item>(
     items.forEach((item) => known.add(item));
     return { signer: nameOf(report), items };
   });
-  return groups.filter(({ items }) => items.length > 0);
+  const [newest, ...others] = groups.filter(({ items }) => items.length > 0);
+  if (others.length < 2) return [newest, ...others].filter((group) => group !== undefined);
+  return [newest!, { ...others.at(-1)!, items: others.flatMap(({ items }) => items) }];
 }
 
 /** Something new can be read together with what was signed. */
 export function touchedBy(reports: readonly SignatureReport[]) {
   const touches = reports.flatMap((report) => report.touchedLater);
   const lines = new Set(touches.flatMap(({ lines }) => lines));
-  return { pages: pageNumbers(touches), lines: [...lines].map((line) => quoted(line, 70)) };
+  return { pages: pageNumbers(touches.map(({ page }) => page)), lines: [...lines].map((line) => quoted(line, 70)) };
 }
 
 /** Tells of a thing that came with the signature in this field, or with none. */

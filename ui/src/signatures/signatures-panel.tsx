@@ -125,10 +125,10 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
 function additionsAfter(report: SignatureReport, reports: readonly SignatureReport[]) {
   const { all, commentedLater, lookAt, signedLater } = text();
   const touched = touchedBy([report]);
-  const commented = pageNumbers(report.pagesCommentedLater.map((page) => ({ page })));
+  const commented = pageNumbers(report.pagesCommentedLater);
   const signed = laterSigners(report, reports).map((signer) => {
     const places = report.laterPlaces.filter(({ fieldName }) => fieldName === signer.fieldName);
-    return signedLater(nameOf(signer), all(pageNumbers(places)));
+    return signedLater(nameOf(signer), all(pageNumbers(places.map(({ page }) => page))));
   });
   return [
     ...(touched.pages.length > 0 ? [lookAt(all(touched.pages), all(touched.lines))] : []),

@@ -25,9 +25,9 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   const boris = signed('Boris', { laterPlaces: [on(0, 'Ana'), on(0, 'again')] });
   const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
-    'Signed in turn by “Boris”, “Ana” and “Boris”, each as it stood then. ' +
+    'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
       'Otherwise unchanged. The name is not verified (“Boris”). ' +
-      'What came later is marked blue on page 1.',
+      'What came after “Ana” signed is marked blue on page 1.',
   );
 });
 

@@ -46,7 +46,6 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   const people = peopleOf(reports);
   const signers = people.length > 0 ? people : reports;
   const touched = touchedBy(reports);
-  const marked = pageNumbers(reports.flatMap((report) => report.laterPlaces));
   const isOnlySigned = finding === 'unchanged' && touched.pages.length === 0;
   return [
     touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().few(touched.lines)),
@@ -56,7 +55,7 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
     ...laterFillings(signers),
     ...laterComments(signers),
     doubtAbout(signers),
-    touched.pages.length === 0 && marked.length > 0 && text().isMarked(marked),
+    ...(touched.pages.length > 0 ? [] : laterMarks(signers)),
   ];
 }
 
@@ -74,7 +73,13 @@ const laterFillings = (signers: readonly SignatureReport[]) =>
 
 const laterComments = (signers: readonly SignatureReport[]) =>
   afterWhom(signers, (report) => report.pagesCommentedLater).map(({ signer, items }) =>
-    text().commentedAfter(signer, pageNumbers(items.map((page) => ({ page })))),
+    text().commentedAfter(signer, pageNumbers(items)),
+  );
+
+/** Between two signers it is clear who came later. */
+const laterMarks = (signers: readonly SignatureReport[]) =>
+  afterWhom(signers, (report) => report.laterPlaces.map(({ page }) => page)).map(
+    ({ signer, items }) => text().isMarked(pageNumbers(items), signers.length > 2 ? signer : ''),
   );
 
 function doubtAbout(signers: readonly SignatureReport[]) {

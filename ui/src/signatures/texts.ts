@@ -36,15 +36,15 @@ export const text = texts(
     few,
     lookAt: (pages: string, lines: string) =>
       `Look at page ${pages}: something new stands in or beside ${lines || 'what was there'}.`,
-    signedInTurn: (names: readonly string[]) =>
-      `Signed in turn by ${few(names)}${names.length > 2 ? ', each as it stood then' : ''}.`,
+    signedInTurn: (names: readonly string[]) => `Signed in turn by ${few(names)}.`,
     filledAfter: (signer: string, fields: readonly string[]) =>
       `Filled in after ${signer} signed: ${fields.length > 3 ? `${fields.length} fields` : few(fields)}.`,
     commentedAfter: (signer: string, pages: readonly string[]) =>
       `Comments were added on page ${few(pages)} after ${signer} signed.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
-    isMarked: (pages: readonly string[]) => `What came later is marked blue on page ${few(pages)}.`,
+    isMarked: (pages: readonly string[], signer: string) =>
+      `What came ${signer ? `after ${signer} signed` : 'later'} is marked blue on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -160,16 +160,15 @@ export const text = texts(
       `Pogledajte stranu ${pages}: nešto novo stoji ${
         lines ? `na tekstu ili pored teksta ${lines}` : 'na onome što je tu bilo ili pored toga'
       }.`,
-    signedInTurn: (names: readonly string[]) =>
-      `Potpisi redom: ${malo(names)}${names.length > 2 ? ', svaki za tadašnji sadržaj' : ''}.`,
+    signedInTurn: (names: readonly string[]) => `Potpisi redom: ${malo(names)}.`,
     filledAfter: (signer: string, fields: readonly string[]) =>
       `Popunjena polja posle potpisa ${signer}: ${fields.length > 3 ? fields.length : malo(fields)}.`,
     commentedAfter: (signer: string, pages: readonly string[]) =>
       `Posle potpisa ${signer} dodati su komentari na strani ${malo(pages)}.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
-    isMarked: (pages: readonly string[]) =>
-      `Kasnije dodato je označeno plavo na strani ${malo(pages)}.`,
+    isMarked: (pages: readonly string[], signer: string) =>
+      `Dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'} označeno je plavo na strani ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
