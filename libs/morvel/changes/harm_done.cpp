@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <string_view>
+#include <map>
+#include <set>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -20,25 +22,19 @@ constexpr double paint_size = 2;     // no stroke of a pen, but a part of a pain
 // What is read as one line has no wider gaps, in its heights and in points.
 constexpr double widest_gap = 3, widest_gap_in_points = 40;
 
-// What is read as one word or number with a letter stands no farther beside it than this, in its
-// heights, or hangs no deeper below its line, like a comma.
-struct Reach {
-    double beside = 0, below = 0;
-    double filled = 0;  // beside it, of values in fields: labels stand closer
+// A letter, or a part of a drawing. Its ink alone tells that it is there: fonts can call their
+// letters whatever they like, and scans call them nothing.
+struct Sign {
+    PixelBox box;
+    bool is_drawing = false;  // far larger than letters are
+    bool is_digit = false;    // by its text, which can only make the judgement stricter
+    bool is_upright = false;  // in a line that runs up or down
+    int line_height = 0;
+    int room_below = 0;  // between it and the next line, where that is near: words of both
+    std::set<std::size_t> lines = {};
+
+    int height() const { return is_upright ? box.width() : box.height(); }
 };
-
-bool is_digit(char32_t letter) {
-    return U'0' <= letter && letter <= U'9';
-}
-
-Reach reach_of(char32_t letter) {
-    return is_digit(letter) ? Reach{1, 0.35, widest_gap} : Reach{0.4, 0, 0.4};
-}
-
-// Lines to write on are typed with these.
-bool is_typed_line(char32_t sign) {
-    return std::u32string_view(U"_.-\u2026\u2013\u2014").find(sign) != std::u32string_view::npos;
-}
 
 // Differences that people see, of 255.
 constexpr int ink_step = 16;  // from what lies around
@@ -109,15 +105,15 @@ class Assessment {
             return {};
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
-            result.harm = std::max(result.harm, harm_beside(note, 0, 0, 0, 0));
-        for (const PrintedLine& line : part_.lines) {
-            const Harm harm = harm_to(line);
-            if (harm == Harm::None) continue;
-            result.lines.push_back(line.text);
+            if (comes_near(MarkColour::Unforeseen, note)) result.harm = Harm::Changed;
+        std::set<std::size_t> lines;
+        for (const Sign& sign : find_signs()) {
+            const Harm harm = harm_to(sign);
             result.harm = std::max(result.harm, harm);
+            if (harm != Harm::None) lines.insert(sign.lines.begin(), sign.lines.end());
         }
-        if (result.harm != Harm::Changed)
-            result.harm = std::max(result.harm, harm_to_unknown_print());
+        for (const std::size_t line : lines)
+            result.lines.push_back(part_.lines[line].text);
         if (result.harm == Harm::Added && paints_over_something()) result.harm = Harm::Touched;
         return result;
     }
@@ -163,51 +159,123 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    // Of which there is no text, as in a scan. People put their signature on lines, ruled or
-    // dotted, and into frames: these are no print, and neither is dust.
-    Harm harm_to_unknown_print() const {
-        constexpr double word_gap = 2, line_gap = 30, dot = 1.8, most_lost = 4;  // in points
-        const std::vector<std::uint8_t> ink = find_ink();
-        const Sums sums(width_, height_, [&](int x, int y) {
-            return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
-        });
-        const double square_point = part_.scale * part_.scale;
-        Harm harm = Harm::None;
-        int lost = 0;
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                const bool is_print =
-                    sums.around(x, y, 0).total > 0 &&
-                    static_cast<double>(sums.around(x, y, pixels(1.5)).total) > dot * square_point;
-                if (!is_print) continue;
-                lost += is_lost(x, y);
-                if (lost > most_lost * square_point) return Harm::Changed;
-                harm = std::max(harm, harm_beside({x, y, x, y}, pixels(word_gap), 0,
-                                                  pixels(line_gap), pixels(word_gap)));
-            }
-        }
-        return harm;
-    }
-
-    // But for the letters of known lines.
-    std::vector<std::uint8_t> find_ink() const {
-        std::vector<std::uint8_t> ink(index(0, height_));
+    // Those around what is new. People put their signature on lines, ruled or dotted, and into
+    // frames: these are no signs, and neither is dust.
+    std::vector<Sign> find_signs() const {
+        constexpr double smallest = 2.5, largest_letter = 20, part_of_drawing = 4;  // in points
+        std::vector<std::uint8_t> ink(index(0, height_)), print(ink.size());
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
                 ink[index(x, y)] = is_ink(x, y);
         }
-        for (const PrintedLine& line : part_.lines) {
-            for (const PrintedLetter& letter : line.letters) {
-                const PixelBox& around = letter.box;
-                const PixelBox box =
-                    cut({around.left - 2, around.top - 2, around.right + 2, around.bottom + 2});
-                for (int y = box.top; y <= box.bottom; ++y) {
-                    for (int x = box.left; x <= box.right; ++x)
-                        ink[index(x, y)] = 0;
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x)
+                print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
+        }
+        const Sums sums(width_, height_, [&](int x, int y) { return print[index(x, y)]; });
+        std::vector<Sign> signs;
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x) {
+                if (print[index(x, y)] == 0) continue;
+                const std::vector<PixelBox> piece = take_piece(print, x, y);
+                Sign sign{around(piece)};
+                const auto [shorter, longer] = std::minmax({sign.box.width(), sign.box.height()});
+                if (longer < pixels(smallest) || !has_news_around(sign.box)) continue;
+                find_text(sign);
+                sign.is_upright = is_upright(sign.box, sums);
+                sign.room_below = room_below(sign, sums);
+                sign.is_drawing = shorter > pixels(largest_letter) && sign.lines.empty();
+                if (!sign.is_drawing) {
+                    signs.push_back(std::move(sign));
+                    continue;
                 }
+                std::map<std::pair<int, int>, std::vector<PixelBox>> parts;
+                for (const PixelBox& pixel : piece) {
+                    const int size = pixels(part_of_drawing);
+                    parts[{pixel.left / size, pixel.top / size}].push_back(pixel);
+                }
+                for (const auto& [place, part] : parts)
+                    signs.push_back({around(part), true});
             }
         }
-        return ink;
+        return signs;
+    }
+
+    // The pixels that hang together with this one, which are gone then.
+    std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& print, int x, int y) const {
+        std::vector<PixelBox> piece;
+        const auto take = [&](int at_x, int at_y) {
+            if (std::exchange(print[index(at_x, at_y)], 0) != 0)
+                piece.push_back({at_x, at_y, at_x, at_y});
+        };
+        take(x, y);
+        for (std::size_t i = 0; i < piece.size(); ++i) {
+            const auto [left, top, right, bottom] = piece[i];
+            const PixelBox near = cut({left - 1, top - 1, right + 1, bottom + 1});
+            for (int near_y = near.top; near_y <= near.bottom; ++near_y) {
+                for (int near_x = near.left; near_x <= near.right; ++near_x)
+                    take(near_x, near_y);
+            }
+        }
+        return piece;
+    }
+
+    static PixelBox around(std::span<const PixelBox> boxes) {
+        PixelBox all = boxes.front();
+        for (const PixelBox& box : boxes) {
+            all = {std::min(all.left, box.left), std::min(all.top, box.top),
+                   std::max(all.right, box.right), std::max(all.bottom, box.bottom)};
+        }
+        return all;
+    }
+
+    bool has_news_around(const PixelBox& box) const {
+        const int far = pixels(widest_gap_in_points);
+        return std::ranges::any_of(news_, [&](const Sums& news) {
+            return news.within(box.left - far, box.top - far, box.right + far, box.bottom + far)
+                       .total > 0;
+        });
+    }
+
+    void find_text(Sign& sign) const {
+        const auto area = [](const PixelBox& box) {
+            return std::int64_t{std::max(box.width(), 0)} * std::max(box.height(), 0);
+        };
+        for (std::size_t line = 0; line < part_.lines.size(); ++line) {
+            int height = 0;
+            for (const PrintedLetter& letter : part_.lines[line].letters) {
+                height = std::max(height, letter.box.height());
+                const PixelBox common{std::max(letter.box.left, sign.box.left),
+                                      std::max(letter.box.top, sign.box.top),
+                                      std::min(letter.box.right, sign.box.right),
+                                      std::min(letter.box.bottom, sign.box.bottom)};
+                if (common.width() <= 0 || common.height() <= 0 ||
+                    2 * area(common) < std::min(area(letter.box), area(sign.box))) {
+                    continue;
+                }
+                sign.lines.insert(line);
+                sign.is_digit |= U'0' <= letter.code && letter.code <= U'9';
+            }
+            if (sign.lines.contains(line)) sign.line_height = std::max(sign.line_height, height);
+        }
+    }
+
+    int room_below(const Sign& sign, const Sums& print) const {
+        constexpr double widest = 1.5;  // in heights
+        const int room = gap_of(widest, std::max(sign.line_height, sign.height()));
+        const auto [left, top, right, bottom] = sign.box;
+        return print.within(left, bottom + 1, right, bottom + room).total > 0 ? room : 0;
+    }
+
+    // The next letters of its line stand nearer than the next line.
+    bool is_upright(const PixelBox& box, const Sums& print) const {
+        const int gap = std::max(box.width(), box.height()) / 4 + 1;
+        const auto count = [&](int beside, int above) {
+            return print.within(box.left - beside, box.top - above, box.right + beside,
+                                box.bottom + above).total;
+        };
+        const auto own = count(0, 0);
+        return count(gap, 0) == own && count(0, gap) > own;
     }
 
     // What stands out from its surroundings. On dark ground letters are light.
@@ -256,27 +324,33 @@ class Assessment {
         return length;
     }
 
-    Harm harm_to(const PrintedLine& line) const {
-        int height = 0;
-        for (const PrintedLetter& letter : line.letters)
-            height = std::max(height, letter.box.height());
-        Harm harm = Harm::None;
-        for (const PrintedLetter& letter : line.letters) {
-            if (is_typed_line(letter.code)) continue;
-            const Harm to_letter = harm_to_letter(letter.box, reach_of(letter.code), height);
-            const bool is_frame = to_letter == Harm::Changed && !is_digit(letter.code) &&
-                                  is_only_framed(letter.box, height);
-            harm = std::max(harm, is_frame ? Harm::Touched : to_letter);
+    Harm harm_to(const Sign& sign) const {
+        constexpr double between_letters = 0.4, between_digits = 1, under_digits = 0.35;
+        constexpr double beside_drawing = 2;  // in points, the others in heights
+        if (is_hidden(sign.box)) return Harm::Changed;
+        const int line_gap = gap_of(widest_gap, std::max(sign.line_height, sign.height()));
+        const int word_gap = sign.is_drawing ? pixels(beside_drawing)
+                                             : gap_of(sign.is_digit ? between_digits : between_letters,
+                                                      sign.height());
+        const int below = sign.is_digit ? gap_of(under_digits, sign.height()) : 0;  // for a comma
+        if (comes_near(MarkColour::Unforeseen, sign.box, word_gap, below, sign.is_upright)) {
+            return !sign.is_digit && is_only_framed(sign.box) ? Harm::Touched : Harm::Changed;
         }
-        return harm;
+        // Labels stand beside the values in fields.
+        const bool is_touched =
+            comes_near(MarkColour::Unforeseen, sign.box, line_gap, 0, sign.is_upright) ||
+            comes_near(MarkColour::Unforeseen, sign.box, 0, sign.room_below) ||
+            comes_near(MarkColour::Foreseen, sign.box, line_gap, 0, sign.is_upright) ||
+            comes_near(MarkColour::Filling, sign.box, sign.is_digit ? line_gap : word_gap, below,
+                       sign.is_upright);
+        return is_touched ? Harm::Touched : Harm::None;
     }
 
     // Frames of signatures touch letters from above or below. Nobody reads lines with them that are
     // so much longer, but a digit could still become another one.
-    bool is_only_framed(const PixelBox& letter, int line_height) const {
-        if (is_hidden(letter)) return false;
-        const int edge = letter.height() / 4, gap = gap_of(reach_of(U'a').beside, letter.height());
-        const int shortest = static_cast<int>(widest_gap * line_height);
+    bool is_only_framed(const PixelBox& letter) const {
+        const int edge = letter.height() / 4, gap = gap_of(0.4, letter.height());
+        const int shortest = static_cast<int>(widest_gap * letter.height());
         const PixelBox box =
             cut({letter.left - gap, letter.top, letter.right + gap, letter.bottom});
         for (int y = box.top; y <= box.bottom; ++y) {
@@ -306,26 +380,15 @@ class Assessment {
         return std::min(static_cast<int>(heights * height), pixels(widest_gap_in_points));
     }
 
-    Harm harm_to_letter(const PixelBox& letter, const Reach& reach, int line_height) const {
-        if (is_hidden(letter)) return Harm::Changed;
-        return harm_beside(letter, gap_of(reach.beside, letter.height()),
-                           gap_of(reach.below, letter.height()), gap_of(widest_gap, line_height),
-                           gap_of(reach.filled, letter.height()));
-    }
-
-    // From what is new: so near that it is read as one word or number with it, or in its line.
-    Harm harm_beside(const PixelBox& print, int word_gap, int below, int line_gap,
-                     int filled_gap) const {
-        const auto comes_near = [&](MarkColour colour, int gap, int depth) {
-            return news_[static_cast<std::size_t>(colour)]
-                       .within(print.left - gap, print.top, print.right + gap, print.bottom + depth)
-                       .total > 0;
-        };
-        if (comes_near(MarkColour::Unforeseen, word_gap, below)) return Harm::Changed;
-        const bool is_touched = comes_near(MarkColour::Unforeseen, line_gap, 0) ||
-                                comes_near(MarkColour::Foreseen, line_gap, 0) ||
-                                comes_near(MarkColour::Filling, filled_gap, below);
-        return is_touched ? Harm::Touched : Harm::None;
+    bool comes_near(MarkColour colour, const PixelBox& print, int beside = 0, int below = 0,
+                    bool is_upright = false) const {
+        const auto& news = news_[static_cast<std::size_t>(colour)];
+        const auto found =
+            is_upright
+                ? news.within(print.left, print.top - beside, print.right, print.bottom + beside)
+                : news.within(print.left - beside, print.top, print.right + beside,
+                              print.bottom + below);
+        return found.total > 0;
     }
 
     // Not crossed by a few strokes: nothing can be seen between these marks.
