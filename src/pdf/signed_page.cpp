@@ -151,9 +151,12 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
                 lines.emplace_back();
                 continue;
             }
-            append_utf8(lines.back().text, character.code);
-            if (const NormRect* box = visible_box(character))
-                lines.back().letters.push_back({pixels_of(*box, width, height), character.code});
+            PrintedLine& line = lines.back();
+            if (const NormRect* box = visible_box(character)) {
+                line.letters.push_back(
+                    {pixels_of(*box, width, height), character.code, line.text.size()});
+            }
+            append_utf8(line.text, character.code);
         }
     }
     std::erase_if(lines, [](const PrintedLine& line) { return !runs_along_an_edge(line.letters); });

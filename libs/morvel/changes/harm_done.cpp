@@ -2,7 +2,6 @@
 #include <array>
 #include <cmath>
 #include <map>
-#include <set>
 #include <span>
 #include <utility>
 #include <vector>
@@ -25,13 +24,17 @@ constexpr double widest_gap = 3, widest_gap_in_points = 40;
 // A letter, or a part of a drawing. Its ink alone tells that it is there: fonts can call their
 // letters whatever they like, and scans call them nothing.
 struct Sign {
+    struct Span {
+        std::size_t begin = 0, end = 0;
+    };
     PixelBox box;
     bool is_drawing = false;  // far larger than letters are
     bool is_digit = false;    // by its text, which can only make the judgement stricter
     bool is_upright = false;  // in a line that runs up or down
     int line_height = 0;
-    int room_below = 0;  // between it and the next line, where that is near: words of both
-    std::set<std::size_t> lines = {};
+    // Up to the next lines, where they are near: what comes between belongs to both.
+    int room_above = 0, room_below = 0;
+    std::map<std::size_t, Span> texts = {};  // by their lines
 
     int height() const { return is_upright ? box.width() : box.height(); }
 };
@@ -82,6 +85,16 @@ class Sums {
     std::vector<std::uint32_t> sums_;
 };
 
+std::string with_words_around(const std::string& line, const Sign::Span& text) {
+    constexpr std::size_t around = 25;
+    const std::size_t before =
+        text.begin > around ? line.rfind(' ', text.begin - around) : line.npos;
+    const std::size_t begin = before == line.npos ? 0 : before + 1;
+    const std::size_t end = std::min(line.find(' ', text.end + around), line.size());
+    return (begin > 0 ? "\u2026" : "") + line.substr(begin, end - begin) +
+           (end < line.size() ? "\u2026" : "");
+}
+
 class Assessment {
   public:
     explicit Assessment(const PartOfPage& part)
@@ -106,14 +119,19 @@ class Assessment {
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
             if (comes_near(MarkColour::Unforeseen, note)) result.harm = Harm::Changed;
-        std::set<std::size_t> lines;
+        std::map<std::size_t, Sign::Span> touched;
         for (const Sign& sign : find_signs()) {
             const Harm harm = harm_to(sign);
             result.harm = std::max(result.harm, harm);
-            if (harm != Harm::None) lines.insert(sign.lines.begin(), sign.lines.end());
+            if (harm == Harm::None) continue;
+            for (const auto& [line, text] : sign.texts) {
+                const auto [known, is_new] = touched.emplace(line, text);
+                known->second = {std::min(known->second.begin, text.begin),
+                                 std::max(known->second.end, text.end)};
+            }
         }
-        for (const std::size_t line : lines)
-            result.lines.push_back(part_.lines[line].text);
+        for (const auto& [line, text] : touched)
+            result.lines.push_back(with_words_around(part_.lines[line].text, text));
         if (result.harm == Harm::Added && paints_over_something()) result.harm = Harm::Touched;
         return result;
     }
@@ -183,8 +201,8 @@ class Assessment {
                 if (longer < pixels(smallest) || !has_news_around(sign.box)) continue;
                 find_text(sign);
                 sign.is_upright = is_upright(sign.box, sums);
-                sign.room_below = room_below(sign, sums);
-                sign.is_drawing = shorter > pixels(largest_letter) && sign.lines.empty();
+                find_room(sign, sums);
+                sign.is_drawing = shorter > pixels(largest_letter) && sign.texts.empty();
                 if (!sign.is_drawing) {
                     signs.push_back(std::move(sign));
                     continue;
@@ -231,10 +249,9 @@ class Assessment {
 
     bool has_news_around(const PixelBox& box) const {
         const int far = pixels(widest_gap_in_points);
-        return std::ranges::any_of(news_, [&](const Sums& news) {
-            return news.within(box.left - far, box.top - far, box.right + far, box.bottom + far)
-                       .total > 0;
-        });
+        const PixelBox around{box.left - far, box.top - far, box.right + far, box.bottom + far};
+        return comes_near(MarkColour::Unforeseen, around) ||
+               comes_near(MarkColour::Foreseen, around) || comes_near(MarkColour::Filling, around);
     }
 
     void find_text(Sign& sign) const {
@@ -253,26 +270,30 @@ class Assessment {
                     2 * area(common) < std::min(area(letter.box), area(sign.box))) {
                     continue;
                 }
-                sign.lines.insert(line);
+                Sign::Span& text =
+                    sign.texts.try_emplace(line, letter.text, letter.text).first->second;
+                text.end = letter.text;
                 sign.is_digit |= U'0' <= letter.code && letter.code <= U'9';
             }
-            if (sign.lines.contains(line)) sign.line_height = std::max(sign.line_height, height);
+            if (sign.texts.contains(line)) sign.line_height = std::max(sign.line_height, height);
         }
     }
 
-    int room_below(const Sign& sign, const Sums& print) const {
-        constexpr double widest = 1.5;  // in heights
+    void find_room(Sign& sign, const Sums& print) const {
+        constexpr double widest = 2;  // in heights: of double spacing
         const int room = gap_of(widest, std::max(sign.line_height, sign.height()));
         const auto [left, top, right, bottom] = sign.box;
-        return print.within(left, bottom + 1, right, bottom + room).total > 0 ? room : 0;
+        if (print.within(left, top - room, right, top - 1).total > 0) sign.room_above = room;
+        if (print.within(left, bottom + 1, right, bottom + room).total > 0) sign.room_below = room;
     }
 
     // The next letters of its line stand nearer than the next line.
     bool is_upright(const PixelBox& box, const Sums& print) const {
         const int gap = std::max(box.width(), box.height()) / 4 + 1;
         const auto count = [&](int beside, int above) {
-            return print.within(box.left - beside, box.top - above, box.right + beside,
-                                box.bottom + above).total;
+            return print
+                .within(box.left - beside, box.top - above, box.right + beside, box.bottom + above)
+                .total;
         };
         const auto own = count(0, 0);
         return count(gap, 0) == own && count(0, gap) > own;
@@ -328,21 +349,26 @@ class Assessment {
         constexpr double between_letters = 0.4, between_digits = 1, under_digits = 0.35;
         constexpr double beside_drawing = 2;  // in points, the others in heights
         if (is_hidden(sign.box)) return Harm::Changed;
-        const int line_gap = gap_of(widest_gap, std::max(sign.line_height, sign.height()));
-        const int word_gap = sign.is_drawing ? pixels(beside_drawing)
-                                             : gap_of(sign.is_digit ? between_digits : between_letters,
-                                                      sign.height());
-        const int below = sign.is_digit ? gap_of(under_digits, sign.height()) : 0;  // for a comma
-        if (comes_near(MarkColour::Unforeseen, sign.box, word_gap, below, sign.is_upright)) {
+        const auto gap = [&](double heights) { return gap_of(heights, sign.height()); };
+        const auto around = [&](int beside, int above = 0, int below = 0) {
+            const auto [left, top, right, bottom] = sign.box;
+            return sign.is_upright
+                       ? PixelBox{left, top - beside, right, bottom + beside}
+                       : PixelBox{left - beside, top - above, right + beside, bottom + below};
+        };
+        const PixelBox word =
+            sign.is_drawing ? around(pixels(beside_drawing))
+            : sign.is_digit ? around(gap(between_digits), 0, gap(under_digits))  // for a comma
+                            : around(gap(between_letters));
+        if (comes_near(MarkColour::Unforeseen, word))
             return !sign.is_digit && is_only_framed(sign.box) ? Harm::Touched : Harm::Changed;
-        }
+        const PixelBox line = around(gap_of(widest_gap, std::max(sign.line_height, sign.height())));
         // Labels stand beside the values in fields.
         const bool is_touched =
-            comes_near(MarkColour::Unforeseen, sign.box, line_gap, 0, sign.is_upright) ||
-            comes_near(MarkColour::Unforeseen, sign.box, 0, sign.room_below) ||
-            comes_near(MarkColour::Foreseen, sign.box, line_gap, 0, sign.is_upright) ||
-            comes_near(MarkColour::Filling, sign.box, sign.is_digit ? line_gap : word_gap, below,
-                       sign.is_upright);
+            comes_near(MarkColour::Unforeseen, line) || comes_near(MarkColour::Foreseen, line) ||
+            comes_near(MarkColour::Unforeseen, around(0, sign.room_above, sign.room_below)) ||
+            comes_near(MarkColour::Filling, word) ||
+            (sign.is_digit && comes_near(MarkColour::Filling, line));
         return is_touched ? Harm::Touched : Harm::None;
     }
 
@@ -380,15 +406,10 @@ class Assessment {
         return std::min(static_cast<int>(heights * height), pixels(widest_gap_in_points));
     }
 
-    bool comes_near(MarkColour colour, const PixelBox& print, int beside = 0, int below = 0,
-                    bool is_upright = false) const {
-        const auto& news = news_[static_cast<std::size_t>(colour)];
-        const auto found =
-            is_upright
-                ? news.within(print.left, print.top - beside, print.right, print.bottom + beside)
-                : news.within(print.left - beside, print.top, print.right + beside,
-                              print.bottom + below);
-        return found.total > 0;
+    bool comes_near(MarkColour colour, const PixelBox& box) const {
+        return news_[static_cast<std::size_t>(colour)]
+                   .within(box.left, box.top, box.right, box.bottom)
+                   .total > 0;
     }
 
     // Not crossed by a few strokes: nothing can be seen between these marks.
