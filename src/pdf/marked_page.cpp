@@ -82,7 +82,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         const bool is_replaced = former.isDictionary() &&
                                  (morvel::has_value(former) || morvel::shown_look(former).isNull());
         marked.places.push_back(
-            {rect->normalised(), marks.back().colour, morvel::is_signature_field(annotation),
+            {rect->normalised(), marks.back().colour,
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
     show_only_marks(document, sheet, marks);

@@ -10,7 +10,6 @@ namespace orvan::pdf {
 struct LaterPlace {
     Rect rect;
     morvel::MarkColour colour = morvel::MarkColour::Unforeseen;
-    bool is_signature = false;
     // The field as it was signed, by its place in the page's list, where its look is nothing to
     // lose: a value for which another one came, or what viewers put into an empty field themselves,
     // such as the arrow of a list. What is printed below it is.

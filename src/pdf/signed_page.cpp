@@ -60,21 +60,51 @@ Image draw_whole(PdfiumDocument& document, std::size_t page, const PageSize& siz
     return draw(document, page, scale, {0, 0, side(size.width, scale), side(size.height, scale)});
 }
 
+bool is_within(std::span<const PixelBox> places, int x, int y) {
+    return std::ranges::any_of(places, [&](const PixelBox& box) {
+        return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
+    });
+}
+
+bool differ_at(const Image& before, const Image& after, int x, int y) {
+    const std::size_t pixel =
+        3 * (static_cast<std::size_t>(y) * before.width + static_cast<std::size_t>(x));
+    const auto differs = [&](std::size_t i) {
+        return std::abs(before.pixels[i] - after.pixels[i]) > invisible_step;
+    };
+    return differs(pixel) || differs(pixel + 1) || differs(pixel + 2);
+}
+
 // Beyond these places.
 bool differ_elsewhere(const Image& before, const Image& after, std::span<const PixelBox> places) {
-    const auto is_known = [&](int x, int y) {
-        return std::ranges::any_of(places, [&](const PixelBox& box) {
-            return box.left <= x && x <= box.right && box.top <= y && y <= box.bottom;
-        });
-    };
-    const std::size_t row = std::size_t{3} * before.width;
-    for (std::size_t i = 0; i < before.pixels.size(); ++i) {
-        if (std::abs(before.pixels[i] - after.pixels[i]) > invisible_step &&
-            !is_known(static_cast<int>(i % row / 3), static_cast<int>(i / row))) {
-            return true;
-        }
+    for (int y = 0; y < static_cast<int>(before.height); ++y) {
+        for (int x = 0; x < static_cast<int>(before.width); ++x)
+            if (differ_at(before, after, x, y) && !is_within(places, x, y)) return true;
     }
     return false;
+}
+
+// What is new in these places, in rows of some pixels. However large a place is and whatever is
+// drawn there, they hold nothing that was there before.
+std::vector<PixelBox> new_rows(const Image& before, const Image& after,
+                               std::span<const PixelBox> places, int row_height) {
+    std::vector<PixelBox> rows;
+    const int width = static_cast<int>(before.width), height = static_cast<int>(before.height);
+    for (int top = 0; top < height; top += row_height) {
+        const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
+        const int below = std::min(top + row_height * 3 / 2, height);
+        for (int x = 0; x < width; ++x) {
+            int y = above;
+            while (y < below && !(differ_at(before, after, x, y) && is_within(places, x, y)))
+                ++y;
+            if (y == below) continue;
+            const bool goes_on = !rows.empty() && rows.back().top == top &&
+                                 x - rows.back().right <= 2 * row_height;
+            if (!goes_on) rows.push_back({x, top, x, std::min(top + row_height, height) - 1});
+            rows.back().right = x;
+        }
+    }
+    return rows;
 }
 
 // In pixels of the whole page's picture.
@@ -163,22 +193,6 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
-NormRect cut_to_page(const NormRect& box) {
-    const auto on_page = [](float edge) { return std::clamp(edge, 0.0F, 1.0F); };
-    const float x = on_page(box.x), y = on_page(box.y);
-    return {x, y, on_page(box.x + box.width) - x, on_page(box.y + box.height) - y};
-}
-
-// People tell what came later from the document by the frame that the viewer draws around it. Only
-// that of a signature is as large as its box.
-bool can_be_told_apart(const LaterPlace& place, const pdfobj::PageFrame& frame) {
-    constexpr float most = 0.5F, rounding = 0.005F;  // of the page
-    const NormRect box = pdf_rect_to_norm(frame, place.rect), seen = cut_to_page(box);
-    const bool is_on_page =
-        box.width - seen.width < rounding && box.height - seen.height < rounding;
-    return seen.width * seen.height < most && (is_on_page || !place.is_signature);
-}
-
 }  // namespace
 
 SignedPages::SignedPages(const SignedStates& states)
@@ -199,23 +213,14 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     }
     if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
     std::vector<morvel::PageHarm> harms;
-    const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     remove_replaced(before_, page.page, places);
     if (!marked.empty()) {
         uncrop(before_, page.page);  // some viewers show all of it
         uncrop(after_, page.page);
     }
     for (const auto& [revision, marks] : marked) {
-        const bool is_framed = std::ranges::all_of(
-            marks.places, [&](const LaterPlace& place) { return can_be_told_apart(place, frame); });
-        harms.push_back(is_framed ? judge(page.page, revision, marks)
-                                  : morvel::PageHarm{page.page, revision, Harm::Changed});
-        if (harms.back().harm == Harm::None) {
-            harms.pop_back();
-            continue;
-        }
-        for (const LaterPlace& place : marks.places)
-            harms.back().places.push_back(cut_to_page(pdf_rect_to_norm(frame, place.rect)));
+        harms.push_back(judge(page.page, revision, marks));
+        if (harms.back().harm == Harm::None) harms.pop_back();
     }
     return harms;
 }
@@ -260,6 +265,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                                     const MarkedPage& marked) {
     constexpr double surroundings = 60;  // in points: with all words that could be read together
     constexpr double most_pixels_a_unit = 32, most_small_pixels = 2e6;
+    constexpr double row_height_in_points = 4;  // of the marks on what is new
     PdfiumDocument marks = PdfiumDocument::load(marked.file);
     const auto size = before_.page_size(page);
     if (!size) throw AppError(AppError::InvalidPdf);
@@ -308,14 +314,24 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         for (PrintedLetter& letter : line.letters)
             letter.box = moved(letter.box, area);
     }
+    std::vector<PixelBox> places;
     for (const LaterPlace& place : marked.places) {
-        const PixelBox box = moved(place_of(place.rect, frame, scale), area);
-        part.places.emplace_back(box, place.colour);
+        places.push_back(moved(place_of(place.rect, frame, scale), area));
+        part.places.emplace_back(places.back(), place.colour);
     }
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::HarmToPart harm = harm_done(part);
-    return {page, revision, harm.harm, std::move(harm.lines)};
+    morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
+    const double width = size->width * scale, height = size->height * scale;
+    const int row_height = std::max(1, side(row_height_in_points, part.scale));
+    for (const PixelBox& row : new_rows(part.before, part.after, places, row_height)) {
+        result.places.push_back({static_cast<float>((row.left + area.left) / width),
+                                 static_cast<float>((row.top + area.top) / height),
+                                 static_cast<float>(row.width() / width),
+                                 static_cast<float>(row.height() / height)});
+    }
+    return result;
 }
 
 }  // namespace orvan::pdf

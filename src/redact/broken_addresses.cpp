@@ -21,25 +21,27 @@ bool is_full(const pdf::TextPlace& place, const pdf::LinePlace& line) {
 
 }  // namespace
 
-bool breaks_address(const pdf::TextBlock& block, const pdf::CharacterTable& table, std::size_t gap,
-                    std::size_t line) {
+bool breaks_address(const pdf::PageTextLayout& page, const ReadText& reading, std::size_t gap) {
+    const std::u32string& codes = reading.codes;
     std::u32string begun, rest;
     std::size_t first = gap, next = gap;
-    while (first > 0 && !pdf::is_white_space(table[first - 1].code))
-        begun.insert(0, 1, table[--first].code);
-    for (; next < table.size() && pdf::is_white_space(table[next].code); ++next)
-        if (table[next].code != U'\n') return false;  // a word ends there
-    for (; next < table.size() && !pdf::is_white_space(table[next].code); ++next)
-        rest += table[next].code;
+    while (first > 0 && !pdf::is_white_space(codes[first - 1]))
+        begun.insert(0, 1, codes[--first]);
+    while (next < codes.size() && pdf::is_white_space(codes[next]))
+        ++next;
+    for (; next < codes.size() && !pdf::is_white_space(codes[next]); ++next)
+        rest += codes[next];
     if (begun.empty() || rest.empty()) return false;
     const bool are_two = begun.find(U'@') != begun.npos && rest.find(U'@') != rest.npos;
     if (are_two || rest.starts_with(U"www.")) return false;
 
-    if (line >= block.place.lines.size()) return true;  // nobody knows how it is set
-    const pdf::LinePlace& place = block.place.lines[line];
-    const bool begins_line = first == 0 || table[first - 1].code == U'\n';
-    if (begins_line) return pdf::is_hyphen(begun.back()) || is_full(block.place, place);
-    return place.flows_on && (is_sign(begun.back()) || is_sign(rest.front()));
+    const auto [block, character, line] = reading.sources[gap - 1];
+    const pdf::TextPlace& place = page[block].place;
+    if (line >= place.lines.size()) return true;  // nobody knows how it is set
+    const bool begins_line =
+        first == 0 || std::u32string_view(U"\n\v\f").find(codes[first - 1]) != codes.npos;
+    if (begins_line) return pdf::is_hyphen(begun.back()) || is_full(place, place.lines[line]);
+    return place.lines[line].flows_on && (is_sign(begun.back()) || is_sign(rest.front()));
 }
 
 }  // namespace orvan::redact

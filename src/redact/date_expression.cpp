@@ -52,7 +52,7 @@ std::string date_expression() {
     const std::string with_year =
         months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d{2,4}|)" +
         first_day + day + R"((?: day)?(?: of)?[\s.\-/]*)" + months +
-        R"(\.?,?[\s.\-/]+\d{2,4}(?!\d|\.? )" + months + ")";
+        R"(\.?,?[\s.\-/]+(?:\d{3,4}|[4-9]\d|[0-3]\d(?!\.? )" + months + R"(\b))(?!\d))";
     const std::string month_and_year =
         "(?:" + months + R"(\.? ?- ?)?)" + sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +
@@ -64,7 +64,7 @@ std::string date_expression() {
     // don't number what follows.
     const std::string short_numbers =
         R"((?<![$€£])(?<![$€£] )(?:(?:0[1-9]|[12]\d|3[01])\.0[1-9]\.|0[1-9]\.1[0-2]\.|)"
-        R"((?!\A.{6} ?\p{L})(?:[12]\d|3[01])\.1[0-2]\.|)"
+        R"((?:[12]\d|3[01])\.1[0-2]\.|)"
         R"((?<=\bam |\bvom |\bzum |\bden |\bdana |\bдана )\d{1,2}\. ?\d{1,2}\.))";
     return "(?i)" + numbers + "|" + two_months + "|" + with_year + "|" + month_and_year + "|" +
            day_and_month + "|" + short_numbers;

@@ -80,12 +80,14 @@ Names last_words(std::string_view text, std::size_t most_words) {
 
 }  // namespace
 
-bool is_named_otherwise(PatternId sought, std::string_view before, std::string_view heading,
-                        bool looks_like_it) {
+bool is_named_otherwise(PatternId sought, std::string_view text, const PatternMatch& number,
+                        const HeadingOf& heading_of, bool looks_like_it) {
     constexpr std::size_t of_sentence = 3, of_heading = 10;
-    const bool begins_text = before.find_first_not_of(' ') == before.npos;
-    const Names names =
-        begins_text ? last_words(heading, of_heading) : last_words(before, of_sentence);
+    std::string_view before = text.substr(0, number.begin);
+    before.remove_prefix(before.find_last_of("\v\f") + 1);
+    const bool begins_text = before.find_first_not_of(" \n") == before.npos;
+    const Names names = begins_text ? last_words(heading_of(number.begin), of_heading)
+                                    : last_words(before, of_sentence);
     const WordList own =
         sought == PatternId::PhoneNumbers ? WordList(phones) : WordList(social_security);
     const auto begins = [](std::u32string_view name, std::u32string_view word) {

@@ -1,147 +1,119 @@
 #include "page_search.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <tuple>
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
+#include "page_reading.h"
 #include "pdf/text/letters/folding.h"
-#include "pdf/text/search/matching.h"
-#include "spelling.h"
-#include "spread_numbers.h"
 #include "table_headings.h"
 
 namespace orvan::redact {
 
 namespace {
 
-using pdf::CharacterTable;
-
 constexpr char32_t soft_hyphen = 0xAD;
-// Some programs write the hyphens of their words as soft ones, which mean nothing elsewhere.
-bool has_soft_hyphens(const CharacterTable& table) {
-    return std::any_of(table.begin(), table.end(),
-                       [](const pdf::TextCharacter& c) { return c.code == soft_hyphen; });
-}
 
-// The block's text as patterns are looked for in it. A number or address that is broken at the end
-// of a line is found only when nothing is put in between.
-struct PassText {
-    std::string text;
-    std::vector<std::uint32_t> sources;  // for each byte the character it comes from
-};
-
-// "Njegoševa 12/4" and below it "11000 Beograd": what is found from `begin` to `end` are the house
-// number and the postcode.
-bool is_postal_address(const CharacterTable& table, std::size_t begin, std::size_t end) {
-    constexpr std::size_t fewest_digits = 4, most_digits = 5;  // of a postcode
-    const auto code = [&](std::size_t i) { return i < table.size() ? table[i].code : U'\n'; };
-    const auto is_digit = [&](std::size_t i) { return u_isdigit(static_cast<UChar32>(code(i))); };
-    const auto is_blank = [&](std::size_t i) { return pdf::is_white_space(code(i)); };
-    std::size_t house_end = begin;
-    while (house_end < end && (is_digit(house_end) || code(house_end) == U'/'))
-        ++house_end;
-    std::size_t postcode = house_end;
-    bool is_below = false;
-    for (; postcode < end && is_blank(postcode); ++postcode)
-        is_below = is_below || code(postcode) == U'\n';
-    const std::size_t digits = end - postcode;
-    if (!is_below || digits < fewest_digits || digits > most_digits || code(begin) == U'0')
-        return false;
-    for (std::size_t i = postcode; i < end; ++i)
-        if (!is_digit(i)) return false;
-    const bool has_town = is_blank(end) && u_isupper(static_cast<UChar32>(code(end + 1)));
-    const bool has_street =
-        begin >= 2 && is_blank(begin - 1) && code(begin - 1) != U'\n' &&
-        (u_isalpha(static_cast<UChar32>(code(begin - 2))) || code(begin - 2) == U'.');
-    return has_town && has_street;
-}
-
-constexpr std::size_t longest_day_and_month = 6;  // "12.03."
-
-enum class LineEnds { Blanks, Joined };
+enum class LineEnds { Kept, Joined };
 enum class SoftHyphens { Nothing, Hyphens };
 
+// Kinds of personal data in what is read on.
 class PatternSearch {
   public:
-    PatternSearch(const pdf::TextBlock& block, PatternId pattern, std::string heading)
-        : block_(block),
-          pattern_(pattern),
-          heading_(std::move(heading)),
-          table_(pdf::build_character_table(block.runs)) {
-        for (std::size_t run = 0; run < block.runs.size(); ++run)
-            are_note_marks_.push_back(is_note_mark(block, run));
-    }
+    PatternSearch(PatternId pattern, const pdf::PageTextLayout& page, const ReadText& reading)
+        : pattern_(pattern), page_(page), reading_(reading) {}
 
-    void find(std::size_t block, std::set<FoundPhrase>& found) const {
-        const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
-            const PassText pass = text_of(line_ends, soft_hyphens);
-            for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading_)) {
-                const std::uint32_t begin = pass.sources[match.begin];
-                const std::uint32_t end = pass.sources[match.end - 1] + 1;
-                const bool is_over_lines =
-                    std::any_of(table_.begin() + begin, table_.begin() + end,
-                                [](const auto& character) { return character.code == U'\n'; });
-                // All else was found where the lines end with blanks.
-                if (line_ends == LineEnds::Joined && !is_over_lines) continue;
-                const bool is_address =
-                    pattern_ == PatternId::PhoneNumbers && is_postal_address(table_, begin, end);
-                // "10." and below it "11."
-                const bool are_two = pattern_ == PatternId::Dates && is_over_lines &&
-                                     match.end - match.begin <= longest_day_and_month;
-                if (!is_address && !are_two) found.insert({{block, begin, end}});
-            }
-        };
-        const bool twice = has_soft_hyphens(table_);
-        for (const LineEnds line_ends : {LineEnds::Blanks, LineEnds::Joined}) {
-            search(line_ends, SoftHyphens::Nothing);
-            if (twice) search(line_ends, SoftHyphens::Hyphens);
+    // A number or address that is broken at the end of a line is found only when nothing is put in
+    // between.
+    void find(std::set<FoundPhrase>& found) {
+        // Some programs write the hyphens of their words as soft ones, which mean nothing
+        // elsewhere.
+        const bool has_soft_hyphens = reading_.codes.find(soft_hyphen) != reading_.codes.npos;
+        for (const LineEnds line_ends : {LineEnds::Kept, LineEnds::Joined}) {
+            if (line_ends == LineEnds::Joined && knows_line_ends(pattern_)) break;
+            look(line_ends, SoftHyphens::Nothing);
+            if (has_soft_hyphens) look(line_ends, SoftHyphens::Hyphens);
+        }
+        for (const auto& [begin, end] : found_) {
+            FoundPhrase parts = parts_of(begin, end);
+            if (!reading_.is_row || parts.size() > 1) found.insert(std::move(parts));
         }
     }
 
   private:
-    PassText text_of(LineEnds line_ends, SoftHyphens soft_hyphens) const {
-        std::u32string codes;
-        for (const pdf::TextCharacter& character : table_) {
-            const bool is_hyphen =
-                soft_hyphens == SoftHyphens::Hyphens && character.code == soft_hyphen;
-            const bool is_mark = are_note_marks_[character.run];
-            codes += is_hyphen ? U'-' : is_mark ? U' ' : character.code;
+    struct PassText {
+        std::string text;
+        std::vector<std::size_t> sources;  // for each byte the place in the reading
+    };
+
+    void look(LineEnds line_ends, SoftHyphens soft_hyphens) {
+        const PassText pass = text_of(line_ends, soft_hyphens);
+        const auto heading = [&](std::size_t place) {
+            return heading_of(page_, page_[reading_.sources[pass.sources[place]].block]);
+        };
+        for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading)) {
+            const std::size_t begin = pass.sources[match.begin];
+            const std::size_t end = pass.sources[match.end - 1] + 1;
+            // All else was found where the lines end with blanks.
+            if (line_ends == LineEnds::Kept || goes_over_line_end(begin, end))
+                found_.emplace(begin, end);
         }
+    }
+
+    bool goes_over_line_end(std::size_t begin, std::size_t end) const {
+        return reading_.codes.substr(begin, end - begin).find_first_of(U"\n\v") !=
+               reading_.codes.npos;
+    }
+
+    PassText text_of(LineEnds line_ends, SoftHyphens soft_hyphens) const {
+        std::u32string codes = reading_.codes;
+        if (soft_hyphens == SoftHyphens::Hyphens) std::ranges::replace(codes, soft_hyphen, U'-');
         const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
         PassText pass;
-        std::size_t line = 0, counted = 0;
         for (std::size_t i = 0; i < folded.codes.size(); ++i) {
-            const std::uint32_t source = folded.sources[i];
-            for (; counted < source; ++counted)
-                if (codes[counted] == U'\n') ++line;
-            const bool is_left_out = folded.codes[i] == U' ' && line_ends == LineEnds::Joined &&
-                                     ends_line(codes, source) && goes_on_behind(source, line);
-            if (is_left_out) continue;
-            append_utf8(pass.text, folded.codes[i]);
+            const std::size_t source = folded.sources[i];
+            const char32_t code = folded.codes[i] == U' ' ? gap_at(source) : folded.codes[i];
+            if (line_ends == LineEnds::Joined && is_broken_at(source, code)) continue;
+            append_utf8(pass.text, code);
             pass.sources.resize(pass.text.size(), source);
         }
         return pass;
     }
 
-    static bool ends_line(std::u32string_view codes, std::size_t gap) {
-        for (; gap < codes.size() && pdf::is_white_space(codes[gap]); ++gap) {
-            if (codes[gap] == U'\n') return true;
+    char32_t gap_at(std::size_t first) const {
+        char32_t gap = U' ';
+        for (; first < reading_.codes.size() && pdf::is_white_space(reading_.codes[first]);
+             ++first) {
+            if (reading_.codes[first] == text_end || reading_.codes[first] == text_gap)
+                return reading_.codes[first];
+            if (reading_.codes[first] == U'\n') gap = U'\n';
         }
-        return false;
+        return gap;
     }
 
-    bool goes_on_behind(std::size_t gap, std::size_t line) const {
-        return pattern_ != PatternId::EmailAddresses || breaks_address(block_, table_, gap, line);
+    bool is_broken_at(std::size_t source, char32_t gap) const {
+        if (gap != U'\n' && gap != text_gap) return false;
+        if (pattern_ == PatternId::EmailAddresses) return breaks_address(page_, reading_, source);
+        return gap == U'\n' || pattern_ == PatternId::Dates;
     }
 
-    const pdf::TextBlock& block_;
+    FoundPhrase parts_of(std::size_t begin, std::size_t end) const {
+        FoundPhrase parts;
+        for (std::size_t i = begin; i < end; ++i) {
+            if (pdf::is_white_space(reading_.codes[i])) continue;
+            const auto [block, character, line] = reading_.sources[i];
+            if (parts.empty() || parts.back().block != block)
+                parts.push_back({block, character, character});
+            parts.back().end = character + 1;
+        }
+        return parts;
+    }
+
     const PatternId pattern_;
-    const std::string heading_;
-    const CharacterTable table_;
-    std::vector<bool> are_note_marks_;  // by run
+    const pdf::PageTextLayout& page_;
+    const ReadText& reading_;
+    std::set<std::pair<std::size_t, std::size_t>> found_;  // places in the reading
 };
 
 bool is_inside(const Part& part, const Part& other) {
@@ -164,8 +136,7 @@ void drop_inner(std::set<FoundPhrase>& found) {
         if (outer.empty() || !is_inside(part, outer.back())) outer.push_back(part);
     const auto is_covered = [&](const FoundPhrase& phrase) {
         return std::ranges::any_of(spread, [&](const FoundPhrase& other) {
-            return other.size() > phrase.size() &&
-                   std::ranges::all_of(phrase, [&](const Part& part) {
+            return other != phrase && std::ranges::all_of(phrase, [&](const Part& part) {
                        return std::ranges::any_of(
                            other, [&](const Part& around) { return is_inside(part, around); });
                    });
@@ -181,20 +152,21 @@ void drop_inner(std::set<FoundPhrase>& found) {
 
 }  // namespace
 
-std::set<FoundPhrase> find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page,
-                                   Blocks blocks) {
+FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page, Blocks blocks) {
+    FoundOnPage found;
     if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-        std::set<FoundPhrase> found =
+        const std::vector<std::set<FoundPhrase>> places =
             find_phrases(*phrases, spec.case_sensitive, spec.whole_word, page, blocks);
-        drop_inner(found);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            if (!places[i].empty()) found.phrases.insert(i);
+            found.places.insert(places[i].begin(), places[i].end());
+        }
+        drop_inner(found.places);
         return found;
     }
-    const PatternId pattern = std::get<PatternId>(spec.query);
-    std::set<FoundPhrase> found;
-    if (blocks == Blocks::OfOnePage) found = find_spread_numbers(pattern, page);
-    for (std::size_t block = 0; block < page.size(); ++block)
-        PatternSearch(page[block], pattern, heading_of(page, page[block])).find(block, found);
-    drop_inner(found);
+    for (const ReadText& reading : read_on(page))
+        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found.places);
+    drop_inner(found.places);
     return found;
 }
 

@@ -95,24 +95,6 @@ bool is_iban(std::string_view text) {
     return rest == 1;
 }
 
-bool is_in_iban(std::string_view text, std::size_t begin, std::size_t end) {
-    constexpr std::size_t most = 42;  // characters, with blanks
-    const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
-    for (std::size_t first = begin - std::min(begin, most); first + 4 <= begin; ++first) {
-        const bool begins = is_capital(text[first]) && is_capital(text[first + 1]) &&
-                            is_digit(text[first + 2]) && is_digit(text[first + 3]);
-        for (std::size_t last = end; begins && last <= std::min(first + most, text.size()); ++last)
-            if (accept_word_boundary(text, first, last) &&
-                is_iban(text.substr(first, last - first)))
-                return true;
-    }
-    return false;
-}
-
-bool is_separator(UChar32 c) {
-    return c == ' ' || c == '-' || c == '.' || c == '/';
-}
-
 }  // namespace
 
 std::size_t count_digits(std::string_view match) {
@@ -124,6 +106,12 @@ bool has_digits_of_phone(std::string_view match) {
     const std::size_t count = count_digits(match);
     return count >= (match.starts_with("00") ? fewest_from_abroad : fewest_phone_digits) &&
            count <= 15;
+}
+
+bool accept_phone_text(std::string_view match) {
+    const bool is_citizen = match.size() == jmbg_digits && accept_jmbg_text(match);
+    return has_digits_of_phone(match) && !ends_in_a_year(match) && !is_ip_address(match) &&
+           !is_citizen;
 }
 
 bool is_ip_address(std::string_view match) {
@@ -147,6 +135,30 @@ bool is_dialled(std::string_view match) {
     if (match.starts_with('1') && digit_runs(match).lengths == american) return true;
     const std::size_t first = std::min(match.find_first_not_of('0'), match.size());
     return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
+}
+
+bool has_usual_length(std::string_view phone) {
+    const std::size_t count = count_digits(phone);
+    if (phone.starts_with("00")) return count >= 12 && count <= 15;
+    const bool is_from_abroad = phone.find('+') != phone.npos;
+    return is_from_abroad ? count >= 10 && count <= 13 : count >= 9 && count <= 12;
+}
+
+bool is_row_of_figures(std::string_view match) {
+    const auto [values, lengths] = digit_runs(match);
+    const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length <= 2; });
+    const auto is_next = [](std::uint32_t one, std::uint32_t next) { return next != one + 1; };
+    const bool count_up = std::ranges::adjacent_find(values, is_next) == values.end();
+    return is_digit(match.front()) && values.size() > 1 && are_pairs &&
+           (count_up || values.size() != 5);
+}
+
+bool has_card_groups(std::string_view match) {
+    using Lengths = std::vector<std::size_t>;
+    static const Lengths known[] = {{4, 4, 4, 4}, {4, 4, 4, 4, 3}, {4, 6, 5}, {4, 6, 4}, {16}};
+    const Lengths lengths = digit_runs(match).lengths;
+    return std::ranges::find(known, lengths) != std::end(known) ||
+           (lengths == Lengths{15} && match.front() == '3');
 }
 
 bool is_local_phone(std::string_view match) {
@@ -223,25 +235,42 @@ bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t 
     return !is_alphanumeric(char_before(text, begin)) && !is_alphanumeric(char_at(text, end));
 }
 
-bool accept_card_context(std::string_view text, std::size_t begin, std::size_t end) {
-    return accept_word_boundary(text, begin, end) && !is_in_iban(text, begin, end);
+bool numbers_lines(std::string_view text, std::size_t begin, std::size_t end) {
+    constexpr std::size_t longest = 6;  // "12.03."
+    const std::string_view match = text.substr(begin, end - begin);
+    if (match.size() > longest || match.find_first_not_of("0123456789. \n") != match.npos)
+        return false;
+    if (match.find('\n') != match.npos) return true;
+    const bool begins_text = begin == 0 || text[begin - 1] == '\f';
+    const bool has_zero = match.front() == '0' || match.find(".0") != match.npos;
+    std::size_t next = end;
+    if (next < text.size() && text[next] == ' ') ++next;
+    return begins_text && !has_zero && u_isalpha(char_at(text, next));
 }
 
-bool accept_phone_context(std::string_view text, std::size_t begin, std::size_t end) {
-    if (!accept_word_boundary(text, begin, end)) return false;
-    // A part of a longer group of numbers is none. But what is dialled stands by itself, as in the
-    // row of a list.
-    const std::string_view match = text.substr(begin, end - begin);
-    const std::vector<std::size_t> lengths = digit_runs(match).lengths;
-    const bool are_thousands =
-        std::ranges::all_of(lengths, [](auto length) { return length == 3; });
-    const bool is_alone = is_dialled(match) && !are_thousands && std::ranges::max(lengths) > 2;
-    if (is_in_iban(text, begin, end)) return false;
-    const auto goes_on = [&](UChar32 separator, UChar32 next) {
-        return is_separator(separator) && is_digit(next) && !(separator == ' ' && is_alone);
-    };
-    const UChar32 before = char_before(text, begin), behind = char_at(text, end);
-    return !goes_on(before, char_before(text, begin)) && !goes_on(behind, char_at(text, end));
+bool is_before_name(std::string_view text, std::size_t at) {
+    return char_at(text, at) == ' ' && u_isupper(char_at(text, at)) && u_isalpha(char_at(text, at));
+}
+
+std::vector<PatternMatch> find_accounts(std::string_view text) {
+    constexpr std::size_t shortest = 15, longest = 42;  // with blanks
+    const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+    std::vector<PatternMatch> accounts;
+    for (std::size_t first = 0; first + shortest <= text.size(); ++first) {
+        const bool begins = is_capital(text[first]) && is_capital(text[first + 1]) &&
+                            is_digit(text[first + 2]) && is_digit(text[first + 3]);
+        if (!begins) continue;
+        for (std::size_t end = std::min(first + longest, text.size()); end >= first + shortest;
+             --end) {
+            if (text[end - 1] == ' ' || !accept_word_boundary(text, first, end) ||
+                !is_iban(text.substr(first, end - first)))
+                continue;
+            accounts.push_back({first, end});
+            first = end - 1;
+            break;
+        }
+    }
+    return accounts;
 }
 
 bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end) {

@@ -2,6 +2,9 @@
 
 #include <cstddef>
 #include <string_view>
+#include <vector>
+
+#include "expression.h"
 
 namespace orvan::redact {
 
@@ -13,6 +16,7 @@ bool accept_date_text(std::string_view match);
 inline constexpr std::size_t jmbg_digits = 13;
 bool accept_jmbg_text(std::string_view match);
 inline constexpr std::size_t fewest_phone_digits = 7;
+bool accept_phone_text(std::string_view match);
 bool has_digits_of_phone(std::string_view match);
 std::size_t count_digits(std::string_view match);
 
@@ -26,15 +30,33 @@ bool ends_in_a_year(std::string_view match);
 // the groups of "1-800-555-0199".
 bool is_dialled(std::string_view match);
 
+// As most phone numbers have it; others may hold something else, or not all.
+bool has_usual_length(std::string_view phone);
+
+// "01 02 03 04": of a table, unless they are the five pairs of a French phone number.
+bool is_row_of_figures(std::string_view match);
+
+// As cards have them printed.
+bool has_card_groups(std::string_view match);
+
 // "555-0199", "3248-555", "212-555-0187": called without a code before it.
 bool is_local_phone(std::string_view match);
 
 // Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
 bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end);
-bool accept_card_context(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_ssn_context(std::string_view text, std::size_t begin, std::size_t end);
-bool accept_phone_context(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end);
 bool accept_date_context(std::string_view text, std::size_t begin, std::size_t end);
+
+// "10." and below it "11.", or "12.10. Liability": such figures number what they stand before, and
+// are no day with its month.
+bool numbers_lines(std::string_view text, std::size_t begin, std::size_t end);
+
+// Whether a name follows, as that of a town does behind its postcode.
+bool is_before_name(std::string_view text, std::size_t at);
+
+// International numbers of bank accounts, whose groups can pass for cards and phones: "DE89 3704
+// 0044 0532 0130 00".
+std::vector<PatternMatch> find_accounts(std::string_view text);
 
 }  // namespace orvan::redact

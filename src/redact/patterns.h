@@ -1,10 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "expression.h"
 
 namespace orvan::redact {
 
@@ -26,15 +29,17 @@ struct PatternRow {
 
 std::span<const PatternRow> pattern_catalogue();
 
-struct PatternMatch {
-    std::size_t begin = 0;  // bytes of the text
-    std::size_t end = 0;
-};
+// What the page calls a place in the text, as tables do.
+using HeadingOf = std::function<std::string(std::size_t place)>;
 
 // Everything in the text that looks like it and can be it: a card number whose check digit is
-// wrong is none. Throws AppError when the search can't be brought to its end, as a match that was
-// missed would leak. `heading` is what a table calls the text, if it stands in one.
+// wrong is none. Lines end as in a ReadText. Throws AppError when the search can't be brought to
+// its end, as a match that was missed would leak.
 std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
-                                       std::string_view heading = {});
+                                       const HeadingOf& heading_of);
+
+// Whether it is found also where the end of a line breaks a word of it. For others, such ends are
+// to be left out.
+bool knows_line_ends(PatternId id);
 
 }  // namespace orvan::redact

@@ -266,18 +266,18 @@ class PhraseOnPage {
 
 }  // namespace
 
-std::set<FoundPhrase> find_phrases(const std::vector<std::string>& phrases, bool match_case,
-                                   bool whole_word, const pdf::PageTextLayout& page,
-                                   Blocks blocks) {
+std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& phrases,
+                                                bool match_case, bool whole_word,
+                                                const pdf::PageTextLayout& page, Blocks blocks) {
     std::vector<Spelling> texts;
     for (const pdf::TextBlock& block : page)
         texts.push_back(spell_block(block, match_case));
     std::optional<TextNeighbours> neighbours;
-    std::set<FoundPhrase> found;
-    for (const std::string& phrase : phrases) {
-        const std::u32string sought = spell_query(phrase, match_case);
+    std::vector<std::set<FoundPhrase>> found(phrases.size());
+    for (std::size_t i = 0; i < phrases.size(); ++i) {
+        const std::u32string sought = spell_query(phrases[i], match_case);
         if (!sought.empty())
-            found.merge(PhraseOnPage(sought, whole_word, page, texts, neighbours, blocks).find());
+            found[i] = PhraseOnPage(sought, whole_word, page, texts, neighbours, blocks).find();
     }
     return found;
 }

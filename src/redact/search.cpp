@@ -58,11 +58,16 @@ SearchHit make_hit(std::size_t page, const pdf::PageTextLayout& text, const Foun
     return std::move(*hit);
 }
 
+using PhraseNumbers = std::set<std::size_t>;  // of those that were looked for
+
+// Adds what was found to `phrases`.
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
-                                   const SearchSpec& spec) {
+                                   const SearchSpec& spec, PhraseNumbers& phrases) {
+    FoundOnPage found = find_on_page(spec, text, Blocks::OfOnePage);
+    phrases.merge(found.phrases);
     std::vector<SearchHit> hits;
-    for (const FoundPhrase& found : find_on_page(spec, text, Blocks::OfOnePage))
-        hits.push_back(make_hit(page, text, found));
+    for (const FoundPhrase& place : found.places)
+        hits.push_back(make_hit(page, text, place));
     return hits;
 }
 
@@ -106,7 +111,8 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
 }
 
 // Unless they were found already, as what is drawn mostly reads as it should.
-void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const SearchSpec& spec) {
+void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const SearchSpec& spec,
+                    PhraseNumbers& phrases) {
     constexpr std::uint64_t first_id = std::uint64_t{1} << 39;  // none of the page's own
     for (const auto& [page, text] : texts) {
         const PageHits& known = hits[page];
@@ -119,7 +125,7 @@ void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const S
                 });
             });
         };
-        for (SearchHit& hit : search_page(page, text, spec)) {
+        for (SearchHit& hit : search_page(page, text, spec, phrases)) {
             if (std::ranges::all_of(hit.rects, is_known)) continue;
             hit.block_id += first_id;
             hits[page].push_back(std::move(hit));
@@ -162,8 +168,9 @@ bool ends_in_a_phrase(const pdf::TextBlock& block, const SearchSpec& spec) {
 // paragraph. Which one that is shows only by the word.
 class BrokenWords {
   public:
-    BrokenWords(const SearchSpec& spec, std::vector<std::vector<SearchHit>>& hits)
-        : spec_(spec), hits_(hits) {}
+    BrokenWords(const SearchSpec& spec, std::vector<std::vector<SearchHit>>& hits,
+                PhraseNumbers& phrases)
+        : spec_(spec), hits_(hits), phrases_(phrases) {}
 
     void look_for_rest(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
                        const pdf::PageTextLayout& next) {
@@ -188,8 +195,10 @@ class BrokenWords {
         const CharacterTable table = pdf::build_character_table(whole.runs);
         const auto border =
             static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
-        for (const FoundPhrase& found : find_on_page(spec_, {whole}, Blocks::Apart)) {
-            const Part& span = found.front();
+        FoundOnPage found = find_on_page(spec_, {whole}, Blocks::Apart);
+        phrases_.merge(found.phrases);
+        for (const FoundPhrase& place : found.places) {
+            const Part& span = place.front();
             if (span.start >= border || span.end <= border + 1) continue;
             SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
             hit.end = border;
@@ -214,6 +223,7 @@ class BrokenWords {
 
     const SearchSpec& spec_;
     std::vector<std::vector<SearchHit>>& hits_;  // by page
+    PhraseNumbers& phrases_;
 };
 
 std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
@@ -283,6 +293,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
     struct PageWords {
         PageHits hits;
+        PhraseNumbers phrases;
         std::vector<pdf::TextBlock> begun;     // their last word goes on elsewhere
         std::optional<pdf::TextBlock> bottom;  // when a phrase may go on on the next page
     };
@@ -290,16 +301,20 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
-            PageWords found{search_page(page, text, spec), {}, {}};
+            PageWords found;
+            found.hits = search_page(page, text, spec, found.phrases);
             const auto last = std::find_if(text.rbegin(), text.rend(), is_body);
             if (last != text.rend() && ends_in_a_phrase(*last, spec)) found.bottom = *last;
             std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
             return found;
         });
     std::vector<PageHits> hits;
-    for (PageWords& page : pages)
+    PhraseNumbers phrases;
+    for (PageWords& page : pages) {
         hits.push_back(std::move(page.hits));
-    BrokenWords broken(spec, hits);
+        phrases.merge(page.phrases);
+    }
+    BrokenWords broken(spec, hits, phrases);
     for (std::size_t page = 0; page < pages.size(); ++page) {
         if (pages[page].bottom && page + 1 < pages.size()) {
             const auto text = pdf::read_page_text(engine, kind, document_id, page + 1);
@@ -319,10 +334,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     std::set<std::size_t> saying;
     for (std::size_t page = 0; page < result.pages.size(); ++page)
         if (result.pages[page].has_said_texts) saying.insert(page);
-    add_misleading(hits, read_misleading_texts(engine, kind, document_id, saying), spec);
+    add_misleading(hits, read_misleading_texts(engine, kind, document_id, saying), spec, phrases);
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
-        for (SearchHit& hit : search_page(shown.page, shown.text, spec)) {
+        for (SearchHit& hit : search_page(shown.page, shown.text, spec, phrases)) {
             if (shown.whole) hit.rects = {*shown.whole};
             hits[shown.page].push_back(std::move(hit));
             if (shown.whole) break;  // one place, however often the words stand in it
@@ -334,6 +349,10 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         });
         result.hits.insert(result.hits.end(), page.begin(), page.end());
     }
+    if (const auto* wanted = std::get_if<std::vector<std::string>>(&spec.query))
+        for (std::size_t i = 0; i < wanted->size(); ++i)
+            if (!phrases.contains(i) && !(*wanted)[i].empty())
+                result.missing.push_back((*wanted)[i]);
     return result;
 }
 
@@ -363,6 +382,9 @@ void write_search_result(JsonWriter& json, const SearchResult& result) {
         const auto& [kind, has_pictures, has_said_texts] = result.pages[page];
         if (has_pictures && kind == PageKind::Searchable) json.value(page);
     }
+    json.end_array().key("missing").begin_array();
+    for (const std::string& words : result.missing)
+        json.value(words);
     json.end_array().end_object();
 }
 

@@ -23,6 +23,7 @@ SearchSpec read_search_spec(const nlohmann::json& value);  // throws ValueError
 struct SearchResult {
     std::vector<pdf::SearchHit> hits;  // by page and place in the text
     std::vector<PageNature> pages;
+    std::vector<std::string> missing;  // words that were looked for and stand nowhere
 };
 
 // Finds what people can read on the pages, whatever it is made of. `annotated_id` is the document

@@ -187,6 +187,13 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         {"Customer service 5550199, our new number 555-0198", {"5550199", "555-0198"}},
         {"Invoice queries 5550199, invoice 5550198", {"5550199"}},
         {"period 01.05.14-31.05.14", {}},
+        {"Tel 0117 496 0777 0117 496 0778", {"0117 496 0777", "0117 496 0778"}},
+        {"Tel 030 1234567 030 1234568 Fax", {"030 1234567", "030 1234568"}},
+        {"01 42 68 53 00 06 12 34 56 78", {"01 42 68 53 00", "06 12 34 56 78"}},
+        {"ring 07700 900 461 12 March or 0117 496 0777 9 to 17",
+         {"07700 900 461", "0117 496 0777"}},
+        {"0221 471088 50667 Bonn", {"0221 471088"}},
+        {"4539 5787 6362 1486 0117 496 0777", {"0117 496 0777"}},
     };
     for (const auto& [line, texts] : cases) {
         open({line});
@@ -196,6 +203,10 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         open({"Card 4539 5787 6362 1486 " + std::string(behind)});
         EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"}) << behind;
     }
+    open({"4539 5787 6362 1486 5555 5555 5555 4444"});
+    EXPECT_EQ(found_pattern("creditCards"), (Texts{"4539 5787 6362 1486", "5555 5555 5555 4444"}));
+    open({"born 12 March 1984 Mary Maynard, 3 April 85 May Smith"});
+    EXPECT_EQ(found_pattern("dates"), (Texts{"12 March 1984", "3 April 85"}));
     open({"for the period", "01.05.14-31.05.14"});
     EXPECT_EQ(found_pattern("dates"), (Texts{"01.05.14", "31.05.14"}));
 }
@@ -252,6 +263,25 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
         open({"Whoever wants to know more) Tj 0 -40 Td " + std::string(groups) + " ("});
         EXPECT_EQ(found_pattern(pattern), texts) << groups;
     }
+}
+
+// A cell has its text to itself, whatever stands beside its lines.
+TEST_F(RedactionSearch, NumbersInCells) {
+    const auto cell = [](int x, const std::string& first, const std::string& next) {
+        const std::string left = std::to_string(x), right = std::to_string(x + 100);
+        std::string content = "ET ";
+        for (const char* height : {" 500", " 540"})
+            content += left + height + " m " + right + height + " l S ";
+        for (const std::string& side : {left, right})
+            content += side + " 500 m " + side + " 540 l S ";
+        return content + "BT 1 0 0 1 " + left + " 525 Tm 3 0 Td (" + first + ") Tj 0 -14 Td (" +
+               next + ") Tj ";
+    };
+    open({"Statement) Tj " + cell(50, "Card 4539 5787", "6362 1486") +
+          cell(150, "+44 114 496", "0188") + cell(250, "19 August", "1993") + "("});
+    EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"});
+    EXPECT_EQ(found_pattern("phoneNumbers"), Texts{"+44 114 496 0188"});
+    EXPECT_EQ(found_pattern("dates"), Texts{"19 August 1993"});
 }
 
 TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
@@ -321,6 +351,8 @@ TEST_F(RedactionSearch, TellsEachPlaceOnce) {
     open({"Ana Kos and Mr. Kos"});
     const json phrases = {{"kind", "phrases"}, {"value", {"Kos", "Ana Kos", "Ana"}}};
     EXPECT_EQ(found({{"query", phrases}}), (Texts{"Ana Kos", "Kos"}));
+    const json others = {{"kind", "phrases"}, {"value", {"Kos", "Petar Kos", "", "Ana Kos"}}};
+    EXPECT_EQ(search({{"query", others}})["missing"], json({"Petar Kos"}));
 }
 
 // Whatever it is made of.

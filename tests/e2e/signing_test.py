@@ -80,7 +80,7 @@ class Signing(WindowCase):
         page.run("document.querySelector('.viewer').scrollTop += 150")
         top = self.top_of_page()
         self.sign()
-        self.wait_for_finding("unchanged", "signed by Ana")
+        self.wait_for_finding("unchanged", "signed by “Ana”")
         wait_for("the page in its place", lambda: abs(self.top_of_page() - top) <= 1)
         self.assertEqual(page.text('[data-testid="tab"]'), "contract (signed).pdf")
 
@@ -99,16 +99,16 @@ class Signing(WindowCase):
         self.desktop.drag((500, 350), (700, 420))
         self.wait_for_finding("changed", "what you have drawn")
         self.desktop.press("ctrl+z")
-        self.wait_for_finding("unchanged", "signed by Ana")
+        self.wait_for_finding("unchanged", "signed by “Ana”")
 
         later = self.desktop.folder / "later.pdf"
         later.write_bytes(with_emptied_page(content))
         self.desktop.run(str(later))
-        self.wait_for_finding("changed", "Changed after it was signed by Ana")
+        self.wait_for_finding("changed", "Changed after it was signed by “Ana”")
         damaged = self.desktop.folder / "damaged.pdf"
         damaged.write_bytes(content.replace(b"(Sample)", b"(Simple)", 1))
         self.desktop.run(str(damaged))
-        self.wait_for_finding("broken", "Not what Ana signed")
+        self.wait_for_finding("broken", "Not what “Ana” signed")
 
     def test_a_click_where_the_document_asks_for_a_signature_fills_that_place(self):
         self.file.write_bytes(
@@ -173,7 +173,7 @@ class Signing(WindowCase):
         self.desktop.type("1234")
         press("Return")
         page.wait('[data-testid="sign-result"]')
-        self.wait_for_finding("unchanged", "signed by Ana")
+        self.wait_for_finding("unchanged", "signed by “Ana”")
         page.wait(".signature-box")
         self.go_to("close-tool")  # the focus is where one can go on
 

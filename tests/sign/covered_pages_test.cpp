@@ -132,8 +132,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "BT /F1 24 Tf 60 7 Td (,) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
-             Case{"a frame beyond the page", false, drawing("500 300 640 330", name)},
-             Case{"a frame around the page", false, drawing("10 10 600 680", name)},
+             Case{"beyond the page", true, drawing("500 300 640 330", name)},
+             Case{"a large box", true, drawing("10 10 600 680", name)},
              Case{"two places", false, in_two_places()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
              Case{"only in print", false, drawing(over_text, white, "/F 36")},
@@ -383,6 +383,22 @@ TEST_F(CoveredPages, OnlyFramesMayTouchLetters) {
     }
 }
 
+// A clause that comes below what was signed looks like a part of it.
+TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
+    const std::string clause = "BT /F1 4 Tf 2 10 Td (5. Ana pays the rest) Tj ET";
+    const auto first = judge(morvel::SignedFile(folder.path())
+                                 .sign()
+                                 .show(drawing("60 600 600 740", clause))
+                                 .sign("second"));
+    const double end_of_text = (792 - 695.0) / 792;
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    ASSERT_FALSE(first.later_places.empty());
+    for (const morvel::LaterPlace& place : first.later_places) {
+        EXPECT_GT(place.rect.y, end_of_text);
+        EXPECT_LT(place.rect.height, 0.01);
+    }
+}
+
 // Other viewers draw a note that has no look.
 TEST_F(CoveredPages, ALaterSignatureMayNotHideANote) {
     for (const auto& [rect, is_sound] :
@@ -409,13 +425,15 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         const char* name;
         std::string annotation;
         std::vector<std::string> lines = {};
+        bool is_seen = false;  // in this window
     };
     const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
     for (const Case& test : {
              Case{"a digit in a field across the line",
                   field + "(            9)/Rect[60 690 400 720]",
-                  {"Pay 100 euros"}},
-             Case{"a value below it", field + "(9)/Rect[60 600 400 625]"},
+                  {"Pay 100 euros"},
+                  true},
+             Case{"a value below it", field + "(9)/Rect[60 600 400 625]", {}, true},
              Case{"a digit that other viewers draw",
                   "/Subtype/Ink/InkList[[125 700 120 712]]/Rect[300 690 364 715]",
                   {"Pay 100 euros"}},
@@ -440,7 +458,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].lines, test.lines);
-        EXPECT_EQ(compared->harms[0].places.size(), 1U);
+        EXPECT_EQ(compared->harms[0].places.empty(), !test.is_seen);
         EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
     }
 }

@@ -44,7 +44,7 @@ struct PageHarm {
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
     std::vector<std::string> lines = {};  // that it touches there, as they were signed
-    // Of all that came: signatures, comments and values in fields, as the page is displayed.
+    // Where the page shows something new, in rows of a few points.
     std::vector<orvan::NormRect> places = {};
 };
 

@@ -32,8 +32,8 @@ struct LaterAddition {
     std::vector<std::string> lines = {};  // that are touched, as they were signed
 };
 
-// Where a signature, a comment or a value in a field came later, by the page that draws it: people
-// cannot tell it from the document, and what the field says of its place can be wrong.
+// Where the page shows something that came later, whatever it is: people cannot tell it from the
+// document.
 struct LaterPlace {
     std::size_t page = 0;
     orvan::NormRect rect;

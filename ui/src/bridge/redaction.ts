@@ -150,6 +150,8 @@ export interface RedactSearchResult {
   pages: ('searchable' | 'imageOnly' | 'invisibleOcrOnly' | 'empty')[];
   /** Numbers of the searchable pages that have pictures as well. */
   withPictures: number[];
+  /** Those of the words that stand nowhere. */
+  missing: string[];
 }
 
 /** It finds the words of drawings as well. */

@@ -36,6 +36,8 @@ interface Results {
   recognized: readonly number[];
   /** Pages with text and pictures, in which there may be words as well. */
   withPictures: readonly number[];
+  /** Those of the words that stand nowhere. */
+  missing: readonly string[];
 }
 
 const nothing: SearchFor = { kind: 'words', words: '', wholeWord: false, caseSensitive: false };
@@ -147,6 +149,7 @@ export class RedactSearch {
           withoutText: pagesThatAre(answer.pages, 'imageOnly', 'empty'),
           recognized: pagesThatAre(answer.pages, 'invisibleOcrOnly'),
           withPictures: answer.withPictures,
+          missing: answer.missing,
         };
         return;
       }

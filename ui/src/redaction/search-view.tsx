@@ -95,7 +95,7 @@ function Query({ search }: { search: RedactSearch }) {
 function Results({ document, search }: { document: OpenDocument; search: RedactSearch }) {
   const results = search.results.value;
   if (!results) return search.isSearching.value ? <p class="quiet">{text().searching}</p> : null;
-  const { places, withoutText, recognized, withPictures } = results;
+  const { places, withoutText, recognized, withPictures, missing } = results;
   const isTicked = ({ key }: FoundPlace) => !search.leftOut.value.has(key);
   const tick = (some: readonly FoundPlace[], isOn: boolean) =>
     search.tick(some.map(({ key }) => key), isOn);
@@ -105,6 +105,11 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
   };
   return (
     <section>
+      {places.length > 0 && missing.length > 0 && (
+        <p class="redaction-scans" role="status" data-testid="redact-missing">
+          {text().missing(missing)}
+        </p>
+      )}
       {withoutText.length > 0 && (
         <p class="redaction-scans">{text().withoutText(describePages(withoutText))}</p>
       )}

@@ -51,6 +51,7 @@ export const text = texts(
     matchCase: 'Match case',
     searching: 'Searching…',
     notFound: 'Not found.',
+    missing: (words: readonly string[]) => `Not found: ${words.map((one) => `“${one}”`).join(', ')}.`,
     results: 'Found places. Space ticks, arrows show the next one',
     tickAll: (count: number) => `All ${places(count)}`,
     withoutText: (list: string) =>
@@ -130,6 +131,7 @@ export const text = texts(
     matchCase: 'Velika i mala slova',
     searching: 'Pretraga je u toku…',
     notFound: 'Nije nađeno.',
+    missing: (words: readonly string[]) => `Nije nađeno: ${words.map((one) => `„${one}“`).join(', ')}.`,
     results: 'Nađena mesta. Razmak štiklira, strelice prikazuju sledeće',
     tickAll: (count: number) => `Sva mesta (${count})`,
     withoutText: (list: string) =>

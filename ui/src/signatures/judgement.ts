@@ -1,6 +1,5 @@
 import type { SignatureReport } from '../bridge/signatures';
-import { quoted } from './names';
-import { personName, seenText } from './names';
+import { quoted, seenText } from './names';
 
 /**
  * What became of a signed document, from good to bad. "commented" and "filled" mean that comments or
@@ -88,18 +87,13 @@ function isSignerVerified(report: SignatureReport) {
 export function coveringOf(reports: readonly SignatureReport[], all: readonly SignatureReport[]) {
   const covered = reports.flatMap((report) => report.coveredLater)[0];
   const culprit = all.find((report) => report.fieldName === covered?.fieldName);
-  return covered && { page: covered.page + 1, name: culprit ? personName(signerOf(culprit)) : '' };
+  return covered && { page: covered.page + 1, name: culprit ? quoted(signerOf(culprit)) : '' };
 }
 
 /** Each once, as people count them. */
 export function pageNumbers(places: readonly { page: number }[]) {
   const pages = [...new Set(places.map(({ page }) => page))];
   return pages.sort((a, b) => a - b).map((page) => `${page + 1}`);
-}
-
-/** On which pages later signatures are drawn, whatever their fields say of that. */
-export function laterSignaturesOf(reports: readonly SignatureReport[]) {
-  return reports.flatMap((report) => [...report.laterSignatures, ...report.touchedLater]);
 }
 
 /** What else came later, as it was allowed: the pages on which people should look, from 1. */

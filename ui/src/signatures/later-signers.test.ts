@@ -1,21 +1,19 @@
 import { expect, it } from 'vitest';
-import type { SignatureBox, SignatureReport } from '../bridge/signatures';
+import type { SignatureReport } from '../bridge/signatures';
 import { laterPagesOf } from './judgement';
-import { describeLater, laterSigners } from './later-signers';
+import { laterSigners, nameOf } from './later-signers';
 import { text } from './texts';
 
 const signed = (signerCommonName: string, subFilter = 'ETSI.CAdES.detached') =>
   ({ signerCommonName, subFilter, fieldName: signerCommonName }) as SignatureReport;
 
-it('names those who signed later, and where', () => {
+it('names those who signed later', () => {
   const [ana, mallory, vera] = [signed('Ana'), signed('Mallory'), signed('Vera')];
   const reports = [ana, signed('Authority', 'ETSI.RFC3161'), mallory, vera];
-  const boxes = [{ fieldName: 'Vera', page: 2 }, { fieldName: 'Mallory', page: 0 }] as SignatureBox[];
-  expect(describeLater(laterSigners(mallory, reports), [])).toBe('Later also signed by Vera.');
-  expect(describeLater(laterSigners(vera, reports), boxes)).toBe('');
-  expect(describeLater(laterSigners(ana, reports), boxes)).toBe(
-    'Later also signed by Mallory and Vera, whose signatures stand on page 1 and 3.',
-  );
+  const namesAfter = (report: SignatureReport) => laterSigners(report, reports).map(nameOf);
+  expect(namesAfter(vera)).toEqual([]);
+  expect(namesAfter(ana)).toEqual(['“Mallory”', '“Vera”']);
+  expect(text().alsoSigned(namesAfter(mallory))).toBe('Later also signed by “Vera”.');
   expect(text().doubts.unverified(['Mallory'], false)).toBe('The name is not verified (Mallory).');
 });
 

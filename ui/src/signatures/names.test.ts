@@ -1,14 +1,11 @@
 import { expect, it } from 'vitest';
-import { personName, quoted, seenText } from './names';
+import { quoted, seenText } from './names';
 
 it('lets no name change the sentence around it', () => {
   expect(quoted('none')).toBe('“none”');
   expect(quoted('Date”. All is as it was. “x')).toBe("“Date'. All is as it was. 'x”");
   expect(quoted('Date '.repeat(99))).toBe(`“${'Date '.repeat(12).trim()}…”`);
-  expect(personName('Ana Anić-O’Neil 2')).toBe('Ana Anić-O’Neil 2');
-  expect(personName('Eve. Otherwise unchanged')).toBe('“Eve. Otherwise unchanged”');
   expect(seenText('Eve\u202E\u2066\u200B\u3164 \n M')).toBe('Eve M');
   expect(seenText('می\u200Cخواهم')).toBe('می\u200Cخواهم');
-  expect(personName('דנה')).toBe('\u2068דנה\u2069');
-  expect(personName('\u202E')).toBe('');
+  expect(quoted('דנה')).toBe('“\u2068דנה\u2069”');
 });

@@ -18,16 +18,10 @@ function apart(name: string) {
   return runsLeft.test(seen) ? `\u2068${seen}\u2069` : seen;
 }
 
-/** For what is called as its maker likes, such as fields: one can be named "none". */
+/** For what is called as its maker likes: a field "none", a signer "Ana after lowering the rent". */
 export function quoted(name: string) {
   const longest = 60;
   const seen = [...apart(name.replace(/[\p{Pi}\p{Pf}"„‟‚]/gu, "'"))];
   const isLong = seen.length > longest;
   return `“${isLong ? `${seen.slice(0, longest).join('').trim()}…` : seen.join('')}”`;
-}
-
-/** People's names are letters. What has other signs could go on as a sentence. */
-export function personName(name: string) {
-  const isPlain = /^[\p{L}\p{M}\p{N}\u200C\u200D '’-]*$/u.test(seenText(name));
-  return isPlain ? apart(name) : quoted(name);
 }

@@ -1,5 +1,6 @@
 import { effect } from '@preact/signals';
 import { type PageLayer, putAt } from '../viewer/layers';
+import type { Rect } from '../viewer/places';
 import { checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
 import { isSigned } from './signed';
@@ -7,12 +8,12 @@ import { text } from './texts';
 import './signatures.css';
 
 /**
- * Signatures on their pages; a click opens what is known of them. What else came later has a frame,
- * too.
+ * Signatures on their pages; a click opens what is known of them. What was added later is marked: a
+ * bar beside the paper tells it from whatever the paper shows itself.
  */
 export const signatureBoxes: PageLayer = {
   kind: 'fields',
-  show({ document, index, element }) {
+  show({ document, index, element, above }) {
     return effect(() => {
       if (!isSigned(document)) return;
       const check = checkOf(document);
@@ -30,18 +31,28 @@ export const signatureBoxes: PageLayer = {
         putAt(button, rect);
         return button;
       });
-      // What stands there may look like a part of what the first has signed.
-      const places = reports.flatMap((report) => report.laterPlaces);
-      const frames = places
-        .filter(({ page }) => page === index.value)
-        .map(({ rect }) => {
-          const frame = window.document.createElement('div');
-          frame.className = 'later-place';
-          frame.dataset.label = text().addedLater;
-          putAt(frame, rect);
-          return frame;
-        });
-      element.replaceChildren(...frames, ...buttons);
+      const places = reports
+        .flatMap((report) => report.laterPlaces)
+        .filter(({ page }) => page === index.value);
+      const marks = markers('later-marks', places.map(({ rect }) => rect));
+      const bars = markers('later-bars', places.map(({ rect }) => ({ ...rect, x: 0, width: 1 })));
+      bars.title = text().addedLater;
+      above.replaceChildren(bars);
+      element.replaceChildren(marks, ...buttons);
     });
   },
 };
+
+/** Pieces that look like one where they meet. */
+function markers(className: string, places: readonly Rect[]) {
+  const group = window.document.createElement('div');
+  group.className = className;
+  group.append(
+    ...places.map((place) => {
+      const piece = window.document.createElement('i');
+      putAt(piece, place);
+      return piece;
+    }),
+  );
+  return group;
+}

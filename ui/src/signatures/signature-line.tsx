@@ -12,15 +12,14 @@ import {
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
-  laterSignaturesOf,
   pageNumbers,
   signaturesWith,
   signerOf,
   worstDoubt,
   worstFinding,
 } from './judgement';
-import { describeLater, firstSigner, laterSigners, nameOf } from './later-signers';
-import { personName, quoted } from './names';
+import { firstSigner, laterSigners, nameOf } from './later-signers';
+import { quoted } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -105,7 +104,7 @@ function Summary({ finding, reports }: {
   const found = later.length > 0 ? [first!] : signaturesWith(finding, reports);
   const signers = text().names(
     found.map((report) =>
-      isDocumentTimestamp(report) ? text().server(personName(signerOf(report))) : nameOf(report),
+      isDocumentTimestamp(report) ? text().server(quoted(signerOf(report))) : nameOf(report),
     ),
   );
   const doubt = isSound(finding) && worstDoubt(reports);
@@ -113,7 +112,7 @@ function Summary({ finding, reports }: {
   const covering = finding === 'changed' && coveringOf(reports, reports);
   const fields = finding === 'filled' && reports.flatMap((report) => report.fieldsFilledLater);
   const pages = isSound(finding) && laterPagesOf(reports);
-  const framed = pageNumbers(reports.flatMap((report) => report.laterPlaces));
+  const marked = pageNumbers(reports.flatMap((report) => report.laterPlaces));
   const isOnlySigned = finding === 'unchanged' && later.length > 0;
   const summary = isOnlySigned ? text().signedBy : text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
@@ -128,8 +127,9 @@ function Summary({ finding, reports }: {
         {signers + stop}
       </span>
       {after.slice(stop.length)}
-      {later.length > 0 && ` ${describeLater(later, laterSignaturesOf(reports))}`}
-      {fields && ` ${text().theseFields([...new Set(fields)].map(quoted), framed)}`}
+      {fields && ` ${text().theseFields([...new Set(fields)].map(quoted))}`}
+      {later.length > 0 && ` ${text().alsoSigned(later.map(nameOf))}`}
+      {isSound(finding) && marked.length > 0 && ` ${text().isMarked(marked)}`}
       {pages && ` ${text().lookAt(pages)}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
       {isOnlySigned && !isTouched(reports) && ` ${text().otherwiseUnchanged}`}

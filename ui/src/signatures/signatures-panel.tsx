@@ -15,10 +15,9 @@ import {
   isDocumentTimestamp,
   isSound,
   laterPagesOf,
-  laterSignaturesOf,
   signerOf,
 } from './judgement';
-import { describeLater, laterSigners } from './later-signers';
+import { laterSigners, nameOf } from './later-signers';
 import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
@@ -69,7 +68,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const covering = coveringOf([report], check.reports.value ?? []);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
-  const signedLater = describeLater(later, laterSignaturesOf([report]));
+  const signedLater = later.length > 0 ? text().alsoSigned(later.map(nameOf)) : '';
   const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report]))}`.trim();
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>

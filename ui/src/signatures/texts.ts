@@ -31,10 +31,7 @@ export const text = texts(
     server: (name: string) => `the time-stamp server ${name}`,
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
-    theseFields: (fields: readonly string[], pages: readonly string[]) =>
-      `They are: ${fields.join(', ')}.${
-        pages.length > 0 ? ` What stands in them has a frame on page ${listOf('and')(pages)}.` : ''
-      }`,
+    theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
     lookAt: ({ commented, touched }: LaterPages) =>
       [
         commented.length && `Comments were added on page ${listOf('and')(commented)}.`,
@@ -47,12 +44,10 @@ export const text = texts(
         .filter(Boolean)
         .join(' '),
     signedBy: (names: string) => `Signed by ${names}.`,
-    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
-      const stand = names.length > 1 ? 'signatures stand' : 'signature stands';
-      const place = pages.length > 0 ? `, whose ${stand} on page ${listOf('and')(pages)}` : '';
-      return `Later also signed by ${listOf('and')(names)}${place}.`;
-    },
+    alsoSigned: (names: readonly string[]) => `Later also signed by ${listOf('and')(names)}.`,
     addedLater: 'Added later',
+    isMarked: (pages: readonly string[]) =>
+      `What was added is marked blue on page ${listOf('and')(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `What you see may not be what was signed. Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -167,10 +162,7 @@ export const text = texts(
     server: (name: string) => `server za vremenski žig ${name}`,
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
-    theseFields: (fields: readonly string[], pages: readonly string[]) =>
-      `To su: ${fields.join(', ')}.${
-        pages.length > 0 ? ` Ono što stoji u njima uokvireno je na strani ${listOf('i')(pages)}.` : ''
-      }`,
+    theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
     lookAt: ({ commented, touched }: LaterPages) =>
       [
         commented.length && `Dodati su komentari na strani ${listOf('i')(commented)}.`,
@@ -183,12 +175,11 @@ export const text = texts(
         .filter(Boolean)
         .join(' '),
     signedBy: (names: string) => `Potpis: ${names}.`,
-    alsoSigned: (names: readonly string[], pages: readonly string[]) => {
-      const label = names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis';
-      const place = pages.length > 0 ? `, na strani ${listOf('i')(pages)}` : '';
-      return `${label}: ${listOf('i')(names)}${place}.`;
-    },
+    alsoSigned: (names: readonly string[]) =>
+      `${names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis'}: ${listOf('i')(names)}.`,
     addedLater: 'Dodato kasnije',
+    isMarked: (pages: readonly string[]) =>
+      `Ono što je dodato označeno je plavo na strani ${listOf('i')(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `To što vidite možda nije ono što je potpisano. Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,

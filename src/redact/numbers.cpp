@@ -1,0 +1,332 @@
+#include "numbers.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <string>
+
+#include "page_reading.h"
+#include "pattern_checks.h"
+
+namespace orvan::redact {
+
+namespace {
+
+// Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555",
+// "+44(0)1632960001", "(+381) 64 123 4567".
+const std::string foreign_phone =
+    R"((?:\(\+ ?\d{1,3}\)|(?:\+ ?|00)\d{1,3})[ .\-/]{0,3})"
+    R"((?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
+    R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| 0)?)";
+// Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0",
+// "0221 12345 0".
+const std::string home_phone =
+    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| 0)?)";
+
+// "064 / 123 - 4567", "011 3 248 555".
+const std::string wide_home_phone =
+    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3}))";
+
+// Called from one part of North America to another: "1-800-555-0199", "1 (800) 555-0199".
+const std::string american_phone =
+    R"(1[ .\-]?(?:\([2-9]\d\d\)[ .\-]?|[2-9]\d\d[ .\-])[2-9]\d\d[ .\-]\d{4})";
+
+const std::string any_phone =
+    R"((?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3}|)"
+    R"((?:\+\d{1,3}[ .\-]?)?\d{7,15})";
+
+bool is_phone(std::string_view text) {
+    static const Expression expression(R"(\A(?:)" + foreign_phone + "|" + wide_home_phone + "|" +
+                                       home_phone + "|" + american_phone + "|" + any_phone +
+                                       R"()\z)");
+    return expression.find(text, 0).end > 0;
+}
+
+bool is_card(std::string_view text) {
+    static const Expression expression(R"(\A(?:\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})\z)");
+    return expression.find(text, 0).end > 0;
+}
+
+bool is_digit(char c) {
+    return c >= '0' && c <= '9';
+}
+
+class NumberReader {
+  public:
+    NumberReader(std::string_view text, const std::vector<PatternMatch>& dates)
+        : text_(text), dates_(dates), plain_(text) {
+        std::ranges::replace_if(
+            plain_, [](char c) { return c >= '\n' && c <= '\f'; }, ' ');
+        for (std::size_t at = 0; at < text.size(); ++at) {
+            if (!is_digit(text[at])) continue;
+            groups_.push_back({at, at});
+            while (at < text.size() && is_digit(text[at]))
+                ++at;
+            groups_.back().end = at;
+        }
+        are_known_.resize(groups_.size());
+        candidates_.resize(groups_.size());
+        for (const PatternMatch& date : dates)
+            add_other(date, count_digits(plain(date)) > 4 ? sure : 0);
+        for (const PatternMatch& account : find_accounts(plain_))
+            add_other(account, sure);
+        for (std::size_t i = 0; i < groups_.size(); ++i) {
+            add_amount(i);
+            add_place(i);
+            add_numbers(i);
+        }
+    }
+
+    Numbers read() {
+        Numbers numbers;
+        for (const Number& number : best_reading()) {
+            std::fill_n(are_known_.begin() + static_cast<std::ptrdiff_t>(number.first),
+                        number.end - number.first, number.meaning != Meaning::Amount);
+            if (number.meaning == Meaning::Phone) numbers.phones.push_back(number.place);
+            if (number.meaning == Meaning::Card) numbers.cards.push_back(number.place);
+        }
+        add_rest(numbers.phones, [this](const auto& place) { return may_be_phone(place); });
+        add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
+        return numbers;
+    }
+
+  private:
+    enum class Meaning : std::uint8_t { Phone, Card, Amount, Other };
+    struct Number {
+        Meaning meaning = Meaning::Other;
+        std::size_t first = 0, end = 0;  // of the groups of digits
+        PatternMatch place;
+        std::size_t worth = 0;  // digits that have a meaning by it
+    };
+    static constexpr std::size_t most_groups = 8, sure = 4, unlikely = 5;
+
+    std::string_view between(std::size_t group) const {
+        return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
+    }
+
+    // Whether one number may go on from this group to the next.
+    bool goes_on(std::size_t group) const {
+        constexpr std::size_t widest = 4;
+        const std::string_view signs = between(group);
+        return signs.size() <= widest && signs.find_first_not_of(" -/.()\n\v\f") == signs.npos;
+    }
+
+    // With "+" and "(" in front.
+    std::size_t begin_of(std::size_t group) const {
+        std::size_t begin = groups_[group].begin;
+        if (begin > 0 && plain_[begin - 1] == '(') --begin;
+        if (begin > 0 && plain_[begin - 1] == '+') {
+            --begin;
+        } else if (begin > 1 && plain_[begin - 1] == ' ' && plain_[begin - 2] == '+') {
+            begin -= 2;
+        }
+        return begin > 0 && plain_[begin] == '+' && plain_[begin - 1] == '(' ? begin - 1 : begin;
+    }
+
+    PatternMatch place_of(std::size_t first, std::size_t end) const {
+        return {begin_of(first), groups_[end - 1].end};
+    }
+
+    std::string_view plain(const PatternMatch& place) const {
+        return std::string_view(plain_).substr(place.begin, place.end - place.begin);
+    }
+
+    // Whether no sign ties it to more.
+    bool stands_free(const PatternMatch& place) const {
+        constexpr std::string_view ties = "-./";
+        const auto [begin, end] = place;
+        const bool is_tied =
+            begin > 1 && ties.find(plain_[begin - 1]) != ties.npos && is_digit(plain_[begin - 2]);
+        const bool ties_more = end + 1 < plain_.size() && is_digit(plain_[end + 1]) &&
+                               (ties.find(plain_[end]) != ties.npos || plain_[end] == ':');
+        return !is_tied && !ties_more;
+    }
+
+    void add_other(const PatternMatch& place, std::size_t more) {
+        const auto first = std::ranges::lower_bound(groups_, place.begin, {}, &PatternMatch::begin);
+        Number other{.first = static_cast<std::size_t>(first - groups_.begin()), .place = place};
+        other.end = other.first;
+        for (; other.end < groups_.size() && groups_[other.end].end <= place.end; ++other.end)
+            other.worth += groups_[other.end].end - groups_[other.end].begin;
+        other.worth += more;
+        if (other.end > other.first) candidates_[other.first].push_back(other);
+    }
+
+    // "1 050 000 000": its end looks like a phone number.
+    void add_amount(std::size_t first) {
+        constexpr std::size_t thousands = 3;
+        const auto length = [&](std::size_t i) { return groups_[i].end - groups_[i].begin; };
+        if (length(first) > thousands || plain_[begin_of(first)] == '+' ||
+            plain_[groups_[first].begin] == '0')
+            return;
+        std::size_t end = first + 1, digits = length(first);
+        for (; end < groups_.size() && between(end - 1) == " " && length(end) == thousands; ++end)
+            digits += thousands;
+        if (end - first > 2)
+            candidates_[first].push_back(
+                {Meaning::Amount, first, end, place_of(first, end), digits});
+    }
+
+    // "50667 Bonn"
+    void add_place(std::size_t group) {
+        const auto [begin, end] = groups_[group];
+        const std::size_t digits = end - begin;
+        const bool is_code =
+            (digits == 4 || digits == 5) && (begin == 0 || plain_[begin - 1] == ' ');
+        if (is_code && is_before_name(text_, end))
+            candidates_[group].push_back({Meaning::Other, group, group + 1, groups_[group], 1});
+    }
+
+    // What can hardly be anything else.
+    void add_numbers(std::size_t first) {
+        for (std::size_t end = first + 1; end <= groups_.size(); ++end) {
+            const bool may_go_on =
+                end == first + 1 || (goes_on(end - 2) && end - first <= most_groups);
+            if (!may_go_on || ends_text(first, end - 1)) return;
+            const PatternMatch place = place_of(first, end);
+            if (begins_date(place) || !accept_word_boundary(plain_, place.begin, place.end))
+                continue;
+            const std::size_t digits = count_digits(plain(place));
+            if (reads_as(is_sure_card, place))
+                candidates_[first].push_back({Meaning::Card, first, end, place, digits});
+            if (reads_as(is_sure_phone, place) && !are_numbers_below(place) && stands_free(place))
+                candidates_[first].push_back(
+                    {Meaning::Phone, first, end, place,
+                     digits - (has_usual_length(plain(place)) ? 0 : unlikely)});
+        }
+    }
+
+    // As it is written, or when the end of a line broke a group of its digits.
+    bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
+        if (is_one(plain(place))) return true;
+        std::string whole(text_.substr(place.begin, place.end - place.begin));
+        return std::erase(whole, '\n') > 0 && is_one(whole);
+    }
+
+    // Whether each line could be one by itself.
+    bool are_numbers_below(const PatternMatch& place) const {
+        std::string_view lines = text_.substr(place.begin, place.end - place.begin);
+        const std::size_t end = lines.find('\n');
+        return end != lines.npos && count_digits(lines.substr(0, end)) >= fewest_phone_digits &&
+               count_digits(lines.substr(end)) >= fewest_phone_digits;
+    }
+
+    bool begins_date(const PatternMatch& place) const {
+        return std::ranges::binary_search(dates_, place.begin, {}, &PatternMatch::begin);
+    }
+
+    static bool is_sure_phone(std::string_view number) {
+        return is_dialled(number) && !is_row_of_figures(number) && is_phone(number) &&
+               accept_phone_text(number);
+    }
+
+    static bool is_sure_card(std::string_view number) {
+        return number.front() != '0' && has_card_groups(number) && accept_card_text(number);
+    }
+
+    // Whether a number that began in another text of the page ends before this group: it needs
+    // nothing more, another one begins here, or both are rows of a list.
+    bool ends_text(std::size_t first, std::size_t group) const {
+        if (group == first || between(group - 1).find('\f') == text_.npos) return false;
+        const std::string_view before = plain(place_of(first, group));
+        const bool is_whole = is_sure_phone(before) && has_usual_length(before);
+        const auto [begin, end] = groups_[group];
+        const bool begins_another = plain_[begin] == '0' && end - begin > 2;
+        return is_whole || begins_another || are_rows(group);
+    }
+
+    // Whether this group begins a line that is made like the one above.
+    bool are_rows(std::size_t group) const {
+        const std::size_t border = text_.rfind('\f', groups_[group].begin);
+        const std::size_t top = text_.find_last_of("\n\f", border - 1) + 1;
+        const std::size_t end = std::min(text_.find_first_of("\n\f", border + 1), text_.size());
+        const auto form = [](std::string_view line) {
+            std::string signs(line);
+            std::ranges::replace_if(signs, is_digit, '0');
+            return signs;
+        };
+        return form(text_.substr(top, border - top)) ==
+               form(text_.substr(border + 1, end - border - 1));
+    }
+
+    std::vector<Number> best_reading() const {
+        struct Step {
+            std::size_t worth = 0;
+            const Number* number = nullptr;
+        };
+        std::vector<Step> best(groups_.size() + 1);
+        for (std::size_t i = groups_.size(); i-- > 0;) {
+            best[i].worth = best[i + 1].worth;
+            for (const Number& number : candidates_[i]) {
+                // Of two readings, the one with fewer numbers.
+                const std::size_t worth = 2 * number.worth - 1 + best[number.end].worth;
+                if (worth > best[i].worth) best[i] = {worth, &number};
+            }
+        }
+        std::vector<Number> numbers;
+        for (std::size_t i = 0; i < groups_.size();) {
+            if (best[i].number) numbers.push_back(*best[i].number);
+            i = best[i].number ? best[i].number->end : i + 1;
+        }
+        return numbers;
+    }
+
+    bool may_be_phone(const PatternMatch& place) const {
+        const std::string_view number = plain(place);
+        return is_phone(number) && accept_phone_text(number);
+    }
+
+    bool may_be_card(const PatternMatch& place) const {
+        const auto is_one = [](std::string_view number) {
+            return accept_card_text(number) && is_card(number);
+        };
+        return reads_as(is_one, place);
+    }
+
+    // Whether a number can end before this group, as what stands there has a meaning or is no part
+    // of it.
+    bool may_part(std::size_t group) const {
+        if (group == 0 || group == groups_.size()) return true;
+        if (are_known_[group - 1] || are_known_[group]) return true;
+        constexpr std::string_view separators = " -./\n";
+        const std::size_t end = groups_[group - 1].end;
+        const std::string_view signs = text_.substr(end, begin_of(group) - end);
+        return signs.size() != 1 || separators.find(signs) == separators.npos;
+    }
+
+    // What is left over can only be a number as a whole.
+    void add_rest(std::vector<PatternMatch>& numbers, const auto& may_be) const {
+        for (std::size_t first = 0; first < groups_.size(); ++first) {
+            if (are_known_[first] || !may_part(first)) continue;
+            std::size_t end = first + 1, longest = 0;
+            for (; end - first <= most_groups; ++end) {
+                const PatternMatch place = place_of(first, end);
+                if (may_part(end) && accept_word_boundary(plain_, place.begin, place.end) &&
+                    may_be(place))
+                    longest = end;
+                if (end == groups_.size() || are_known_[end] || !goes_on(end - 1) ||
+                    between(end - 1).find_first_of("\v\f") != text_.npos)
+                    break;
+            }
+            if (longest == 0) continue;
+            numbers.push_back(place_of(first, longest));
+            first = longest - 1;
+        }
+        std::ranges::sort(numbers, {}, &PatternMatch::begin);
+    }
+
+    const std::string_view text_;
+    const std::vector<PatternMatch>& dates_;
+    std::string plain_;                 // all ends of lines are blanks
+    std::vector<PatternMatch> groups_;  // of digits
+    std::vector<bool> are_known_;
+    std::vector<std::vector<Number>> candidates_;  // by their first groups
+};
+
+}  // namespace
+
+Numbers read_numbers(std::string_view text, const std::vector<PatternMatch>& dates) {
+    return NumberReader(text, dates).read();
+}
+
+}  // namespace orvan::redact
