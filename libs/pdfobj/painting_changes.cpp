@@ -106,6 +106,14 @@ Settings settings_of(const GraphicsState& state, const TextChange& change) {
                 settings.restore += std::string(setting) + '\n';
         }
     }
+    if (change.char_spacing) {
+        settings.set += numbers({*change.char_spacing}) + "Tc\n";
+        settings.restore += numbers({state.char_spacing}) + "Tc\n";
+    }
+    if (change.word_spacing) {
+        settings.set += numbers({*change.word_spacing}) + "Tw\n";
+        settings.restore += numbers({state.word_spacing}) + "Tw\n";
+    }
     if (!change.fill.empty()) {
         settings.set += change.fill + '\n';
         settings.restore += colour_text(state.fill_space, state.fill, "0 g\n");
@@ -336,6 +344,18 @@ void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Ma
                     placing(from_user_space(inverted(places[0]))));
         return;
     }
+    // A path stays one object, as the texts behind it are known by their numbers. A line without
+    // length shows nothing.
+    const bool is_path = shape.name != "Do" && shape.name != "BI" && shape.name != "sh";
+    if (is_path && places.size() != 1) {
+        const std::string_view building =
+            std::string_view(drawing).substr(0, shape.paint - shape.begin);
+        out = "q ";
+        for (const Matrix& place : places)
+            out += with_path_placed(building, from_user_space(place));
+        out += places.empty() ? "0 J 0 0 m 0 0 l S" : drawing.substr(building.size());
+        return replace(shape.begin, shape.end, out + "\nQ\n" + settings_in(shape));
+    }
     for (const Matrix& place : places) {
         const Matrix moved = from_user_space(place);
         const bool is_upright = std::abs(moved.b) < 1e-9 && std::abs(moved.c) < 1e-9;
@@ -408,9 +428,8 @@ bool PaintingChanges::are_painted_alike(std::size_t one, std::size_t other) cons
     const auto look_of = [](const PaintedText& text) {
         const GraphicsState& s = *text.state;
         const Matrix& m = s.matrix;
-        return std::tie(m.a, m.b, m.c, m.d, m.e, m.f, s.seen, s.char_spacing, s.word_spacing,
-                        s.scale, s.rise, s.render_mode, s.fill_space, s.fill, s.stroke_space,
-                        s.stroke, s.line_width, s.settings);
+        return std::tie(m.a, m.b, m.c, m.d, m.e, m.f, s.seen, s.scale, s.rise, s.render_mode,
+                        s.fill_space, s.fill, s.stroke_space, s.stroke, s.line_width, s.settings);
     };
     return look_of(a) == look_of(b) && mark_of(a) == mark_of(b);
 }
@@ -436,6 +455,11 @@ std::vector<NewText> PaintingChanges::new_texts_beside(std::size_t index) const 
             text.change.font_name = state.font_name;
         }
         if (!text.change.font_size) text.change.font_size = state.font_size;
+        const GraphicsState& around = *painting_.texts[index].state;
+        if (state.char_spacing != around.char_spacing)
+            text.change.char_spacing = state.char_spacing;
+        if (state.word_spacing != around.word_spacing)
+            text.change.word_spacing = state.word_spacing;
     }
     return beside;
 }

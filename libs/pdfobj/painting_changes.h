@@ -20,6 +20,7 @@ struct TextChange {
     std::shared_ptr<const FontCodes> font;
     std::string font_name;  // with the font: "/F7"
     std::optional<double> font_size;
+    std::optional<double> char_spacing, word_spacing;
     std::string fill;  // an operation: "1 0 0 rg"
     std::string stroke;
     // Operations that make the text let through what lies below it, and undo that: "/GS1 gs".
@@ -59,7 +60,7 @@ class PaintingChanges {
     void add_text(std::size_t beside, NewText text) {
         new_texts_[beside].push_back(std::move(text));
     }
-    // But for their fonts.
+    // But for their fonts, and the spaces between their letters.
     bool are_painted_alike(std::size_t one, std::size_t other) const;
 
     // On the page, besides all other changes. New texts go with the one that they are like.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <map>
-#include <numeric>
 
 #include "base/text_order.h"
 #include "base/unicode.h"
@@ -23,26 +22,24 @@ void count_letters(LetterCounts& counts, const std::string& text, int by) {
         counts[letter] += by;
 }
 
-// Of these texts, or of all on the page.
-void count_texts(LetterCounts& counts, const pdf::PageTextLayout& page, int by,
-                 const TextIds* ids = nullptr) {
+std::u32string text_of(const pdf::PageTextLayout& page, const TextIds& ids) {
+    std::u32string text;
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
-            if (!ids || ids->contains(block.object_ids[i]))
-                count_letters(counts, block.runs[i].text, by);
+            if (ids.contains(block.object_ids[i])) text += code_points(block.runs[i].text);
         }
     }
+    return text;
 }
 
-void count_request(LetterCounts& counts, const MadeEdit& made) {
+// Whether its texts have all letters that it was to write, and no others.
+bool shows_all_letters(const pdf::PageTextLayout& page, const MadeEdit& made) {
+    LetterCounts lacking;
     for (const EditRun& run : made.edit->new_runs)
-        count_letters(counts, run.text, 1);
-    counts[U'.'] += made.result->dots_added;
-}
-
-// `lacking` is what was expected less what is there.
-bool is_harmed(const LetterCounts& lacking) {
-    return std::ranges::any_of(lacking, [](const auto& entry) { return entry.second != 0; });
+        count_letters(lacking, run.text, 1);
+    lacking[U'.'] += made.result->dots_added;
+    count_letters(lacking, utf8_of(text_of(page, made.texts())), -1);
+    return std::ranges::all_of(lacking, [](const auto& entry) { return entry.second == 0; });
 }
 
 // With their points and colons.
@@ -97,16 +94,6 @@ struct PlacedLetters {
     bool runs_left = false;
 };
 
-std::u32string text_of(const pdf::PageTextLayout& page, const TextIds& ids) {
-    std::u32string text;
-    for (const pdf::TextBlock& block : page) {
-        for (std::size_t i = 0; i < block.runs.size(); ++i) {
-            if (ids.contains(block.object_ids[i])) text += code_points(block.runs[i].text);
-        }
-    }
-    return text;
-}
-
 // Whether a number that the edit has written can be read on the page as it was asked for.
 bool shows_new_numbers(const std::vector<PlacedLetters>& blocks, const std::u32string& old_text,
                        const TextEdit& edit) {
@@ -151,28 +138,12 @@ std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits) {
     const std::vector<PlacedLetters> seen(after.begin(), after.end());
-    LetterCounts lacking;
-    count_texts(lacking, before, 1);
-    count_texts(lacking, after, -1);
     std::vector<std::size_t> harmful;
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        const TextIds ids = edits[i].old_texts();
-        if (!shows_new_numbers(seen, text_of(before, ids), *edits[i].edit)) harmful.push_back(i);
-        count_texts(lacking, before, -1, &ids);
-        count_request(lacking, edits[i]);
-    }
-    if (!harmful.empty() || !is_harmed(lacking)) return harmful;
-
-    for (std::size_t i = 0; i < edits.size(); ++i) {
-        const TextIds ids = edits[i].texts();
-        LetterCounts lacks;
-        count_request(lacks, edits[i]);
-        count_texts(lacks, after, -1, &ids);
-        if (is_harmed(lacks)) harmful.push_back(i);
-    }
-    if (harmful.empty()) {  // some other text of the page was hit, and nobody knows by which
-        harmful.resize(edits.size());
-        std::iota(harmful.begin(), harmful.end(), std::size_t{0});
+        const std::u32string old_text = text_of(before, edits[i].old_texts());
+        if (!shows_new_numbers(seen, old_text, *edits[i].edit) ||
+            !shows_all_letters(after, edits[i]))
+            harmful.push_back(i);
     }
     return harmful;
 }

@@ -79,6 +79,9 @@ class EditedDocument {
         "Nobody would see some of these words: they would lie under a black bar or another shape, "
         "or have the colour of what is behind them. So nothing was changed. Write about as many "
         "letters as there were, or change another paragraph.";
+    static constexpr const char* displacing =
+        "This change would have moved other words of the page out of their places, so it was not "
+        "made.";
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
@@ -317,6 +320,7 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     add(find_harmful_edits(page.reading.blocks, after, made));
     add(find_covered_edits({document_.pdfium(), page.page, page.reading.blocks},
                            {changed, page.page, after}, made));
+    add(find_displacing_edits(page.reading.blocks, after, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},
                                    {page.page, after, moved_marks_}, made));
@@ -330,7 +334,7 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, overprinting, marked_words}) {
+        for (const char* reason : {harm, covered, displacing, overprinting, marked_words}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }

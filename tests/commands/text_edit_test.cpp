@@ -822,8 +822,10 @@ TEST_F(TextEdits, BlanksBetweenTextsAreWrittenWhereTheyAreNeeded) {
 
 TEST_F(TextEdits, UnderlinesAndLinksFollowTheirWords) {
     const auto objects = [&](const char* text) {
-        open("BT /F1 12 Tf 50 250 Td (We owe them money) Tj ET 96.7 248 27 .8 re f",
-             "/Annots[<</Type/Annot/Subtype/Link/Rect[96 248 124 262]>>]");
+        open(
+            "BT /F1 12 Tf 50 250 Td (We owe them money) Tj ET 96.7 248 27 .8 re f "
+            "BT /F1 12 Tf 50 200 Td (Yours) Tj ET",
+            "/Annots[<</Type/Annot/Subtype/Link/Rect[96 248 124 262]>>]");
         apply({{{"text", text}}});
         return output_of("qpdf", {"--qdf", "--object-streams=disable", saved(), "-"});
     };
@@ -906,8 +908,9 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
 TEST_F(TextEdits, WordsThatGoDownALineAreSeenOnItsGround) {
     open(
         ".8 g 50 246 190 14 re f 0 g BT /F1 12 Tf 50 250 Td (We owe them a lot of money and) Tj ET "
-        ".8 g 50 232 190 14 re f 0 g BT /F1 12 Tf 50 236 Td (they know it since last summer) Tj ET "
-        ".8 g 50 218 190 14 re f 0 g BT /F1 12 Tf 50 222 Td (but have not said so.) Tj ET");
+        ".8 g 50 232 190 14 re f 0 g BT /F1 12 Tf .01 Tc 50 236 Td (they know it since last "
+        "summer) Tj ET .8 g 50 218 190 14 re f 0 g BT /F1 12 Tf 50 222 Td (but have not said so.) "
+        "Tj ET");
     const std::string answer =
         apply({{{"text",
                  "We all owe them a lot of money and they know it since last summer but "

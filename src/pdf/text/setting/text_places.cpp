@@ -73,8 +73,11 @@ TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_lik
     return first.begins_item || first.begins_bullet ? TextKind::Item : TextKind::Running;
 }
 
-// Of a paragraph with few lines its column tells.
-bool is_justified(const Paragraph& paragraph, const TextPlace& place, const TextColumn* column) {
+// Of a paragraph with few lines those of its column tell that look like it: above justified text
+// headings are ragged.
+bool is_justified(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place,
+                  const TextColumn* column) {
+    const LineShape& first = paragraph.lines.front().shape;
     StretchedLines own;
     for (std::size_t i = 0; i < place.lines.size(); ++i)
         own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
@@ -83,8 +86,19 @@ bool is_justified(const Paragraph& paragraph, const TextPlace& place, const Text
         return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
     };
     if (own.ends.size() > 1 && own.are_justified()) return true;
-    return std::ranges::all_of(own.ends, is_full) && column && is_full(column->right) &&
-           column->lines.are_justified();
+    if (!std::ranges::all_of(own.ends, is_full) || !column || !is_full(column->right)) return false;
+    StretchedLines alike;
+    for (const Paragraph& other : page.paragraphs) {
+        const LineShape& theirs = other.lines.front().shape;
+        const TextColumn extent = extent_of(other);
+        if (!are_of_one_size(theirs.size, first.size) || theirs.is_bold != first.is_bold ||
+            extent.left < column->left - first.size || extent.right > column->right + first.size)
+            continue;
+        for (const TextLine& line : other.lines)
+            alike.add(line.shape, line.flows_on);
+    }
+    return 2 * std::ranges::count_if(alike.ends, is_full) > std::ssize(alike.ends) &&
+           alike.are_justified();
 }
 
 TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
@@ -106,9 +120,15 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     if (holds_sentences(place.kind) &&
         shares_column(page, paragraph, page.columns.around(paragraph)))
         place.kind = TextKind::Cell;
-    for (LinePlace& line : place.lines)
-        line.may_break |= is_like_text;
-    place.is_justified = is_justified(paragraph, place, column);
+    // A heading has its column for itself where nothing stands before the edge of that, and keeps
+    // to it.
+    for (LinePlace& line : place.lines) {
+        const bool fills_column = column && line.room_right > column->right - same_place;
+        if (fills_column && !line.may_break)
+            line.room_right = std::max(line.right, static_cast<float>(column->right));
+        line.may_break |= is_like_text || fills_column;
+    }
+    place.is_justified = is_justified(page, paragraph, place, column);
     return place;
 }
 

@@ -1,6 +1,6 @@
-#include <gtest/gtest.h>
-
 #include "edit/read_back.h"
+
+#include <gtest/gtest.h>
 
 namespace orvan::edit {
 namespace {
@@ -15,7 +15,46 @@ pdf::TextBlock text_at(std::uint64_t id, float x, float y, const std::string& te
     block.id = id;
     block.object_ids = {id};
     block.runs = {run};
+    block.place.lines = {{}};
     return block;
+}
+
+// One paragraph of both.
+pdf::TextBlock joined(pdf::TextBlock first, const pdf::TextBlock& second) {
+    first.object_ids.push_back(second.id);
+    first.runs.push_back(second.runs[0]);
+    return first;
+}
+
+TEST(KeptTexts, StayOrMoveWithTheirParagraph) {
+    const pdf::TextBlock title = text_at(0, 0.1F, 0.1F, "title");
+    const auto text = [](float upper, float lower, const char* words = "words") {
+        return joined(text_at(1, 0.1F, upper, "upper"), text_at(2, 0.1F, lower, words));
+    };
+    const TextEdit edit{0, {0}, {}, {}};
+    const TextEditResult result;
+    const struct {
+        const char* what;
+        pdf::PageTextLayout after;
+        bool is_kept;
+    } cases[] = {
+        {"all", {text_at(0, 0.3F, 0.2F, "changed"), text(0.2F, 0.23F)}, true},
+        {"a line lower", {title, text(0.23F, 0.26F)}, true},
+        {"read as two paragraphs",
+         {title, text_at(1, 0.1F, 0.2F, "upper"), text_at(2, 0.1F, 0.23F, "words")},
+         true},
+        {"cut in two", {title, text(0.2F, 0.26F)}, false},
+        {"pushed aside",
+         {title, text_at(1, 0.12F, 0.2F, "upper"), text_at(2, 0.12F, 0.23F, "words")},
+         false},
+        {"with another letter", {title, text(0.2F, 0.23F, "wards")}, false},
+        {"gone", {title, text_at(1, 0.1F, 0.2F, "upper")}, false},
+    };
+    for (const auto& test : cases) {
+        const auto found =
+            find_displacing_edits({title, text(0.2F, 0.23F)}, test.after, {{&edit, &result}});
+        EXPECT_EQ(found.empty(), test.is_kept) << test.what;
+    }
 }
 
 TEST(OverprintedTexts, AreFoundHoweverTheParagraphsWereRead) {
