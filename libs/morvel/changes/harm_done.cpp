@@ -20,6 +20,8 @@ constexpr double paint_size = 2;     // no stroke of a pen, but a part of a pain
 
 // What is read as one line has no wider gaps, in its heights and in points.
 constexpr double widest_gap = 3, widest_gap_in_points = 40;
+constexpr double between_letters = 0.6;  // what stands nearer is read as one word
+constexpr double largest_letter = 20;    // in points, but for those whose text is known
 
 // A letter, or a part of a drawing. Its ink alone tells that it is there: fonts can call their
 // letters whatever they like, and scans call them nothing.
@@ -178,9 +180,9 @@ class Assessment {
     }
 
     // Those around what is new. People put their signature on lines, ruled or dotted, and into
-    // frames: these are no signs, and neither is dust.
+    // frames: these are no signs, and neither are dashes and dust.
     std::vector<Sign> find_signs() const {
-        constexpr double smallest = 2.5, largest_letter = 20, part_of_drawing = 4;  // in points
+        constexpr double thinnest = 2, part_of_drawing = 4;  // in points
         std::vector<std::uint8_t> ink(index(0, height_)), print(ink.size());
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
@@ -197,10 +199,12 @@ class Assessment {
                 if (print[index(x, y)] == 0) continue;
                 const std::vector<PixelBox> piece = take_piece(print, x, y);
                 Sign sign{around(piece)};
-                const auto [shorter, longer] = std::minmax({sign.box.width(), sign.box.height()});
-                if (longer < pixels(smallest) || !has_news_around(sign.box)) continue;
+                if (!has_news_around(sign.box)) continue;
+                const int shorter = std::min(sign.box.width(), sign.box.height());
                 find_text(sign);
-                sign.is_upright = is_upright(sign.box, sums);
+                sign.is_upright |= is_upright(sign.box, sums);
+                // An "I" is thin as well.
+                if ((sign.texts.empty() ? shorter : sign.height()) < pixels(thinnest)) continue;
                 find_room(sign, sums);
                 sign.is_drawing = shorter > pixels(largest_letter) && sign.texts.empty();
                 if (!sign.is_drawing) {
@@ -275,7 +279,11 @@ class Assessment {
                 text.end = letter.text;
                 sign.is_digit |= U'0' <= letter.code && letter.code <= U'9';
             }
-            if (sign.texts.contains(line)) sign.line_height = std::max(sign.line_height, height);
+            if (!sign.texts.contains(line)) continue;
+            sign.line_height = std::max(sign.line_height, height);
+            const PixelBox& first = part_.lines[line].letters.front().box;
+            const PixelBox& last = part_.lines[line].letters.back().box;
+            sign.is_upright |= std::abs(first.left - last.left) < std::abs(first.top - last.top);
         }
     }
 
@@ -321,14 +329,13 @@ class Assessment {
     // A level or upright one, or the side of a frame: far longer than thick, unlike what letters
     // are made of.
     bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
-        constexpr double shortest = 6;  // in points
         constexpr int slimness = 8;
         const auto extent = [&](int right, int down) {
-            return length_of_run(x, y, right, down, pixels(4 * shortest),
+            return length_of_run(x, y, right, down, pixels(2 * largest_letter),
                                  [&](int at_x, int at_y) { return ink[index(at_x, at_y)] != 0; });
         };
         const auto [thickness, length] = std::minmax({extent(1, 0), extent(0, 1)});
-        return length >= slimness * thickness && length >= pixels(shortest);
+        return length >= slimness * thickness && length >= pixels(largest_letter);
     }
 
     // To both sides, without a gap.
@@ -346,7 +353,7 @@ class Assessment {
     }
 
     Harm harm_to(const Sign& sign) const {
-        constexpr double between_letters = 0.4, between_digits = 1, under_digits = 0.35;
+        constexpr double between_digits = 1, under_digits = 0.35;
         constexpr double beside_drawing = 2;  // in points, the others in heights
         if (is_hidden(sign.box)) return Harm::Changed;
         const auto gap = [&](double heights) { return gap_of(heights, sign.height()); };
@@ -361,7 +368,8 @@ class Assessment {
             : sign.is_digit ? around(gap(between_digits), 0, gap(under_digits))  // for a comma
                             : around(gap(between_letters));
         if (comes_near(MarkColour::Unforeseen, word))
-            return !sign.is_digit && is_only_framed(sign.box) ? Harm::Touched : Harm::Changed;
+            return !sign.is_digit && !sign.is_upright && is_only_framed(sign.box) ? Harm::Touched
+                                                                                  : Harm::Changed;
         const PixelBox line = around(gap_of(widest_gap, std::max(sign.line_height, sign.height())));
         // Labels stand beside the values in fields.
         const bool is_touched =
@@ -375,7 +383,7 @@ class Assessment {
     // Frames of signatures touch letters from above or below. Nobody reads lines with them that are
     // so much longer, but a digit could still become another one.
     bool is_only_framed(const PixelBox& letter) const {
-        const int edge = letter.height() / 4, gap = gap_of(0.4, letter.height());
+        const int edge = letter.height() / 4, gap = gap_of(between_letters, letter.height());
         const int shortest = static_cast<int>(widest_gap * letter.height());
         const PixelBox box =
             cut({letter.left - gap, letter.top, letter.right + gap, letter.bottom});
