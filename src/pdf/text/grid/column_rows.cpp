@@ -1,8 +1,6 @@
 #include "column_rows.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 #include <utility>
 
 #include "page_cuts.h"
@@ -24,72 +22,35 @@ bool is_fixed(const TextBlock& block) {
     }
 }
 
-// The column's pieces of the page.
-class Pieces {
-  public:
-    Pieces(const PageTextLayout& layout, const ColumnPiece& own) : layout_(layout) {
-        const TextPlace& place = layout[own.block].place;
-        const auto is_in_column = [&](const TextBlock& other) {
-            if (place.kind == TextKind::Footer) return other.place.kind == TextKind::Footer;
-            return !is_fixed(other);
-        };
-        for (std::size_t i = 0; i < layout.size(); ++i) {
-            const TextPlace& other = layout[i].place;
-            if (other.direction != place.direction) continue;
-            if (i != own.block && !is_in_column(layout[i])) continue;
-            for (const ColumnPiece& piece : rows_in(layout, i)) {
-                const bool is_own = i == own.block && piece.first_line >= own.first_line &&
-                                    piece.end_line <= own.end_line;
-                if (!is_own) {
-                    all_.push_back(piece);
-                } else if (piece.first_line == own.first_line) {
-                    own_ = all_.size();
-                    all_.push_back(own);
-                }
-            }
-        }
-    }
-
-    std::size_t own() const { return own_; }
-    const ColumnPiece& operator[](const PagePiece& piece) const { return all_[piece.index]; }
-    const LinePlace& first(const PagePiece& piece) const {
-        return (*this)[piece].lines(layout_).front();
-    }
-    const LinePlace& last(const PagePiece& piece) const {
-        return (*this)[piece].lines(layout_).back();
-    }
-
-    double lowest_baseline(const PagePieces& pieces) const {
-        double lowest = unlimited;
-        for (const PagePiece& piece : pieces)
-            lowest = std::min(lowest, double{last(piece).baseline});
-        return lowest;
-    }
-
-    // With the room that their lines take, from left to right on the paper.
-    PagePieces on_page() const {
-        PagePieces pieces;
-        for (const ColumnPiece& piece : all_) {
-            const TextBlock& block = layout_[piece.block];
-            const TextPlace& place = block.place;
-            pieces.push_back(piece_of(piece.lines(layout_), block.right_to_left,
-                                      place.figure ? place.figure : place.cell, pieces.size()));
-        }
-        find_tables(pieces);
-        return pieces;
-    }
-
-  private:
-    const PageTextLayout& layout_;
-    std::vector<ColumnPiece> all_;
-    std::size_t own_ = 0;
-};
-
 class RowsOfColumn {
   public:
-    RowsOfColumn(const Pieces& all, bool right_to_left)
-        : all_(all), right_to_left_(right_to_left) {}
+    RowsOfColumn(const PageTextLayout& layout, const ColumnPiece& own)
+        : right_to_left_(layout[own.block].right_to_left) {
+        const TextPlace& place = layout[own.block].place;
+        PagePieces pieces;
+        for (std::size_t i = 0; i < layout.size(); ++i) {
+            const TextPlace& other = layout[i].place;
+            const bool is_in_column = place.kind == TextKind::Footer
+                                          ? other.kind == TextKind::Footer
+                                          : i == own.block || !is_fixed(layout[i]);
+            if (!is_in_column || other.direction != place.direction) continue;
+            for (const ColumnPiece& row : rows_in(layout, i)) {
+                const bool is_own = i == own.block && row.first_line >= own.first_line &&
+                                    row.end_line <= own.end_line;
+                if (is_own && row.first_line > own.first_line) continue;
+                if (is_own) own_ = all_.size();
+                all_.push_back(is_own ? own : row);
+                pieces.push_back(piece_of(all_.back().lines(layout), layout[i].right_to_left,
+                                          other.figure ? other.figure : other.cell, pieces.size()));
+            }
+        }
+        find_tables(pieces);
+        add_rows(pieces, 0);
+    }
 
+    ColumnRows take() { return std::move(found_); }
+
+  private:
     // Those of `pieces`, which hold the block.
     void add_rows(const PagePieces& pieces, int depth) {
         PageCut cut = cut_page(pieces, right_to_left_);
@@ -97,64 +58,60 @@ class RowsOfColumn {
             std::vector<PagePieces> rows = parallel_rows(pieces);
             if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
         }
-        const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {
-            return std::ranges::any_of(part,
-                                       [&](const PagePiece& p) { return p.index == all_.own(); });
-        });
-        if (cut.parts.size() == 1) return add_overlapping(*own, depth);
-        if (cut.along == PageCut::Along::Rows) {
-            for (auto part = cut.parts.begin(); part != own; ++part)
-                add_row(*part, depth);
-            add_rows(*own, depth);
-            for (auto part = std::next(own); part != cut.parts.end(); ++part)
-                add_row(*part, depth);
-            return;
-        }
+        if (cut.parts.size() == 1) return add_overlapping(pieces, depth);
         PagePieces beside;
-        for (auto part = cut.parts.begin(); part != cut.parts.end(); ++part) {
-            if (part != own) beside.insert(beside.end(), part->begin(), part->end());
+        const PagePieces* own = nullptr;
+        for (const PagePieces& part : cut.parts) {
+            if (std::ranges::find(part, own_, &PagePiece::index) != part.end()) {
+                own = &part;
+                if (cut.along == PageCut::Along::Rows) add_rows(part, depth);
+            } else if (cut.along == PageCut::Along::Rows) {
+                add_row(part, depth);
+            } else {
+                beside.insert(beside.end(), part.begin(), part.end());
+            }
         }
+        if (cut.along == PageCut::Along::Rows) return;
         add_row(beside, depth);
         add_rows(*own, depth + 1);
-        hold(all_.lowest_baseline(beside));
+        hold(beside);
     }
 
-    ColumnRows take() { return std::move(found_); }
-
-  private:
     // Pieces that no straight line parts: those that begin below the block's last line follow it.
     void add_overlapping(const PagePieces& pieces, int depth) {
-        const auto own = std::ranges::find(pieces, all_.own(), &PagePiece::index);
-        const double end = all_.last(*own).baseline;
+        const PagePiece& own = *std::ranges::find(pieces, own_, &PagePiece::index);
         PagePieces beside, below;
         for (const PagePiece& piece : pieces) {
-            if (piece.index != own->index)
-                (all_.first(piece).baseline < end ? below : beside).push_back(piece);
+            const bool is_below = piece.bounds.top - 0.5 * piece.size < own.bounds.bottom;
+            if (piece.index != own_) (is_below ? below : beside).push_back(piece);
         }
         if (!beside.empty()) add_row(beside, depth);
         found_.own = found_.rows.size();
-        add_row({*own}, depth);
-        if (!beside.empty()) hold(all_.lowest_baseline(beside));
+        add_row({own}, depth);
+        hold(beside);
         if (!below.empty()) add_row(below, depth);
     }
 
-    void hold(double baseline) { held_at_ = std::min(held_at_.value_or(baseline), baseline); }
+    void hold(const PagePieces& beside) {
+        if (!beside.empty())
+            held_at_ = std::min(held_at_.value_or(unlimited), around(beside).bottom);
+    }
 
     void add_row(const PagePieces& pieces, int depth) {
         ColumnRow& row = found_.rows.emplace_back();
         row.depth = depth;
         row.held_at = std::exchange(held_at_, std::nullopt);
-        row.top = -std::numeric_limits<double>::infinity();
+        row.top = -unlimited;
         for (const PagePiece& piece : pieces) {
-            const LinePlace& first = all_.first(piece);
-            row.top = std::max(row.top, first.baseline + height_of_type * first.size);
-            row.pieces.push_back(all_[piece]);
+            row.top = std::max(row.top, piece.bounds.top + (height_of_type - 0.5) * piece.size);
+            row.pieces.push_back(all_[piece.index]);
         }
-        row.bottom = all_.lowest_baseline(pieces);
+        row.bottom = around(pieces).bottom;
     }
 
-    const Pieces& all_;
-    bool right_to_left_;
+    const bool right_to_left_;
+    std::vector<ColumnPiece> all_;  // by the indexes of the page's pieces
+    std::size_t own_ = 0;
     ColumnRows found_;
     std::optional<double> held_at_;  // of the next row
 };
@@ -190,21 +147,20 @@ std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block
     const auto begins_text = [](const std::vector<LinePlace>& lines, std::size_t line) {
         return line == 0 || !lines[line - 1].flows_on;
     };
-    const auto begins_beside = [&](const TextBlock& other, const LinePlace& line) {
-        const std::vector<LinePlace>& lines = other.place.lines;
-        for (std::size_t i = 0; i < lines.size(); ++i) {
-            const bool is_level = are_on_one_line(lines[i].baseline, line.baseline,
-                                                  std::max(lines[i].size, line.size));
-            if (is_level && begins_text(lines, i)) return true;
-        }
-        return false;
-    };
     const auto begins_row = [&](std::size_t line) {
-        return begins_text(own.lines, line) &&
-               std::ranges::any_of(layout, [&](const TextBlock& other) {
-                   return &other != &layout[block] && other.place.direction == own.direction &&
-                          !is_fixed(other) && begins_beside(other, own.lines[line]);
-               });
+        const LinePlace& here = own.lines[line];
+        const auto begins_beside = [&](const TextBlock& other) {
+            const std::vector<LinePlace>& lines = other.place.lines;
+            if (&other == &layout[block] || is_fixed(other)) return false;
+            for (std::size_t i = 0; i < lines.size(); ++i) {
+                const double size = std::max(lines[i].size, here.size);
+                if (are_on_one_line(lines[i].baseline, here.baseline, size) &&
+                    begins_text(lines, i))
+                    return other.place.direction == own.direction;
+            }
+            return false;
+        };
+        return begins_text(own.lines, line) && std::ranges::any_of(layout, begins_beside);
     };
     if (count == 1 || own.kind == TextKind::Cell || is_fixed(layout[block]) || !begins_row(0))
         return {{block, 0, count}};
@@ -217,15 +173,11 @@ std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block
 }
 
 ColumnRows rows_of_column(const PageTextLayout& layout, const ColumnPiece& own) {
-    const Pieces all(layout, own);
-    const TextBlock& block = layout[own.block];
-    RowsOfColumn rows(all, block.right_to_left);
-    rows.add_rows(all.on_page(), 0);
-    ColumnRows column = rows.take();
+    ColumnRows column = RowsOfColumn(layout, own).take();
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& place = layout[i].place;
         if (i != own.block && place.kind == TextKind::Note &&
-            place.direction == block.place.direction)
+            place.direction == layout[own.block].place.direction)
             add_note(place, i, column.rows);
     }
     return column;

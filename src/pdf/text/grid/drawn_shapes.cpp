@@ -163,7 +163,7 @@ DrawnShapes read_drawn_shapes(const Page& page) {
 }
 
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
-    constexpr double least_side = 50;   // smaller ones are signs, logos and the like
+    constexpr double least_side = 50;  // smaller ones are signs, logos and the like
     constexpr std::size_t most_bars = 3000;
     if (shapes.shades.size() > most_bars) return {};
     std::vector<Rect> parts = shapes.drawings;

@@ -42,6 +42,43 @@ bool are_short(const PagePieces& pieces) {
     return lines <= 2 * pieces.size();
 }
 
+// That the piece takes up among the others. Lines between two cells belong to neither.
+Rect room_of(const PagePiece& piece, Parts parts) {
+    const std::optional<Rect>& drawn =
+        parts == Parts::Tables && piece.table ? piece.table : piece.cell;
+    if (parts == Parts::Texts || !drawn) return piece.bounds;
+    return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
+            drawn->right - thickest_rule, drawn->top - thickest_rule};
+}
+
+// Cuts wherever a straight line passes between the pieces.
+std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
+    struct Extent {
+        double begin = 0;  // both grow in the direction in which the parts are read
+        double end = 0;
+        const PagePiece* piece = nullptr;
+    };
+    std::vector<Extent> extents;
+    for (const PagePiece& piece : pieces) {
+        const Rect room = room_of(piece, by);
+        extents.push_back(along == Along::Columns ? Extent{room.left, room.right, &piece}
+                                                  : Extent{-room.top, -room.bottom, &piece});
+    }
+    std::ranges::stable_sort(extents, {}, &Extent::begin);
+    const double narrowest = along == Along::Columns ? narrowest_gutter : 0;
+    std::vector<PagePieces> parts;
+    double reach = 0;
+    for (const auto& [begin, end, piece] : extents) {
+        if (parts.empty() || begin - reach >= narrowest) {
+            parts.emplace_back();
+            reach = end;
+        }
+        reach = std::max(reach, end);
+        parts.back().push_back(*piece);
+    }
+    return parts;
+}
+
 class PageCutter {
   public:
     PageCutter(const PagePieces& pieces, bool right_to_left)
@@ -66,50 +103,6 @@ class PageCutter {
         return parts_ != Parts::Texts && std::ranges::all_of(pieces_, [](const PagePiece& piece) {
                    return piece.cell.has_value();
                });
-    }
-
-    // That the piece takes up among the others. Lines between two cells belong to neither.
-    static Rect room_of(const PagePiece& piece, Parts parts) {
-        const std::optional<Rect>& drawn =
-            parts == Parts::Tables && piece.table ? piece.table : piece.cell;
-        if (parts == Parts::Texts || !drawn) return piece.bounds;
-        return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
-                drawn->right - thickest_rule, drawn->top - thickest_rule};
-    }
-
-    static Rect room_of(const PagePieces& pieces) {
-        Rect room = pieces.front().bounds;
-        for (const PagePiece& piece : pieces)
-            room = united(room, piece.bounds);
-        return room;
-    }
-
-    // Cuts wherever a straight line passes between the pieces.
-    static std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
-        struct Extent {
-            double begin = 0;  // both grow in the direction in which the parts are read
-            double end = 0;
-            const PagePiece* piece = nullptr;
-        };
-        std::vector<Extent> extents;
-        for (const PagePiece& piece : pieces) {
-            const Rect room = room_of(piece, by);
-            extents.push_back(along == Along::Columns ? Extent{room.left, room.right, &piece}
-                                                      : Extent{-room.top, -room.bottom, &piece});
-        }
-        std::ranges::stable_sort(extents, {}, &Extent::begin);
-        const double narrowest = along == Along::Columns ? narrowest_gutter : 0;
-        std::vector<PagePieces> parts;
-        double reach = 0;
-        for (const auto& [begin, end, piece] : extents) {
-            if (parts.empty() || begin - reach >= narrowest) {
-                parts.emplace_back();
-                reach = end;
-            }
-            reach = std::max(reach, end);
-            parts.back().push_back(*piece);
-        }
-        return parts;
     }
 
     // Rows above each other that one gutter goes through belong together: columns whose pieces
@@ -147,7 +140,7 @@ class PageCutter {
 
     bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
         if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
-        const Rect own = room_of(below);
+        const Rect own = around(below);
         PagePieces above;  // in its column
         bool is_first = true;
         for (const PagePiece& piece : row) {
@@ -158,8 +151,8 @@ class PageCutter {
         if (is_first || above.empty()) return false;
         if (below.front().cell != above.back().cell) return false;
         const double size = below.front().size;
-        const double gap = room_of(above).bottom - own.top;
-        const double next_gap = next ? own.bottom - room_of(*next).top : INFINITY;
+        const double gap = around(above).bottom - own.top;
+        const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
         return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
     }
 
@@ -181,10 +174,17 @@ bool has_shorter_side(const PagePieces& row) {
         double& end = is_below ? own : others;
         end = std::min(end, piece.bounds.bottom);
     }
-    return row.size() > 1 && !are_on_one_line(own, others, row.front().size);
+    return !are_on_one_line(own, others, row.front().size);
 }
 
 }  // namespace
+
+Rect around(const PagePieces& pieces) {
+    Rect room = pieces.front().bounds;
+    for (const PagePiece& piece : pieces)
+        room = united(room, piece.bounds);
+    return room;
+}
 
 PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
                    const std::optional<Rect>& cell, std::size_t index) {
@@ -195,25 +195,15 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
     return {{left, bottom, right, top}, first.size, lines.size(), index, cell};
 }
 
-std::vector<PagePieces> parallel_rows(PagePieces pieces) {
+std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
-    std::ranges::stable_sort(pieces, std::greater(), first_baseline);
-    std::vector<PagePieces> rows;
-    double end = 0;
+    std::vector<PagePieces> rows = cut(pieces, Along::Rows, Parts::Texts);
     bool keep_step = are_short(pieces);
-    for (const PagePiece& piece : pieces) {
-        if (rows.empty() || piece.bounds.top <= end) {
-            keep_step |= !rows.empty() && has_shorter_side(rows.back());
-            rows.emplace_back();
-            end = piece.bounds.bottom;
-        }
-        end = std::min(end, piece.bounds.bottom);
-        rows.back().push_back(piece);
-    }
     std::size_t count = 0;
     for (const PagePieces& row : rows) {
         if (row.size() == 1) continue;  // a heading or a date
-        if (first_baseline(row[0]) - first_baseline(row[1]) >= 1) return {};
+        if (std::abs(first_baseline(row[0]) - first_baseline(row[1])) >= 1) return {};
+        keep_step |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
     return keep_step && count >= fewest ? rows : std::vector<PagePieces>();

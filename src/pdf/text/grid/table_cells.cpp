@@ -86,16 +86,14 @@ class Arrangement {
     // Drawn tables end where their lines do: what stands above, below or in another one has columns
     // of its own.
     bool goes_on(const TextPlace& place) const {
-        if (blocks_.empty() || place.cell.has_value() != table_.has_value())
-            return blocks_.empty() || !is_apart(place);
-        return !table_ || !place.cell || touch(*table_, *place.cell);
+        if (place.cell && table_) return touch(*table_, *place.cell);
+        return place.cell.has_value() == table_.has_value() || !is_apart(place);
     }
 
     void add(TextBlock& block) {
         const TextPlace& place = block.place;
         if (place.cell) table_ = table_ ? united(*table_, *place.cell) : *place.cell;
         pieces_.push_back(piece_of(place.lines, block.right_to_left, place.cell, pieces_.size()));
-        down_.push_back({-pieces_.back().bounds.top, -pieces_.back().bounds.bottom});
         blocks_.push_back(&block);
         for (const TextRun& run : block.runs)
             words_ += code_points(run.text);
@@ -105,11 +103,13 @@ class Arrangement {
     void tell(TableSpan& counted) {
         if (blocks_.size() < 2) return;
         const bool right_to_left = reads_right_to_left(words_);
-        find_rows(pieces_, right_to_left);
-        const std::vector<TableSpan> rows = span_lines(down_);
-        std::vector<Extent> across;
+        std::vector<Extent> across, down;
         for (const PagePiece& piece : pieces_)
             across.push_back(width_of(piece));
+        find_rows(PagePieces(pieces_), right_to_left);
+        for (const PagePiece& piece : pieces_)
+            down.push_back({-piece.bounds.top, -piece.bounds.bottom});
+        const std::vector<TableSpan> rows = span_lines(down);
         std::vector<TableSpan> columns = span_lines(across);
         join_columns(rows, columns);
         const std::uint32_t last = count_of(columns) - 1;
@@ -170,16 +170,11 @@ class Arrangement {
                 find_rows(part, right_to_left);
             return;
         }
-        Extent row = down_[pieces.front().index];
-        for (const PagePiece& piece : pieces) {
-            row.begin = std::min(row.begin, down_[piece.index].begin);
-            row.end = std::max(row.end, down_[piece.index].end);
-        }
+        const Rect row = around(pieces);
         for (const PagePiece& piece : pieces)
-            down_[piece.index] = row;
+            pieces_[piece.index].bounds = row;
     }
 
-    std::vector<Extent> down_;
     PagePieces pieces_;
     std::optional<Rect> table_{};  // around its drawn cells
     std::vector<TextBlock*> blocks_;

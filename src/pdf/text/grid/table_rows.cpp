@@ -21,12 +21,6 @@ struct Step {
     bool is_between_amounts = false;
 };
 
-// Amounts that stand below each other, however far, with the words above and below them.
-struct Amounts {
-    std::vector<const TextLine*> lines;
-    std::vector<Step> steps;
-};
-
 bool is_figure(const TextLine& line) {
     return line.shape.content == LineContent::Figure;
 }
@@ -41,12 +35,13 @@ bool share_edge(const LineShape& a, const LineShape& b) {
            (a.point && b.point && are_near(*a.point, *b.point));
 }
 
+// Finds amounts that stand below each other, however far, with the words above and below them.
 class AmountFinder {
   public:
-    // From the top down.
-    void add(const TextLine& line) {
+    // From the top down. Marks amounts as cells.
+    void add(TextLine& line) {
         const Open* nearest = nullptr;
-        const TextLine* row_above = nullptr;
+        TextLine* row_above = nullptr;
         for (const Open& open : open_) {
             const double baseline = open.line->shape.baseline;
             if (!is_higher(open, line)) continue;
@@ -54,31 +49,36 @@ class AmountFinder {
             if (is_above(open, line) && (!nearest || baseline < nearest->line->shape.baseline))
                 nearest = &open;
         }
-        Open next{&line, std::nullopt, nullptr, row_above};
+        Open next{&line, std::nullopt, nearest ? nearest->line : nullptr, row_above};
         if (nearest) {
             const bool are_amounts = is_figure(line) && is_figure(*nearest->line) &&
                                      share_edge(line.shape, nearest->line->shape);
-            if (are_amounts) {
-                next.amounts = nearest->amounts ? *nearest->amounts : begin(*nearest, line);
-                add_step(*next.amounts, *nearest->line, line);
-            } else if (nearest->amounts) {
-                add_step(*nearest->amounts, *nearest->line, line);
-            }
-            next.above = nearest->line;
+            const auto amounts =
+                are_amounts && !nearest->amounts ? begin(*nearest, line) : nearest->amounts;
+            if (amounts) add_step(*amounts, *nearest->line, line);
+            line.begins_row = amounts && is_figure(line);
+            if (are_amounts) next.amounts = amounts;
         }
         std::erase_if(open_, [&](const Open& open) { return is_above(open, line); });
         open_.push_back(next);
     }
 
-    std::vector<Amounts> take() { return std::move(found_); }
+    // Of each column of amounts, from the top down.
+    const std::vector<std::vector<Step>>& steps() const { return steps_; }
+
+    // Those of the column that the line is in.
+    const std::vector<Step>* steps_of(const TextLine* line) const {
+        const auto own = amounts_.find(line);
+        return own == amounts_.end() ? nullptr : &steps_[own->second];
+    }
 
   private:
     // What a line below it would follow.
     struct Open {
-        const TextLine* line;
+        TextLine* line;
         std::optional<std::size_t> amounts;
-        const TextLine* above;
-        const TextLine* row_above;
+        TextLine* above;
+        TextLine* row_above;
     };
 
     static bool is_higher(const Open& open, const TextLine& line) {
@@ -90,8 +90,8 @@ class AmountFinder {
                is_higher(open, line);
     }
 
-    std::size_t begin(const Open& first, const TextLine& second) {
-        found_.push_back({{first.line}, {}});
+    std::optional<std::size_t> begin(const Open& first, const TextLine& second) {
+        steps_.emplace_back();
         const TextLine* above = first.above;
         // The heading may stand at the other edge of the column, as near as the next row.
         if (!above && first.row_above) {
@@ -99,18 +99,25 @@ class AmountFinder {
             const double gap = first.row_above->shape.baseline - first.line->shape.baseline;
             if (gap < 1.2 * row) above = first.row_above;
         }
-        if (above) add_step(found_.size() - 1, *above, *first.line);
-        return found_.size() - 1;
+        if (above) add_step(steps_.size() - 1, *above, *first.line);
+        add_amount(steps_.size() - 1, *first.line);
+        return steps_.size() - 1;
     }
 
-    void add_step(std::size_t amounts, const TextLine& above, const TextLine& below) {
-        found_[amounts].steps.push_back(
+    void add_step(std::size_t amounts, const TextLine& above, TextLine& below) {
+        steps_[amounts].push_back(
             {above.shape.baseline, below.shape.baseline, is_figure(above) && is_figure(below)});
-        if (is_figure(below)) found_[amounts].lines.push_back(&below);
+        if (is_figure(below)) add_amount(amounts, below);
+    }
+
+    void add_amount(std::size_t amounts, TextLine& line) {
+        amounts_.emplace(&line, amounts);
+        line.is_cell = true;
     }
 
     std::vector<Open> open_;
-    std::vector<Amounts> found_;
+    std::vector<std::vector<Step>> steps_;
+    std::unordered_map<const TextLine*, std::size_t> amounts_;
 };
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
@@ -118,16 +125,13 @@ class ColumnLines {
   public:
     explicit ColumnLines(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {}
 
-    double top() const { return lines_.front()->shape.baseline; }
-    double bottom() const { return lines_.back()->shape.baseline; }
-
     // Whether most rows of the amounts have a line here.
     bool shares(const std::vector<Step>& steps) const {
-        std::size_t count = 0;
-        std::size_t shared = 0;
+        const double top = lines_.front()->shape.baseline + same_line * size();
+        const double bottom = lines_.back()->shape.baseline - same_line * size();
+        std::size_t count = 0, shared = 0;
         for (const Step& step : steps) {
-            const double tolerance = same_line * size();
-            if (step.above > top() + tolerance || step.below < bottom() - tolerance) continue;
+            if (step.above > top || step.below < bottom) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
         }
@@ -142,34 +146,27 @@ class ColumnLines {
     // Sentences go on through the rows of others. Of two lines alone one is always the longest,
     // and so as long as it could be.
     bool is_running_text() const {
-        const auto going_on = std::ranges::count_if(
-            begins_, [&](std::size_t line) { return goes_on(line - 1, line); });
+        const auto going_on =
+            std::ranges::count_if(begins_, [&](std::size_t line) { return goes_on(line); });
         return going_on > 1 && 2 * static_cast<std::size_t>(going_on) > begins_.size();
-    }
-
-    void clear() {
-        begins_.clear();
-        is_in_table_.assign(lines_.size(), false);
     }
 
     void mark() const {
         for (const std::size_t line : begins_)
             lines_[line]->begins_row = true;
-        const std::size_t longest = longest_row();
-        std::size_t row = 0;  // where the present one began
+        std::size_t row = 0;      // where the present one began
+        std::size_t longest = 1;  // of those above it in the table
         for (std::size_t line = 0; line < lines_.size(); ++line) {
-            if (lines_[line]->begins_row) row = line;
+            const bool is_first = is_in_table_[line] && (line == 0 || !is_in_table_[line - 1]);
+            if (lines_[line]->begins_row && !is_first) longest = std::max(longest, line - row);
+            if (lines_[line]->begins_row || is_first) row = line;
             if (is_in_table_[line]) {
                 lines_[line]->is_cell = true;
                 // The first of a column stands below other texts as well, once their own are told.
-                if (line == 0 || (!is_in_table_[line - 1] && !goes_on(line - 1, line)))
-                    lines_[line]->begins_row = true;
+                if (is_first && (line == 0 || !goes_on(line))) lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
                 // The last row may have as many lines as the others. Below it the page goes on.
-                // Scripts without capital letters don't tell whether a sentence does.
-                const bool is_in_sentence =
-                    lines_[line]->shape.begins_small && goes_on(line - 1, line);
-                const bool is_of_row = line < row + longest || is_in_sentence;
+                const bool is_of_row = line < row + longest || goes_on(line);
                 (is_of_row ? lines_[line]->is_cell : lines_[line]->begins_row) = true;
             }
         }
@@ -192,40 +189,20 @@ class ColumnLines {
                are_on_one_line(lines_[line]->shape.baseline, baseline, size());
     }
 
-    bool goes_on(std::size_t above, std::size_t below) const {
-        const LineShape& line = lines_[above]->shape;
+    bool goes_on(std::size_t below) const {
+        const LineShape& line = lines_[below - 1]->shape;
         const LineShape& next = lines_[below]->shape;
         if (!line.is_unfinished(next)) return false;
         // The column may hold other texts above and below, set to edges of their own.
         constexpr std::size_t reach = 4;
         double edge = std::max(line.right, next.right);
-        for (std::size_t i = above > reach ? above - reach : 0;
+        for (std::size_t i = below - std::min(below, reach);
              i < std::min(below + reach, lines_.size()); ++i) {
             const LineShape& other = lines_[i]->shape;
             if (std::abs(other.left - next.left) < 0.5 * next.size)
                 edge = std::max(edge, other.right);
         }
         return line.flows_into(next, edge);
-    }
-
-    std::size_t longest_row() const {
-        std::size_t longest = 1;
-        std::size_t row = lines_.size();
-        for (std::size_t line = 0; line < lines_.size(); ++line) {
-            if (!is_in_table_[line]) {
-                row = lines_.size();
-            } else if (row == lines_.size() || lines_[line]->begins_row) {
-                if (row < line) longest = std::max(longest, line - row);
-                row = line;
-            }
-        }
-        return longest;
-    }
-
-    // Whether a line above a row stands out from it, and says nothing that goes on there.
-    bool is_heading_of(std::size_t line, std::size_t row) const {
-        return lines_[line]->shape.left < lines_[row]->shape.left - same_place &&
-               !lines_[row - 1]->shape.is_unfinished(lines_[row]->shape);
     }
 
     // A row may have several lines: the next one begins where a sentence ends, or below the widest
@@ -241,15 +218,18 @@ class ColumnLines {
         double widest = 0;
         for (std::size_t line = first + 1; line <= last; ++line) {
             const double gap = lines_[line - 1]->shape.baseline - lines_[line]->shape.baseline;
-            const bool is_going_on = goes_on(line - 1, line);
-            const bool best_goes_on = goes_on(best - 1, best);
+            const bool is_going_on = goes_on(line);
+            const bool best_goes_on = goes_on(best);
             if (best_goes_on == is_going_on ? gap > 0.95 * widest : best_goes_on) best = line;
             widest = std::max(widest, gap);
         }
         // Text above and below a table need not end with it.
-        if (!step.is_between_amounts && goes_on(best - 1, best)) return;
+        if (!step.is_between_amounts && goes_on(best)) return;
         begins_.push_back(best);
-        if (best < last && is_heading_of(best, last)) begins_.push_back(last);
+        // A heading above the row stands out from it, and says nothing that goes on there.
+        const bool is_heading = lines_[best]->shape.left < lines_[last]->shape.left - same_place &&
+                                !lines_[last - 1]->shape.is_unfinished(lines_[last]->shape);
+        if (is_heading) begins_.push_back(last);
         take_in(first, last);
     }
 
@@ -265,46 +245,30 @@ class ColumnLines {
 
 }  // namespace
 
-bool mark_table_rows(const std::vector<Column>& columns) {
+void mark_table_rows(const std::vector<Column>& columns) {
     Column lines;
     for (const Column& column : columns)
         lines.insert(lines.end(), column.begin(), column.end());
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
-    AmountFinder finder;
-    for (const TextLine* line : lines)
-        finder.add(*line);
-    const std::vector<Amounts> tables = finder.take();
-    if (tables.empty()) return false;
-
-    std::unordered_map<const TextLine*, const Amounts*> amounts_of;
-    for (const Amounts& amounts : tables) {
-        for (const TextLine* line : amounts.lines)
-            amounts_of.emplace(line, &amounts);
-    }
+    AmountFinder amounts;
+    for (TextLine* line : lines)
+        amounts.add(*line);
+    if (amounts.steps().empty()) return;
     for (const Column& column : columns) {
-        std::set<const Amounts*> own;
-        for (TextLine* line : column) {
-            const auto amounts = amounts_of.find(line);
-            if (amounts == amounts_of.end()) continue;
-            own.insert(amounts->second);
-            line->is_cell = true;
-            if (line != amounts->second->lines.front()) line->begins_row = true;
+        std::set<const std::vector<Step>*> own;
+        for (const TextLine* line : column)
+            own.insert(amounts.steps_of(line));
+        ColumnLines beside(column);
+        for (const std::vector<Step>& steps : amounts.steps()) {
+            if (!own.contains(&steps) && beside.shares(steps)) beside.add(steps);
         }
-        if (column.size() < 2) continue;
-        ColumnLines rows(column);
-        for (const Amounts& amounts : tables) {
-            const std::vector<Step>& steps = amounts.steps;
-            const bool is_beside = steps.front().above >= rows.bottom() &&
-                                   steps.back().below <= rows.top() && !own.contains(&amounts);
-            if (is_beside && rows.shares(steps)) rows.add(steps);
+        ColumnLines rows = beside.is_running_text() ? ColumnLines(column) : beside;
+        for (const std::vector<Step>* steps : own) {
+            if (steps) rows.add(*steps);
         }
-        if (rows.is_running_text()) rows.clear();
-        for (const Amounts* amounts : own)
-            rows.add(amounts->steps);
         rows.mark();
     }
-    return true;
 }
 
 }  // namespace orvan::pdf

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "base/unicode.h"
@@ -30,10 +31,8 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers) {
     std::vector<Number> longest, count;
     for (const Number& number : numbers) {
         const int step = count.empty() ? 0 : number.value - count.back().value;
-        if (step <= 0 || (count.size() > 1 && step != step_of(count))) {
-            const bool goes_on = step > 0;
-            count.erase(count.begin(), count.end() - (goes_on ? 1 : 0));
-        }
+        if (count.size() > 1 && step != step_of(count)) count = {count.back()};
+        if (step <= 0) count.clear();
         count.push_back(number);
         const bool is_line = count.size() > 1 || std::cmp_equal(number.value, number.row + 1);
         if (is_line && count.size() > longest.size()) longest = count;
@@ -50,33 +49,26 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
     const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
                           std::cmp_equal(numbers[0].value, numbers[0].row + 1);
     if (!is_known) return false;
-    Rect margin = numbers[0].text->bounds;
-    for (const Number& number : numbers)
-        margin = united(margin, number.text->bounds);
+    const auto end_of = [](const Number& number) { return number.text->bounds.right; };
     // Unlike the raised ones of notes and formulas, they stand apart.
-    margin.left -= margin_gap * std::abs(numbers[0].text->run.size);
-    margin.right += margin_gap * std::abs(numbers[0].text->run.size);
+    const double margin = end_of(std::ranges::max(numbers, {}, end_of)) +
+                          margin_gap * std::abs(numbers[0].text->run.size);
     std::size_t going_on = 0, empty = 0, amounts = 0;
     auto number = numbers.begin();
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const bool is_counted = number != numbers.end() && number->row == row;
-        const PlacedText* own = is_counted ? (number++)->text : nullptr;
-        const PlacedText* begin = nullptr;
-        const PlacedText* end = nullptr;
-        for (const PlacedText* text : rows[row].texts) {
-            if (text == own) continue;
-            if (text->bounds.left < margin.right && text->bounds.right > margin.left) return false;
-            if (!begin) begin = text;
-            end = text;
+        const std::span texts = std::span(rows[row].texts).subspan(is_counted ? 1 : 0);
+        if (!texts.empty() && texts.front()->bounds.left < margin) return false;
+        if (!is_counted) continue;
+        ++number;
+        if (texts.empty()) {
+            // In a high row the number may stand a little above or below the other texts.
+            empty += (row == 0 || rows[row - 1].band.bottom >= rows[row].band.top) &&
+                     (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
+            continue;
         }
-        if (!own) continue;
-        const PlacedText* farthest = own == rows[row].texts.front() ? end : begin;
-        amounts += farthest && farthest->content == LineContent::Figure;
-        // In a high row the number may stand a little above or below the other texts.
-        empty += begin == nullptr &&
-                 (row == 0 || rows[row - 1].band.bottom >= rows[row].band.top) &&
-                 (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
-        const std::u32string words = begin ? code_points(trimmed(begin->run.text)) : U"";
+        amounts += texts.back()->content == LineContent::Figure;
+        const std::u32string words = code_points(trimmed(texts.front()->run.text));
         going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
                     !u_isupper(static_cast<UChar32>(words[0]));
     }
@@ -102,28 +94,22 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     for (PlacedText& text : texts)
         all.push_back(&text);
     const std::vector<TextRow> rows = find_rows(all);
-    std::vector<Number> best;
-    for (const bool is_left : {true, false}) {
-        std::vector<Number> outer;
-        for (std::size_t row = 0; row < rows.size(); ++row) {
-            const PlacedText* text = is_left ? rows[row].texts.front() : rows[row].texts.back();
-            if (const auto value = line_number_in(text->run)) outer.push_back({text, row, *value});
-        }
-        // Only those in the margin.
-        const auto place = [](const Number& number) { return number.text->bounds; };
-        const auto outermost = std::ranges::min_element(outer, {}, [&](const Number& number) {
-            return is_left ? place(number).left : -place(number).right;
-        });
-        if (outermost == outer.end()) continue;
-        std::erase_if(outer, [&, margin = place(*outermost)](const Number& number) {
-            return place(number).left >= margin.right || place(number).right <= margin.left;
-        });
-        const std::vector<Number> count = longest_count(outer);
-        if (count.size() > best.size() && are_of_lines(count, rows)) best = count;
+    std::vector<Number> outer;
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const PlacedText* text = rows[row].texts.front();
+        if (const auto value = line_number_in(text->run)) outer.push_back({text, row, *value});
     }
+    if (outer.empty()) return {};
+    // Only those in the margin.
+    const auto place = [](const Number& number) { return number.text->bounds; };
+    const auto begin_of = [&](const Number& number) { return place(number).left; };
+    const double margin = place(std::ranges::min(outer, {}, begin_of)).right;
+    std::erase_if(outer, [&](const Number& number) { return begin_of(number) >= margin; });
+    std::vector<Number> numbers = longest_count(outer);
+    if (numbers.empty() || !are_of_lines(numbers, rows)) return {};
     std::vector<PlacedText> taken, rest;
     for (PlacedText& text : texts) {
-        const bool is_taken = std::ranges::find(best, &text, &Number::text) != best.end();
+        const bool is_taken = std::ranges::find(numbers, &text, &Number::text) != numbers.end();
         (is_taken ? taken : rest).push_back(std::move(text));
     }
     std::ranges::sort(taken, std::greater(), [](const PlacedText& t) { return t.bounds.bottom; });

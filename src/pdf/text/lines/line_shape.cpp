@@ -47,8 +47,8 @@ bool has_letter(const std::string& text) {
 }
 
 // "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
-// stand apart from its word, and three dots for words left out. Those of "To be continued..." belong
-// to the word.
+// stand apart from its word, and three dots for words left out. Those of "To be continued..."
+// belong to the word.
 bool leads_on(const std::u32string& text) {
     std::size_t dots = 0;
     std::size_t of_word = 0;  // of them

@@ -103,8 +103,6 @@ class ColumnGaps {
         std::set<long> ends;
         std::size_t count = 0;
         std::size_t tables = 0;  // of these, with at least two more columns behind the words
-        double top = 0;          // with the row above, which may be a heading
-        double bottom = 0;
 
         // However near the words are: such figures have a column of their own.
         bool are_column() const {
@@ -133,10 +131,9 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
                                           (i == 1 || is_gap(*texts[i - 2], *texts[i - 1]));
             if (is_behind_figure && texts[i]->content == LineContent::Words) {
                 FiguresBefore& figures = figures_before_[std::lround(place.left)];
-                if (figures.count++ == 0) figures.top = rows[row - std::min(row, 1UL)].band.top;
+                ++figures.count;
                 figures.begins.insert(std::lround(texts[i - 1]->bounds.left));
                 figures.ends.insert(std::lround(texts[i - 1]->bounds.right));
-                figures.bottom = rows[row].band.bottom;
                 int gaps = 0;
                 for (std::size_t next = i + 1; next < texts.size(); ++next)
                     gaps += is_gap(*texts[next - 1], *texts[next]);
@@ -208,9 +205,7 @@ bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
 bool ColumnGaps::stand_behind_figures(const PlacedText& words) const {
     const auto found = figures_before_.find(std::lround(words.bounds.left));
     return found != figures_before_.end() && found->second.are_column() &&
-           words.content == LineContent::Words &&
-           words.bounds.top <= found->second.top + same_place &&
-           words.bounds.bottom >= found->second.bottom - same_place;
+           words.content == LineContent::Words;
 }
 
 bool ColumnGaps::is_between_sides(const PlacedText& text) const {

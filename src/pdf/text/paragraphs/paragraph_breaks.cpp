@@ -16,32 +16,12 @@ constexpr double most_indent = 6;
 
 constexpr double unknown = unlimited;
 
-// How far lines of running text stand apart on the page.
-class UsualDistances {
-  public:
-    void add(const LineShape& above, const LineShape& below) {
-        const double distance = above.baseline - below.baseline;
-        if (distance > 0) by_size_[key(above.size)].push_back(distance);
-    }
+// How far lines of running text stand apart on the page, by the size of their type.
+using UsualDistances = std::map<long, double>;
 
-    // To be called once, before distances are asked for.
-    void sort() {
-        for (auto& [size, distances] : by_size_)
-            std::ranges::sort(distances);
-    }
-
-    // Among lines of this size.
-    double of(double size) const {
-        const auto found = by_size_.find(key(size));
-        if (found == by_size_.end()) return unknown;
-        return found->second[found->second.size() / 4];
-    }
-
-  private:
-    static long key(double size) { return std::lround(2 * size); }
-
-    std::map<long, std::vector<double>> by_size_;
-};
+long size_key(double size) {
+    return std::lround(2 * size);
+}
 
 // The lines of one passage, and where a reader sees new paragraphs among them.
 class Reading {
@@ -98,9 +78,10 @@ class Reading {
                above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
     }
 
-    void collect(UsualDistances& distances) const {
+    void collect(std::map<long, std::vector<double>>& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
-            if (flows_into(i) && lines_[i - 1].is_long()) distances.add(lines_[i - 1], lines_[i]);
+            if (distance_above(i) > 0 && lines_[i - 1].is_long() && flows_into(i))
+                distances[size_key(lines_[i - 1].size)].push_back(distance_above(i));
         }
     }
 
@@ -130,8 +111,7 @@ class Reading {
         if (is_centred(line)) return false;
         // A date at the other edge is no first line, and a heading in the middle of its column none
         // of the text below.
-        if (indent < -most_indent && (line == first + 1 || (!flows && begins_in_column(line))))
-            return true;
+        if (indent < -most_indent) return true;
         if (std::abs(indent) > most_indent) {
             return is_running_text_ ? !flows && above.ends_sentence
                                     : std::abs(here.right - above.right) > same_place;
@@ -179,7 +159,8 @@ class Reading {
         const double size = std::max(lines_[line - 1].size, lines_[line].size);
         const double distance = distance_above(line);
         flows &= lines_[line - 1].is_long();
-        double usual = flows ? unknown : distances.of(size);
+        const auto known = distances.find(size_key(size));
+        double usual = flows || known == distances.end() ? unknown : known->second;
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.
         for (const std::size_t other : {line - 1, line + 1}) {
@@ -267,10 +248,15 @@ Rect Paragraph::band() const {
 
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     std::vector<Reading> readings;
-    UsualDistances distances;
+    std::map<long, std::vector<double>> all;
     for (const Passage& passage : passages)
-        readings.emplace_back(passage).collect(distances);
-    distances.sort();
+        readings.emplace_back(passage).collect(all);
+    UsualDistances distances;
+    for (auto& [size, of_size] : all) {
+        const auto usual = of_size.begin() + std::ssize(of_size) / 4;
+        std::ranges::nth_element(of_size, usual);
+        distances[size] = *usual;
+    }
 
     std::vector<Paragraph> paragraphs;
     for (std::size_t i = 0; i < passages.size(); ++i) {

@@ -64,8 +64,8 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
 
 // Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
 // all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
-// lines that stand below each other, from the top down. False when there are no tables.
-bool mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
+// lines that stand below each other, from the top down.
+void mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
 struct Passage {

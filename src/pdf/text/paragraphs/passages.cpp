@@ -233,11 +233,11 @@ std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
                 column.push_back(&lines[line]);
         }
     }
-    const bool has_rows = mark_table_rows(columns);
+    mark_table_rows(columns);
     std::vector<Passage> passages;
     for (std::size_t cell = 0; cell < cells.size(); ++cell) {
         std::vector<TextLine>& lines = cells[cell];
-        if (has_rows && std::ranges::any_of(lines, &TextLine::begins_row))
+        if (std::ranges::any_of(lines, &TextLine::begins_row))
             stacks[cell] = Stacking(lines, rules).run();
         for (const Stack& stack : stacks[cell]) {
             Passage& passage = passages.emplace_back();
