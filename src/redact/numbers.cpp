@@ -106,7 +106,7 @@ class NumberReader {
         PatternMatch place;
         std::size_t worth = 0;  // digits that have a meaning by it
     };
-    static constexpr std::size_t most_groups = 8, sure = 4, unlikely = 5;
+    static constexpr std::size_t most_digits = 19, sure = 4, unlikely = 5;
 
     std::string_view between(std::size_t group) const {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
@@ -205,7 +205,8 @@ class NumberReader {
     void add_numbers(std::size_t first) {
         for (std::size_t end = first + 1; end <= groups_.size(); ++end) {
             const bool may_go_on =
-                end == first + 1 || (goes_on(end - 2) && end - first <= most_groups);
+                end == first + 1 ||
+                (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
             if (!may_go_on || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (begins_date(place) || !accept_word_boundary(plain_, place.begin, place.end))
@@ -216,18 +217,22 @@ class NumberReader {
             const bool is_phone = (reads_as(is_sure_phone, place) && !are_numbers_below(place)) ||
                                   is_repeated(first, end);
             if (!is_phone || !stands_free(first, place)) continue;
+            const bool is_likely = has_usual_length(plain(place));
+            const bool are_single = digits == end - first;  // in boxes, or the cells of a table
+            if (are_single && !is_likely) continue;
             are_phones_before_[end] = true;
             candidates_[first].push_back(
-                {Meaning::Phone, first, end, place,
-                 digits - (has_usual_length(plain(place)) ? 0 : unlikely)});
+                {Meaning::Phone, first, end, place, digits - (is_likely ? 0 : unlikely)});
         }
     }
 
-    // As it is written, or when the end of a line broke a group of its digits.
+    // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
-        return std::erase(whole, '\n') > 0 && is_one(whole);
+        const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
+        const bool are_in_boxes = gaps + 1 == count_digits(whole) && !counts_up(plain(place));
+        return std::erase(whole, are_in_boxes ? '\v' : '\n') > 0 && is_one(whole);
     }
 
     // Whether each line could be one by itself.
@@ -295,7 +300,7 @@ class NumberReader {
 
     bool may_be_phone(const PatternMatch& place) const {
         const std::string_view number = plain(place);
-        return is_phone(number) && accept_phone_text(number);
+        return is_phone(number) && accept_phone_text(number) && !is_amount(number);
     }
 
     bool may_be_card(const PatternMatch& place) const {
@@ -321,8 +326,9 @@ class NumberReader {
         for (std::size_t first = 0; first < groups_.size(); ++first) {
             if (are_known_[first] || !may_part(first)) continue;
             std::size_t end = first + 1, longest = 0;
-            for (; end - first <= most_groups; ++end) {
+            for (; end <= groups_.size(); ++end) {
                 const PatternMatch place = place_of(first, end);
+                if (count_digits(plain(place)) > most_digits) break;
                 if (may_part(end) && accept_word_boundary(plain_, place.begin, place.end) &&
                     may_be(place))
                     longest = end;

@@ -137,6 +137,11 @@ bool is_dialled(std::string_view match) {
     return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
 }
 
+bool is_amount(std::string_view match) {
+    const std::size_t blank = match.rfind(' '), point = match.find('.', blank);
+    return blank != match.npos && point != match.npos && point + 3 == match.size();
+}
+
 bool has_usual_length(std::string_view phone) {
     const std::size_t count = count_digits(phone);
     if (phone.starts_with("00")) return count >= 12 && count <= 15;
@@ -144,13 +149,17 @@ bool has_usual_length(std::string_view phone) {
     return is_from_abroad ? count >= 10 && count <= 13 : count >= 9 && count <= 12;
 }
 
+bool counts_up(std::string_view match) {
+    const std::vector<std::uint32_t> values = digit_runs(match).values;
+    const auto is_other = [](std::uint32_t one, std::uint32_t next) { return next != one + 1; };
+    return values.size() > 1 && std::ranges::adjacent_find(values, is_other) == values.end();
+}
+
 bool is_row_of_figures(std::string_view match) {
     const auto [values, lengths] = digit_runs(match);
     const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length <= 2; });
-    const auto is_next = [](std::uint32_t one, std::uint32_t next) { return next != one + 1; };
-    const bool count_up = std::ranges::adjacent_find(values, is_next) == values.end();
     return is_digit(match.front()) && values.size() > 1 && are_pairs &&
-           (count_up || values.size() != 5);
+           (counts_up(match) || values.size() != 5);
 }
 
 bool has_card_groups(std::string_view match) {

@@ -30,8 +30,14 @@ bool ends_in_a_year(std::string_view match);
 // the groups of "1-800-555-0199".
 bool is_dialled(std::string_view match);
 
+// "14 250.00"
+bool is_amount(std::string_view match);
+
 // As most phone numbers have it; others may hold something else, or not all.
 bool has_usual_length(std::string_view phone);
+
+// "1 2 3 4"
+bool counts_up(std::string_view match);
 
 // "01 02 03 04": of a table, unless they are the five pairs of a French phone number.
 bool is_row_of_figures(std::string_view match);

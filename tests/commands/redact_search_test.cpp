@@ -284,6 +284,16 @@ TEST_F(RedactionSearch, NumbersInCells) {
     EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"});
     EXPECT_EQ(found_pattern("phoneNumbers"), Texts{"+44 114 496 0188"});
     EXPECT_EQ(found_pattern("dates"), Texts{"19 August 1993"});
+
+    // Forms have a box for each digit.
+    std::string form = "JMBG) Tj ET 50 500 m 310 500 l S 50 520 m 310 520 l S ";
+    for (int side = 50; side <= 310; side += 20)
+        form += std::to_string(side) + " 500 m " + std::to_string(side) + " 520 l S ";
+    for (std::size_t i = 0; i < 13; ++i)
+        form += "BT /F1 12 Tf " + std::to_string(56 + 20 * i) + " 506 Td (" + "0101990710008"[i] +
+                ") Tj ET ";
+    open({form + "BT /F1 12 Tf ("});
+    EXPECT_EQ(found_pattern("jmbg"), Texts{"0101990710008"});
 }
 
 TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
