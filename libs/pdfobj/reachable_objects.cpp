@@ -29,4 +29,16 @@ std::vector<QPDFObjectHandle> reachable_objects(const Document& document,
     return reached;
 }
 
+void for_each_part(QPDFObjectHandle object, const std::function<void(QPDFObjectHandle)>& visit) {
+    std::vector<QPDFObjectHandle> open{object.isStream() ? object.getDict() : object};
+    while (!open.empty()) {
+        QPDFObjectHandle part = open.back();
+        open.pop_back();
+        if (!part.isDictionary() && !part.isArray()) continue;
+        visit(part);
+        for (const QPDFObjectHandle& value : values_of(part))
+            if (!value.isIndirect()) open.push_back(value);
+    }
+}
+
 }  // namespace orvan::pdfobj

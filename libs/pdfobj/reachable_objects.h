@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -13,5 +14,8 @@ std::vector<QPDFObjectHandle> reachable_objects(const Document& document,
 
 // The values of an array, a dictionary or a stream's dictionary.
 std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object);
+
+// Calls `visit(part)` for each dictionary and array that is a part of the object itself.
+void for_each_part(QPDFObjectHandle object, const std::function<void(QPDFObjectHandle)>& visit);
 
 }  // namespace orvan::pdfobj

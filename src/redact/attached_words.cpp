@@ -52,7 +52,6 @@ std::string name_of_file(QPDFObjectHandle holder) {
 // Those with a name first: the same data may lie about without one.
 std::vector<AttachedStream> attached_streams(const pdfobj::Document& document) {
     std::vector<AttachedStream> streams;
-    std::vector<QPDFObjectHandle> open = pdfobj::reachable_objects(document);
     std::vector<QPDFObjectHandle> nameless;
     pdfobj::ObjectSet found;
     const auto add = [&](const std::string& name, QPDFObjectHandle object) {
@@ -60,21 +59,14 @@ std::vector<AttachedStream> attached_streams(const pdfobj::Document& document) {
             streams.push_back({name, object});
         }
     };
-    while (!open.empty()) {
-        QPDFObjectHandle object = open.back();
-        open.pop_back();
+    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
         if (object.isStream() && object.getDict().isDictionaryOfType("/EmbeddedFile")) {
             nameless.push_back(object);
         }
-        QPDFObjectHandle files = pdfobj::entry_of(object, "/EF");
-        if (files.isDictionary()) {
-            for (const QPDFObjectHandle& file : pdfobj::values_of(files))
-                add(name_of_file(object), file);
-        }
-        for (QPDFObjectHandle value : pdfobj::values_of(object)) {
-            const bool is_nested = value.isDictionary() || value.isArray();
-            if (is_nested && !value.isIndirect()) open.push_back(value);
-        }
+        pdfobj::for_each_part(object, [&](const QPDFObjectHandle& part) {
+            for (const QPDFObjectHandle& file : pdfobj::values_of(pdfobj::entry_of(part, "/EF")))
+                add(name_of_file(part), file);
+        });
     }
     for (const QPDFObjectHandle& object : nameless)
         add("", object);

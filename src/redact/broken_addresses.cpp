@@ -19,6 +19,15 @@ bool is_full(const pdf::TextPlace& place, const pdf::LinePlace& line) {
     return place.column_right - line.right < line.size;
 }
 
+// "ana@", "ana.kos@mail": the next line can only go on with it, here or with "@" and ".rs".
+bool is_unfinished(std::u32string_view begun, std::u32string_view rest) {
+    if (rest.front() == U'@' || rest.front() == U'.') return true;
+    const std::size_t sign = begun.find(U'@');
+    if (sign == begun.npos || sign == 0) return false;
+    const std::size_t point = begun.find(U'.', sign);
+    return point == begun.npos || point + 1 == begun.size();
+}
+
 }  // namespace
 
 bool breaks_address(const pdf::PageTextLayout& page, const ReadText& reading, std::size_t gap) {
@@ -34,6 +43,7 @@ bool breaks_address(const pdf::PageTextLayout& page, const ReadText& reading, st
     if (begun.empty() || rest.empty()) return false;
     const bool are_two = begun.find(U'@') != begun.npos && rest.find(U'@') != rest.npos;
     if (are_two || rest.starts_with(U"www.")) return false;
+    if (is_unfinished(begun, rest)) return true;
 
     const auto [block, character, line] = reading.sources[gap - 1];
     const pdf::TextPlace& place = page[block].place;

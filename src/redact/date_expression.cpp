@@ -52,7 +52,8 @@ std::string date_expression() {
     const std::string with_year =
         months + R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d{2,4}|)" +
         first_day + day + R"((?: day)?(?: of)?[\s.\-/]*)" + months +
-        R"(\.?,?[\s.\-/]+(?:\d{3,4}|[4-9]\d|[0-3]\d(?!\.? )" + months + R"(\b))(?!\d))";
+        R"((?:\.?,?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{3,4}|[4-9]\d|[0-3]\d(?!\.? )" + months +
+        R"(\b))(?!\d))";
     const std::string month_and_year =
         "(?:" + months + R"(\.? ?- ?)?)" + sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/app_error.h"
+#include "image_removals.h"
 #include "path_cut.h"
 #include "patterns_under_marks.h"
 #include "pdfobj/operand.h"
@@ -267,6 +268,10 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     if (!overlaps(bounds, cut_.marks_)) return;
     if (image.isStream()) cut_.take(image);
     ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
+    const bool goes_as_a_whole = !verdict.blanked && !is_far_larger(bounds, cut_.marks_);
+    if (goes_as_a_whole && !lies_within(bounds, cut_.marks_)) {
+        verdict = cut_.images_.treat({image, state_.matrix, true});
+    }
     if (verdict.blanked) {
         const auto part_of = [&](const char* count) {
             return 1 /

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "base/forked_server.h"
 #include "base/images/changed_jpeg.h"
 #include "base/images/jpeg.h"
 #include "pdf/fax_image.h"
@@ -148,7 +149,7 @@ void cover(pdfobj::StoredSamples& samples, const std::vector<PixelRect>& rects, 
 bool cover_jpeg(pdfobj::PackedStream& image, pdfobj::PixelSize size,
                 const std::vector<PixelRect>& rects, Shade shade) {
     std::optional<pdfobj::Picture> picture = pdfobj::decode_picture(image, size);
-    if (!picture || !picture->from_jpeg || picture->samples.channels == 4) return false;
+    if (!picture || !picture->from_jpeg) return false;
     Image& pixels = picture->samples;
     if (pixels.width != size.width || pixels.height != size.height) return false;
     pdfobj::StoredSamples samples{size, pixels.channels, 8, std::move(pixels.pixels)};
@@ -170,7 +171,7 @@ bool cover(pdfobj::PackedStream& image, pdfobj::PixelSize size, const std::vecto
     if (!samples) samples = pdf::read_fax_samples(image, size);
     if (!samples) return cover_jpeg(image, size, rects, shade);
     cover(*samples, rects, shade, pdfobj::darkest_pixel(image, *samples));
-    pdfobj::pack_samples(image, *samples);
+    pdfobj::pack_samples(image, std::move(*samples));
     return true;
 }
 
@@ -187,6 +188,21 @@ QPDFObjectHandle store(const pdfobj::Document& document, pdfobj::PackedStream im
     return stream;
 }
 
+// What viewers see in a JPEG 2000 picture, as a fine JPEG, which can be changed in part.
+void replace_jpeg2000(pdfobj::PackedStream& image, pdfobj::PixelSize size) {
+    if (image.filters.empty() || !image.filters.back().name.isNameAndEquals("/JPXDecode")) return;
+    const auto picture = pdfobj::decode_picture(image, size, pdf::decode_jpeg2000);
+    if (!picture) return;
+    const Image& samples = picture->samples;
+    image.data =
+        images::encode_jpeg({samples.width, samples.height, samples.channels,
+                             std::size_t{samples.width} * samples.channels, samples.pixels.data()},
+                            {.quality = 95});
+    image.filters = {pdfobj::make_filter("/DCTDecode")};
+    image.entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
+    image.entries.erase("/Decode");  // it does not count for these pictures
+}
+
 }  // namespace
 
 ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
@@ -196,7 +212,12 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     if (!size) return {};
     const auto [rects, are_all] = marked_pixels(marks_, marked.matrix, *size);
     if (rects.empty() || are_all) return {};
-    if (std::string reason = reason_against(*image); !reason.empty()) {
+    const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
+    // Large plans are unpacked, changed, and packed in two ways.
+    ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
+    if (marked.has_to_stay) {
+        replace_jpeg2000(*image, *size);
+    } else if (std::string reason = reason_against(*image); !reason.empty()) {
         return {std::nullopt, std::move(reason)};
     }
     const bool is_black = filling_ == Filling::Black;
@@ -208,7 +229,9 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
         std::optional<pdfobj::PackedStream> mask = pdfobj::read_stream(stream);
         const auto mask_size = mask ? pdfobj::pixel_size(mask->entries) : std::nullopt;
         if (!mask_size) return {};
-        if (std::string reason = reason_against(*mask); !reason.empty()) {
+        if (marked.has_to_stay) {
+            replace_jpeg2000(*mask, *mask_size);
+        } else if (std::string reason = reason_against(*mask); !reason.empty()) {
             return {std::nullopt, std::move(reason)};
         }
         const Shade black = std::string_view(key) == "/SMask" ? Shade::Light : Shade::Dark;
@@ -219,25 +242,6 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
         image->entries[key] = store(document_, std::move(*mask));
     }
     return {store(document_, std::move(*image)), {}};
-}
-
-QPDFObjectHandle without_jpeg2000(const pdfobj::Document& document, QPDFObjectHandle image) {
-    std::optional<pdfobj::PackedStream> stored = pdfobj::read_stream(image);
-    const auto size = stored ? pdfobj::pixel_size(stored->entries) : std::nullopt;
-    const bool is_one = size && !stored->filters.empty() &&
-                        stored->filters.back().name.isNameAndEquals("/JPXDecode");
-    const auto picture =
-        is_one ? pdfobj::decode_picture(*stored, *size, pdf::decode_jpeg2000) : std::nullopt;
-    if (!picture) return image;
-    const Image& samples = picture->samples;
-    stored->data =
-        images::encode_jpeg({samples.width, samples.height, samples.channels,
-                             std::size_t{samples.width} * samples.channels, samples.pixels.data()},
-                            {.quality = 95});
-    stored->filters = {pdfobj::make_filter("/DCTDecode")};
-    stored->entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
-    stored->entries.erase("/Decode");  // it does not count for these pictures
-    return store(document, std::move(*stored));
 }
 
 }  // namespace orvan::redact

@@ -12,6 +12,8 @@ namespace orvan::redact {
 struct MarkedImage {
     QPDFObjectHandle image;  // its stream; null for one that is written into the content
     Matrix matrix;           // from the unit square to the page
+    // Rather in a lesser quality than not at all.
+    bool has_to_stay = false;
 };
 
 struct ImageVerdict {
@@ -39,9 +41,5 @@ class ImageBlanking {
     const Boxes& marks_;
     Filling filling_;
 };
-
-// What viewers see in a JPEG 2000 picture, as a fine JPEG, parts of which can be blanked. Other
-// pictures, and those that nobody can read, as they are.
-QPDFObjectHandle without_jpeg2000(const pdfobj::Document& document, QPDFObjectHandle image);
 
 }  // namespace orvan::redact

@@ -40,13 +40,17 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
         }
     }
     for (const Rect& image : images) {
-        if (image.area() > 4 * union_area(marks)) {
+        if (is_far_larger(image, marks)) {
             refuse(
                 "An image on this page is far larger than the marked region, and redacting part of "
                 "an image removes the whole image. Crop or replace the image instead, or mark the "
                 "whole of it.");
         }
     }
+}
+
+bool is_far_larger(const Rect& image, const Boxes& marks) {
+    return image.area() > 4 * union_area(marks);
 }
 
 double union_area(const Boxes& boxes) {

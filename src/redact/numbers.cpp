@@ -17,11 +17,11 @@ namespace {
 const std::string foreign_phone =
     R"((?:\(\+ ?\d{1,3}\)|(?:\+ ?|00)\d{1,3})[ .\-/]{0,3})"
     R"((?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
-    R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| 0)?)";
+    R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
 // Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0",
 // "0221 12345 0".
 const std::string home_phone =
-    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| 0)?)";
+    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
 
 // "064 / 123 - 4567", "011 3 248 555".
 const std::string wide_home_phone =
@@ -51,6 +51,13 @@ bool is_digit(char c) {
     return c >= '0' && c <= '9';
 }
 
+// Without the values of its digits.
+std::string form_of(std::string_view number) {
+    std::string form(number);
+    std::ranges::replace_if(form, is_digit, '0');
+    return form;
+}
+
 class NumberReader {
   public:
     NumberReader(std::string_view text, const std::vector<PatternMatch>& dates)
@@ -66,6 +73,7 @@ class NumberReader {
         }
         are_known_.resize(groups_.size());
         candidates_.resize(groups_.size());
+        are_phones_before_.resize(groups_.size() + 1);
         for (const PatternMatch& date : dates)
             add_other(date, count_digits(plain(date)) > 4 ? sure : 0);
         for (const PatternMatch& account : find_accounts(plain_))
@@ -132,14 +140,30 @@ class NumberReader {
     }
 
     // Whether no sign ties it to more.
-    bool stands_free(const PatternMatch& place) const {
+    // But a stroke may part two phones.
+    bool stands_free(std::size_t first, const PatternMatch& place) const {
         constexpr std::string_view ties = "-./";
         const auto [begin, end] = place;
         const bool is_tied =
             begin > 1 && ties.find(plain_[begin - 1]) != ties.npos && is_digit(plain_[begin - 2]);
+        const bool is_behind_phone = plain_[begin - is_tied] == '/' && are_phones_before_[first];
         const bool ties_more = end + 1 < plain_.size() && is_digit(plain_[end + 1]) &&
                                (ties.find(plain_[end]) != ties.npos || plain_[end] == ':');
-        return !is_tied && !ties_more;
+        const bool is_before_phone =
+            ties_more && plain_[end] == '/' && has_usual_length(plain(place));
+        return (!is_tied || is_behind_phone) && (!ties_more || is_before_phone);
+    }
+
+    // "555-0187 555-0188": whether such a number stands before or behind.
+    bool is_repeated(std::size_t first, std::size_t end) const {
+        const std::size_t count = end - first;
+        const std::string_view number = plain(place_of(first, end));
+        if (!is_local_phone(number) || number.find_first_of("-.(") == number.npos) return false;
+        const auto is_like_it = [&](std::size_t other) {
+            return form_of(plain(place_of(other, other + count))) == form_of(number);
+        };
+        return (first >= count && goes_on(first - 1) && is_like_it(first - count)) ||
+               (end + count <= groups_.size() && goes_on(end - 1) && is_like_it(end));
     }
 
     void add_other(const PatternMatch& place, std::size_t more) {
@@ -189,10 +213,13 @@ class NumberReader {
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
-            if (reads_as(is_sure_phone, place) && !are_numbers_below(place) && stands_free(place))
-                candidates_[first].push_back(
-                    {Meaning::Phone, first, end, place,
-                     digits - (has_usual_length(plain(place)) ? 0 : unlikely)});
+            const bool is_phone = (reads_as(is_sure_phone, place) && !are_numbers_below(place)) ||
+                                  is_repeated(first, end);
+            if (!is_phone || !stands_free(first, place)) continue;
+            are_phones_before_[end] = true;
+            candidates_[first].push_back(
+                {Meaning::Phone, first, end, place,
+                 digits - (has_usual_length(plain(place)) ? 0 : unlikely)});
         }
     }
 
@@ -240,13 +267,8 @@ class NumberReader {
         const std::size_t border = text_.rfind('\f', groups_[group].begin);
         const std::size_t top = text_.find_last_of("\n\f", border - 1) + 1;
         const std::size_t end = std::min(text_.find_first_of("\n\f", border + 1), text_.size());
-        const auto form = [](std::string_view line) {
-            std::string signs(line);
-            std::ranges::replace_if(signs, is_digit, '0');
-            return signs;
-        };
-        return form(text_.substr(top, border - top)) ==
-               form(text_.substr(border + 1, end - border - 1));
+        return form_of(text_.substr(top, border - top)) ==
+               form_of(text_.substr(border + 1, end - border - 1));
     }
 
     std::vector<Number> best_reading() const {
@@ -320,6 +342,7 @@ class NumberReader {
     std::string plain_;                 // all ends of lines are blanks
     std::vector<PatternMatch> groups_;  // of digits
     std::vector<bool> are_known_;
+    std::vector<bool> are_phones_before_;          // such may end before a group
     std::vector<std::vector<Number>> candidates_;  // by their first groups
 };
 

@@ -120,6 +120,13 @@ bool is_inside(const Part& part, const Part& other) {
     return part.block == other.block && part.start >= other.start && part.end <= other.end;
 }
 
+bool covers(const FoundPhrase& phrase, const FoundPhrase& other) {
+    return std::ranges::all_of(other, [&](const Part& part) {
+        return std::ranges::any_of(phrase,
+                                   [&](const Part& around) { return is_inside(part, around); });
+    });
+}
+
 // "Kos" in "Ana Kos" when both are looked for, or the begin of a number that goes on elsewhere.
 void drop_inner(std::set<FoundPhrase>& found) {
     std::vector<Part> parts, outer;
@@ -136,10 +143,8 @@ void drop_inner(std::set<FoundPhrase>& found) {
         if (outer.empty() || !is_inside(part, outer.back())) outer.push_back(part);
     const auto is_covered = [&](const FoundPhrase& phrase) {
         return std::ranges::any_of(spread, [&](const FoundPhrase& other) {
-            return other != phrase && std::ranges::all_of(phrase, [&](const Part& part) {
-                       return std::ranges::any_of(
-                           other, [&](const Part& around) { return is_inside(part, around); });
-                   });
+            return covers(other, phrase) &&
+                   (other.size() > phrase.size() || !covers(phrase, other));
         });
     };
     std::erase_if(found, [&](const FoundPhrase& phrase) {

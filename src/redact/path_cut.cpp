@@ -57,22 +57,33 @@ class PathWriter {
     void outline(const std::vector<Point>& points) {
         for (const Point& place : points)
             point(place, &place == &points.front() ? "m " : "l ");
-        if (!points.empty()) text_ += "h\n";
-        has_end_ = false;
+        if (points.empty()) return;
+        text_ += "h\n";
+        end_outline(points.front());
     }
     void as_written(const Subpath& subpath) {
         if (subpath.goes_on) point(subpath.points.front(), "m ");
         text_ += std::string(subpath.text) + (subpath.is_closed ? " h\n" : "\n");
-        has_end_ = false;
+        end_outline(subpath.points.front());
+    }
+    // Viewers draw a rectangle in another way when it stands alone.
+    void keep_company() {
+        if (outlines_ == 1) outline({end_});
     }
     // Nothing for a path that has gone.
     std::string finish(const char* painting) {
         has_end_ = false;
+        outlines_ = 0;
         if (text_.empty()) return {};
         return std::exchange(text_, {}) + painting + "\n";
     }
 
   private:
+    void end_outline(Point begin) {
+        end_ = begin;
+        has_end_ = false;
+        ++outlines_;
+    }
     void go_on_from(Point from) {
         if (!has_end_ || std::hypot(from.x - end_.x, from.y - end_.y) > rounding) {
             point(from, "m ");
@@ -90,6 +101,7 @@ class PathWriter {
     std::string text_;
     Point end_;
     bool has_end_ = false;
+    int outlines_ = 0;
 };
 
 // What lies outside of all marks, in order from `a` to `b`.
@@ -195,48 +207,74 @@ std::vector<Point> outline_of(const Rect& rect) {
             {rect.left, rect.top}};
 }
 
-bool is_around(const Rect& rect, const Rect& mark) {
-    return lies_within(mark, {rect});
+// Whether its colour is the same all over the mark, and to be seen beside it.
+bool is_ground(const Rect& rect, const Rect& mark) {
+    return lies_within(mark, {rect}) && !lies_within(rect, {mark});
+}
+
+// Without the sides that marks cover as a whole.
+Rect seen_part(Rect rect, const Boxes& marks) {
+    for (Rect before; before != rect && !rect.empty();) {
+        before = rect;
+        for (const Rect& mark : marks) {
+            if (mark.bottom <= rect.bottom && mark.top >= rect.top) {
+                if (mark.left <= rect.left) rect.left = std::max(rect.left, mark.right);
+                if (mark.right >= rect.right) rect.right = std::min(rect.right, mark.left);
+            }
+            if (mark.left <= rect.left && mark.right >= rect.right) {
+                if (mark.bottom <= rect.bottom) rect.bottom = std::max(rect.bottom, mark.top);
+                if (mark.top >= rect.top) rect.top = std::min(rect.top, mark.bottom);
+            }
+        }
+    }
+    return rect;
+}
+
+// Viewers draw one that stands alone up to whole pixels, and make thin ones stronger. So it goes on
+// standing alone, and clips keep it off the marks.
+std::string cut_rectangle(const Rect& whole, const Matrix& to_user, const Boxes& marks) {
+    const Rect rect = seen_part(whole, marks);
+    if (rect.empty()) return {};
+    constexpr double room = 10;
+    const Rect around{rect.left - room, rect.bottom - room, rect.right + room, rect.top + room};
+    PathWriter writer(to_user);
+    std::string clips;
+    for (const Rect& mark : marks) {
+        if (!overlaps(rect, {mark}) || is_ground(rect, mark)) continue;
+        writer.outline(outline_of(around));
+        writer.outline(outline_of(mark));
+        clips += writer.finish("W* n");
+    }
+    writer.outline(outline_of(rect));
+    const std::string painting = writer.finish("f");
+    return clips.empty() ? painting : "q\n" + clips + painting + "Q\n";
 }
 
 // What is filled under a mark does not matter, as long as it is the same outside: so each part of
 // the path can be cut on its own.
 std::string cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
                         const Boxes& marks) {
-    const char* const painting = even_odd ? "f*" : "f";
+    if (path.size() == 1) {
+        if (const auto rect = rectangle_of(path[0])) return cut_rectangle(*rect, to_user, marks);
+    }
     PathWriter writer(to_user);
-    std::string lines;
     for (const Subpath& subpath : path) {
-        const Rect bounds = bounds_of(subpath);
         const std::optional<Rect> rect = rectangle_of(subpath);
-        if (rect ? !overlaps(bounds, marks) : !crosses({subpath}, {.fills = true}, marks)) {
+        if (!is_cut({subpath}, {.fills = true}, marks)) {
             writer.as_written(subpath);
-            continue;
-        }
-        if (rect && is_line(*rect)) {
-            for (const Rect& part : parts_beside(*rect, marks)) {
+        } else if (rect && is_line(*rect)) {
+            for (const Rect& part : parts_beside(*rect, marks))
                 writer.outline(outline_of(part));
-                // Viewers draw thin ones stronger that stand alone.
-                if (path.size() == 1) lines += writer.finish(painting);
-            }
-            continue;
-        }
-        std::vector<Point> points = corners(subpath);
-        Boxes holes;
-        for (const Rect& mark : marks) {
-            if (!overlaps(bounds, {mark})) continue;
-            // Rectangles can be the pixels of a picture.
-            if (rect && is_around(*rect, mark)) holes.push_back(mark);
-            points = led_around(std::move(points), mark);
-        }
-        writer.outline(points);
-        for (const Rect& hole : holes) {
-            points = outline_of(hole);
-            std::ranges::reverse(points);
+        } else {
+            std::vector<Point> points = corners(subpath);
+            for (const Rect& mark : marks)
+                if (overlaps(bounds_of(subpath), {mark}))
+                    points = led_around(std::move(points), mark);
             writer.outline(points);
         }
     }
-    return lines + writer.finish(painting);
+    if (path.size() > 1) writer.keep_company();
+    return writer.finish(even_odd ? "f*" : "f");
 }
 
 // Whether a mark lies on it.
@@ -288,7 +326,9 @@ bool is_cut(const Path& path, const Ink& ink, const Boxes& marks) {
     return crosses(path, ink, marks) ||
            (ink.fills && std::ranges::any_of(path, [&](const Subpath& subpath) {
                 const std::optional<Rect> rect = rectangle_of(subpath);
-                return rect && overlaps(*rect, marks);
+                return rect && std::ranges::any_of(marks, [&](const Rect& mark) {
+                           return overlaps(*rect, {mark}) && !is_ground(*rect, mark);
+                       });
             }));
 }
 

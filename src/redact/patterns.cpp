@@ -36,7 +36,9 @@ const Form& form_of(PatternId id) {
                    R"(\.\p{L}{2,24})"),
         accept_email_text, accept_email_context};
     static const Form date{Expression(date_expression()), accept_date_text, accept_date_context};
-    static const Form citizen{Expression(R"(\d{13})"), accept_jmbg_text, accept_word_boundary};
+    // Also in its parts: the day of birth, the region, the number there and the check digit.
+    static const Form citizen{Expression(R"(\d{2} ?\d{2} ?\d{3} ?\d{2} ?\d{3} ?\d|\d(?: \d){12})"),
+                              accept_jmbg_text, accept_word_boundary};
     switch (id) {
         case PatternId::SocialSecurityNumbers:
             return social_security;
@@ -65,8 +67,11 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
         const PatternMatch match = form.expression.find(line, from);
         const auto [begin, end] = match;
         if (end == 0) break;
+        // One sign may part two of a kind.
+        const bool is_next = !matches.empty() && matches.back().end + 1 == begin;
+        const std::size_t first = is_next ? begin : 0;
         const bool is_accepted =
-            form.accept_context(line, begin, end) &&
+            form.accept_context(std::string_view(line).substr(first), begin - first, end - first) &&
             form.accept_text(std::string_view(line).substr(begin, end - begin)) &&
             !numbers_lines(text, begin, end);
         if (is_accepted) matches.push_back(match);

@@ -125,7 +125,7 @@ void RemainingContent::end_text() {
 void RemainingContent::paint(const Operation& operation) {
     const auto cut = cuts_.shapes.find(operation.begin);
     if (cut == cuts_.shapes.end()) {
-        if (operation.name == "n") return steps_.add(operation, "n");
+        if (operation.name == "n") return steps_.end_path();
         write_steps();
         out_ += text_of(operation) + '\n';
         return;
@@ -164,10 +164,7 @@ void RemainingContent::show(const Operation& operation) {
         has_moved_ = false;
         return;
     }
-    if (operation.name == "\"" && operation.operands.size() == 3) {
-        steps_.add_setting("Tw", std::string(operation.operands[0]) + " Tw");
-        steps_.add_setting("Tc", std::string(operation.operands[1]) + " Tc");
-    }
+    steps_.add_settings_of(operation);
     if (breaks_line) steps_.add_line_break();
     if (!has_letters) {
         steps_.add(operation, text_of(operation));

@@ -164,6 +164,16 @@ bool ends_in_a_phrase(const pdf::TextBlock& block, const SearchSpec& spec) {
     });
 }
 
+// Whether a number may go on behind the block, or a day with its month.
+bool ends_in_a_number(const pdf::TextBlock& block, const SearchSpec& spec) {
+    constexpr std::size_t longest = 20;  // "+381 64 / 123 -", "3rd of"
+    const bool is_cell = block.cell || block.place.kind == pdf::TextKind::Cell;
+    if (is_cell || !std::holds_alternative<PatternId>(spec.query)) return false;
+    const std::u32string text = pdf::block_text(block);
+    return std::any_of(text.end() - static_cast<std::ptrdiff_t>(std::min(longest, text.size())),
+                       text.end(), [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)); });
+}
+
 // A word that is broken where a page or column ends has its rest somewhere at the beginning of a
 // paragraph. Which one that is shows only by the word.
 class BrokenWords {
@@ -304,7 +314,9 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
             PageWords found;
             found.hits = search_page(page, text, spec, found.phrases);
             const auto last = std::find_if(text.rbegin(), text.rend(), is_body);
-            if (last != text.rend() && ends_in_a_phrase(*last, spec)) found.bottom = *last;
+            if (last != text.rend() &&
+                (ends_in_a_phrase(*last, spec) || ends_in_a_number(*last, spec)))
+                found.bottom = *last;
             std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
             return found;
         });

@@ -36,8 +36,10 @@ void Steps::add(const pdfobj::Operation& operation, std::string text) {
     steps_.push_back({kind, name, std::move(text)});
 }
 
-void Steps::add_setting(std::string_view name, std::string text) {
-    steps_.push_back({Kind::Setting, std::string(name), std::move(text)});
+void Steps::add_settings_of(const pdfobj::Operation& text) {
+    if (text.name != "\"" || text.operands.size() != 3) return;
+    steps_.push_back({Kind::Setting, "Tw", std::string(text.operands[0]) + " Tw"});
+    steps_.push_back({Kind::Setting, "Tc", std::string(text.operands[1]) + " Tc"});
 }
 
 void Steps::drop_path() {

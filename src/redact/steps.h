@@ -14,11 +14,13 @@ namespace orvan::redact {
 class Steps {
   public:
     void add(const pdfobj::Operation& operation, std::string text);
-    void add_setting(std::string_view name, std::string text);
+    // What a text sets for those that come after it.
+    void add_settings_of(const pdfobj::Operation& text);
     void add_clip(std::string text) { steps_.push_back({Kind::Path, "W", std::move(text)}); }
     void add_line_break() { steps_.push_back({Kind::Movement, "T*", "T*"}); }
 
-    // The path that is being built is not painted.
+    // The path that is being built is not painted. In the first case it clips.
+    void end_path() { steps_.push_back({Kind::Path, "n", "n"}); }
     void drop_path();
     void clear() { steps_.clear(); }
 

@@ -38,23 +38,12 @@ void add_companions(QPDFObjectHandle image, ObjectSet& objects) {
 // Nothing refers to these any longer, nor are they there for whatever does from elsewhere.
 void remove_objects(const pdfobj::Document& document, const ObjectSet& removed) {
     if (removed.empty()) return;
-    std::vector<QPDFObjectHandle> open = pdfobj::reachable_objects(document);
-    while (!open.empty()) {
-        QPDFObjectHandle object = open.back();
-        open.pop_back();
-        const bool has_names = object.isDictionary() || object.isStream();
-        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
-        if (has_names) {
-            for (const auto& [name, value] : entries.getDictAsMap()) {
-                if (removed.contains(id_of(value))) entries.removeKey(name);
-            }
-        }
-        for (const QPDFObjectHandle& value : pdfobj::values_of(object)) {
-            const bool is_nested =
-                !QPDFObjectHandle(value).isIndirect() &&
-                (QPDFObjectHandle(value).isDictionary() || QPDFObjectHandle(value).isArray());
-            if (is_nested) open.push_back(value);
-        }
+    for (const QPDFObjectHandle& object : pdfobj::reachable_objects(document)) {
+        pdfobj::for_each_part(object, [&](QPDFObjectHandle part) {
+            if (!part.isDictionary()) return;
+            for (const auto& [name, value] : part.getDictAsMap())
+                if (removed.contains(id_of(value))) part.removeKey(name);
+        });
     }
     pdfobj::erase_objects(document, removed);
 }

@@ -1,6 +1,6 @@
 #include "document_bytes.h"
 
-#include "morvel/changes/file_account.h"
+#include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
 #include "pdfobj/incremental_update.h"
@@ -14,11 +14,7 @@ namespace {
 bool has_sound_table(const SharedBytes& file) {
     try {
         pdfobj::require_sound_table(file);
-        constexpr std::string_view marker = "%%EOF";
-        const std::string_view text = as_text(*file);
-        const std::size_t end = text.rfind(marker);
-        return end == text.npos ||
-               morvel::FileAccount(text, end + marker.size()).find_trap().empty();
+        return !morvel::has_trap(file);
     } catch (const pdfobj::PdfError&) {
         return false;
     } catch (const morvel::CoreError&) {

@@ -272,7 +272,7 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     ASSERT_EQ(apply(100, 300, 300, 500), "done");
     const std::string file = unpacked();
     EXPECT_EQ(file.find("210 410"), std::string::npos);
-    EXPECT_EQ(file.find("0 0 600 800 re"), std::string::npos);
+    EXPECT_NE(file.find("0 0 600 800 re"), std::string::npos);  // to be seen all around
     output_of("pdftoppm", {"-r", "7.2", "-l", "1", "-singlefile", out, folder / "page"});
     const Bytes picture = read_file(folder / "page.ppm");
     const auto colour = [&](int x, int y) {  // of a picture of 60 x 80 points, from the top left
@@ -283,6 +283,17 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     EXPECT_EQ(colour(5, 20), (std::vector{255, 0, 0}));
     EXPECT_EQ(colour(20, 40), (std::vector{0, 0, 0}));
     EXPECT_EQ(colour(31, 45), (std::vector{255, 0, 0}));
+}
+
+// Viewers draw a rectangle that stands alone in another way than one of several.
+TEST_F(ApplyRedactions, RectanglesKeepTheirEdges) {
+    for (const char* paths : {"446.76 200 140 440 re f",
+                              "482 350 97 1.4 re f 1 g 482 350 97 0.03 re 580 350 1 0.03 re f"}) {
+        open(paths);
+        EXPECT_EQ(apply(366, 150, 500, 260), "done") << paths;
+        open(paths);
+        EXPECT_EQ(apply(550, 330, 590, 390), "done") << paths;
+    }
 }
 
 // As corners, the short lines that come close to them would stick out of broad strokes.
@@ -405,6 +416,34 @@ TEST_F(ApplyRedactions, PhotosStayAsTheyAreBesideTheMark) {
             } else if (!is_near) {
                 ASSERT_EQ(after.pixels[at], before.pixels[at]) << x << ' ' << y;
             }
+        }
+    }
+}
+
+// Where it would harm the page more to take them away than to store them in another way.
+TEST_F(ApplyRedactions, OfSmallPicturesOnlyWhatIsMarkedGoes) {
+    const auto picture = [&](const std::string& file) {
+        output_of("pdftoppm",
+                  {"-png", "-r", "72", "-l", "1", "-singlefile", file, folder / "page"});
+        return decode_image(read_file(folder / "page.png"));
+    };
+    const std::pair<const char*, const char*> photos[] = {
+        {"rgb.jp2", "/Width 64/Height 64/ColorSpace/DeviceRGB/Filter/JPXDecode"},
+        {"cmyk.jpg",
+         "/Width 16/Height 8/ColorSpace/DeviceCMYK/BitsPerComponent 8/Filter/DCTDecode"}};
+    for (const auto& [name, entries] : photos) {
+        const Bytes file = read_file(std::string(ORVAN_FIXTURES "/images/") + name);
+        open("q 200 0 0 200 100 100 cm /X Do Q",
+             {stream_object(std::string(as_text(file)),
+                            "/Type/XObject/Subtype/Image" + std::string(entries))});
+        const Image before = picture(pdf);
+        ASSERT_EQ(apply(200, 90, 310, 310), "done") << name;
+        save();
+        const Image after = picture(out);
+        for (std::size_t x = 100; x < 190; ++x) {
+            const std::size_t at = (600 * before.width + x) * before.channels;
+            ASSERT_NEAR(after.pixels[at], before.pixels[at], 12) << name << ' ' << x;
+            ASSERT_NE(before.pixels[at + 1], 255) << name << ' ' << x;
         }
     }
 }

@@ -193,6 +193,8 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         {"ring 07700 900 461 12 March or 0117 496 0777 9 to 17",
          {"07700 900 461", "0117 496 0777"}},
         {"0221 471088 50667 Bonn", {"0221 471088"}},
+        {"011 3248 555/011 3248 556", {"011 3248 555", "011 3248 556"}},
+        {"212-555-0187 212-555-0188", {"212-555-0187", "212-555-0188"}},
         {"4539 5787 6362 1486 0117 496 0777", {"0117 496 0777"}},
     };
     for (const auto& [line, texts] : cases) {
@@ -293,6 +295,9 @@ TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
         {{"Valid until 12.05.2024.", "a@firma.de", "No. 2024-", "b@firma.de"},
          {"a@firma.de", "b@firma.de"}},
         {{"annamaria-", "petrovic@firma.de"}, {"annamaria- petrovic@firma.de"}},
+        {{"anna@", "firma.de"}, {"anna@ firma.de"}},
+        {{"anna@firma", ".de"}, {"anna@firma .de"}},
+        {{"anna@firma.de/ben@firma.de"}, {"anna@firma.de", "ben@firma.de"}},
     };
     for (const auto& [lines, texts] : cases) {
         open(lines);
@@ -556,6 +561,10 @@ TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     const json name = search({{"query", {{"kind", "phrase"}, {"value", "Petar Vukovi\u0107"}}}});
     ASSERT_EQ(name["hits"].size(), 2u);
     EXPECT_EQ(name["hits"][1]["page"], 1);
+
+    write_file(pdf, text_pdf({"call Petar on 064 123", "4567 or write"}));
+    id = program.open(pdf);
+    EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"064 123 4567", "064 123 4567"}));
 }
 
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {

@@ -151,7 +151,10 @@ TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
 
 // A table can list it all the same: under another number, or as a state that was replaced.
 TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
-    const PdfHistory plain = signed_page();
+    std::vector<std::string> objects(50, "<<>>");
+    objects[0] = "<</Type/Catalog/Pages 2 0 R/Names 50 0 R>>";
+    objects[1] = "<</Type/Pages/Kids[]/Count 0>>";
+    const PdfHistory plain(orvan::build_pdf(objects));
     const PdfHistory first = RawUpdate().append_to(plain);
     const PdfHistory second = RawUpdate{.object = "<</A(y)>>"}.append_to(first);
     char row[40];
@@ -159,8 +162,10 @@ TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
     for (const auto& [file, hides] :
          {std::pair(second, false),
           std::pair(RawUpdate{.rows = "51 1\n@ 00000 n \n"}.append_to(plain), true),
-          std::pair(RawUpdate{.object = "<</B(z)>>", .rows = row}.append_to(second), true)}) {
-        EXPECT_EQ(is_suspicious(RawUpdate().append_to(file), file.size()), hides);
+          std::pair(RawUpdate{.object = "<</B(z)>>", .rows = row}.append_to(second), true),
+          std::pair(RawUpdate{.object = "<</A(x)>>", .rows = row}.append_to(second), false)}) {
+        PdfHistory later(*file.bytes());
+        EXPECT_EQ(is_suspicious(later.update({{{80, "<<>>"}}}), file.size()), hides);
     }
 }
 

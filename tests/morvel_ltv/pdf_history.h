@@ -112,10 +112,12 @@ class PdfHistory {
     bool has_stream_ = false;  // in place of a table
 };
 
-// The only signature of the file ends at `signed_end`.
+// The only signature of the file ends at `signed_end`. Whether the verdict on it is anything but
+// calm.
 inline bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
     const SignatureEnd signature{signed_end, false};
-    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
+    return !changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end)
+                .covers_latest_revision;
 }
 
 }  // namespace morvel

@@ -80,7 +80,9 @@ class ChangedJpeg {
         jpeg_mem_dest(&samples_writer_, &patch_data_, &patch_size_);
         jpeg_copy_critical_parameters(&source_, &samples_writer_);
         samples_writer_.input_components = static_cast<int>(samples_.channels);
-        samples_writer_.in_color_space = samples_.channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
+        samples_writer_.in_color_space = samples_.channels == 1   ? JCS_GRAYSCALE
+                                         : samples_.channels == 3 ? JCS_RGB
+                                                                  : JCS_CMYK;
         jpeg_start_compress(&samples_writer_, TRUE);
         const std::size_t stride = std::size_t{samples_.width} * samples_.channels;
         while (samples_writer_.next_scanline < samples_writer_.image_height) {

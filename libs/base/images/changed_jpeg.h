@@ -13,7 +13,7 @@ struct ChangedArea {
 
 // The JPEG with these samples within the areas, in the source's own quality. The squares of 8 or 16
 // pixels that no area touches stay as they are, to the last bit. `samples` are all of the picture,
-// grey or RGB. Throws ImageError.
+// grey, RGB or CMYK. Throws ImageError.
 Bytes change_jpeg(ByteView file, const Image& samples, std::span<const ChangedArea> areas);
 
 }  // namespace orvan::images

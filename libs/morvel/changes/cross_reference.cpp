@@ -12,131 +12,82 @@ using orvan::pdfobj::Cursor;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::largest_object_number;
 using orvan::pdfobj::RawObject;
-using orvan::pdfobj::read_raw_object;
-using orvan::pdfobj::read_raw_value;
-using Kind = CrossReference::Kind;
+using Kind = CrossReferences::Row::Kind;
 
 namespace {
 
-constexpr std::size_t longest_number = 20;  // some readers cut off digits
+// Some readers cut off digits.
+std::optional<std::uint64_t> take_short_number(Cursor& cursor) {
+    constexpr std::size_t longest_number = 20;
+    const std::string_view digits = cursor.take_while(is_digit);
+    if (digits.size() > longest_number) return std::nullopt;
+    return orvan::parse_number<std::uint64_t>(digits);
+}
 
-class TableReader {
-  public:
-    explicit TableReader(const Cursor& cursor) : cursor_(cursor) {}
+bool take_gap(Cursor& cursor) {
+    return is_plain_gap(cursor.take_space());
+}
 
-    std::optional<CrossReferenceSection> read() {
-        section_.begin = cursor_.at();
-        cursor_.take("xref");
-        take_gap();
-        while (is_digit(cursor_.next())) {
-            if (!take_run()) return std::nullopt;
-        }
-        if (!cursor_.take("trailer")) return std::nullopt;
-        if (!cursor_.sees("<<")) take_gap();
-        const auto trailer = read_raw_value(cursor_.text(), cursor_.at());
-        if (!trailer) return std::nullopt;
-        section_.trailer = *trailer;
-        section_.end = trailer->end;
-        return std::move(section_);
+bool is_run(std::uint64_t first, std::uint64_t count) {
+    return first <= largest_object_number && count <= largest_object_number + 1 - first;
+}
+
+// "0000000017 00000 n" and two bytes that end the line.
+bool take_row(Cursor& cursor, std::uint64_t number, CrossReferences& table) {
+    const std::string_view row = cursor.take(20);
+    if (row.size() < 20 || row[10] != ' ' || row[16] != ' ') return false;
+    const std::string_view generation = row.substr(11, 5), line_end = row.substr(18);
+    const auto offset = orvan::parse_number<std::uint64_t>(row.substr(0, 10));
+    const auto detail = orvan::parse_number<std::uint32_t>(generation);
+    if (!offset || !detail || (row[17] != 'n' && row[17] != 'f')) return false;
+    table.rows.push_back({static_cast<std::uint32_t>(number),
+                          row[17] == 'n' ? Kind::Offset : Kind::Free, *offset, *detail});
+    return line_end == "\r\n" || line_end == " \n" || line_end == " \r";
+}
+
+std::optional<CrossReferences> read_table(Cursor cursor) {
+    CrossReferences table;
+    table.begin = cursor.at();
+    if (!cursor.take("xref") || !take_gap(cursor)) return std::nullopt;
+    while (is_digit(cursor.next())) {
+        const auto first = take_short_number(cursor);
+        if (!first || !take_gap(cursor)) return std::nullopt;
+        const auto count = take_short_number(cursor);
+        if (!count || !take_gap(cursor) || !is_run(*first, *count)) return std::nullopt;
+        for (std::uint64_t i = 0; i < *count; ++i)
+            if (!take_row(cursor, *first + i, table)) return std::nullopt;
     }
+    // Some writers leave a line empty, which no reader minds.
+    cursor.take_while([](char c) { return c == '\r' || c == '\n'; });
+    if (!cursor.take("trailer") || !(cursor.sees("<<") || take_gap(cursor))) return std::nullopt;
+    const auto trailer = orvan::pdfobj::read_raw_value(cursor.text(), cursor.at());
+    if (!trailer) return std::nullopt;
+    table.trailer = *trailer;
+    table.end = trailer->end;
+    return table;
+}
 
-  private:
-    std::optional<std::uint64_t> next_number() {
-        const std::size_t begin = cursor_.at();
-        const auto number = cursor_.take_number();
-        section_.exact = section_.exact && cursor_.since(begin).size() <= longest_number;
-        return number;
-    }
-
-    void take_gap() { section_.exact = is_plain_gap(cursor_.take_space()) && section_.exact; }
-
-    bool take_run() {
-        const auto first = next_number();
-        take_gap();
-        const auto count = next_number();
-        take_gap();
-        if (!first || !count || *first > largest_object_number ||
-            *count > largest_object_number + 1 - *first) {
-            return false;
-        }
-        for (std::uint64_t i = 0; i < *count; ++i) {
-            if (!take_row(static_cast<std::uint32_t>(*first + i))) return false;
-        }
-        return true;
-    }
-
-    bool take_row(std::uint32_t number) {
-        const bool is_exact = has_exact_row();
-        Cursor row_end = cursor_;
-        row_end.take(row_size);
-        const auto place = next_number();
-        const auto generation = next_number();
-        cursor_.take_space();
-        const char kind = cursor_.next();
-        if (!place || !generation || (kind != 'n' && kind != 'f')) return false;
-        if (kind == 'n' && *generation > 65535) return false;
-        section_.rows.push_back({number,
-                                 {kind == 'n' ? Kind::Offset : Kind::Free, *place,
-                                  static_cast<std::uint32_t>(*generation)}});
-        cursor_.take(1);
-        cursor_.take_space();
-        section_.exact = section_.exact && is_exact && is_next_after(row_end.at());
-        return true;
-    }
-
-    // Some writers leave a line empty before the trailer, which no reader minds.
-    bool is_next_after(std::size_t row_end) const {
-        if (cursor_.at() < row_end) return false;
-        const std::string_view between = cursor_.since(row_end);
-        return between.empty() ||
-               (cursor_.sees("trailer") && between.find_first_not_of("\r\n") == between.npos);
-    }
-
-    // "0000000017 00000 n" and two bytes that end the line.
-    bool has_exact_row() const {
-        const std::string_view row = Cursor(cursor_).take(row_size);
-        if (row.size() < row_size || row[10] != ' ' || row[16] != ' ') return false;
-        const std::string_view end = row.substr(18);
-        return std::ranges::all_of(row.substr(0, 10), is_digit) &&
-               std::ranges::all_of(row.substr(11, 5), is_digit) &&
-               (end == "\r\n" || end == " \n" || end == " \r");
-    }
-
-    static constexpr std::size_t row_size = 20;
-
-    Cursor cursor_;
-    CrossReferenceSection section_;
-};
-
-std::optional<std::vector<std::uint64_t>> read_numbers(std::string_view array) {
-    Cursor cursor(array);
-    if (!cursor.take("[")) return std::nullopt;
+std::vector<std::uint64_t> read_numbers(std::string_view array) {
     std::vector<std::uint64_t> numbers;
-    for (cursor.take_space(); !cursor.sees("]"); cursor.take_space()) {
-        const auto number = cursor.take_number();
-        if (!number) return std::nullopt;
+    Cursor cursor(array);
+    if (!cursor.take("[")) return numbers;
+    while (const auto number = cursor.take_number())
         numbers.push_back(*number);
-    }
     return numbers;
 }
 
-std::optional<orvan::Bytes> decode(const RawObject& stream) {
+orvan::Bytes decode(const RawObject& stream, std::string_view dictionary) {
     constexpr std::size_t largest_size = 1 << 27;  // 16 bytes for every number
-    const auto filter_entry = [&](std::string_view key) {
-        const auto text = stream.value.find(key);
-        return text ? QPDFObjectHandle::parse(std::string(*text)) : QPDFObjectHandle::newNull();
-    };
     QPDF owner;
     owner.setSuppressWarnings(true);
     owner.emptyPDF();
     orvan::Bytes data;
     try {
-        QPDFObjectHandle copy = owner.newStream();
-        copy.replaceStreamData(std::string(*stream.stream), filter_entry("/Filter"),
-                               filter_entry("/DecodeParms"));
-        if (!orvan::pdfobj::append_decoded_data(data, copy, largest_size)) return std::nullopt;
-    } catch (const std::exception&) {  // parameters that QPDF cannot read by themselves
-        return std::nullopt;
+        QPDFObjectHandle copy = owner.newStream(std::string(*stream.stream));
+        copy.replaceDict(QPDFObjectHandle::parse(&owner, std::string(dictionary)));
+        if (!orvan::pdfobj::append_decoded_data(data, copy, largest_size)) data.clear();
+    } catch (const std::exception&) {  // a dictionary that QPDF cannot read by itself
+        data.clear();
     }
     return data;
 }
@@ -149,61 +100,46 @@ std::uint64_t take_big_endian(orvan::ByteView& data, std::uint64_t width) {
     return value;
 }
 
-std::optional<CrossReference> read_row(orvan::ByteView& data,
-                                       const std::vector<std::uint64_t>& widths) {
-    const std::uint64_t kind = widths[0] == 0 ? 1 : take_big_endian(data, widths[0]);
-    const std::uint64_t place = take_big_endian(data, widths[1]);
-    const std::uint64_t detail = take_big_endian(data, widths[2]);
-    if (kind > 2 || detail > 65535) return std::nullopt;
-    return CrossReference{static_cast<Kind>(kind), place, static_cast<std::uint32_t>(detail)};
-}
-
-bool read_rows(const RawObject& stream, CrossReferenceSection& section) {
-    const auto widths = read_numbers(stream.value.find("/W").value_or(""));
-    const auto size = stream.value.number("/Size");
-    if (!widths || widths->size() != 3 || !size) return false;
-    const auto index = stream.value.find("/Index");
-    const auto runs = index ? read_numbers(*index) : std::vector<std::uint64_t>{0, *size};
-    if (!runs || runs->size() % 2 != 0) return false;
-    if (std::ranges::any_of(*widths, [](std::uint64_t width) { return width > 8; })) return false;
-    const std::uint64_t row_size = (*widths)[0] + (*widths)[1] + (*widths)[2];
-
-    const std::optional<orvan::Bytes> data = decode(stream);
-    if (!data || row_size == 0) return false;
-    orvan::ByteView rest = *data;
-    for (std::size_t i = 0; i < runs->size(); i += 2) {
-        const std::uint64_t first = (*runs)[i];
-        const std::uint64_t count = (*runs)[i + 1];
-        if (first > largest_object_number || count > largest_object_number + 1 - first)
-            return false;
-        if (count > rest.size() / row_size) return false;
-        for (std::uint64_t row = 0; row < count; ++row) {
-            const auto reference = read_row(rest, *widths);
-            section.exact = section.exact && reference;
-            if (!reference) continue;
-            section.rows.emplace_back(static_cast<std::uint32_t>(first + row), *reference);
+std::optional<CrossReferences> read_stream(std::string_view file, std::size_t at) {
+    const auto no_length = [](std::uint32_t) { return std::nullopt; };
+    const auto stream = orvan::pdfobj::read_raw_object(file, at, no_length);
+    if (!stream || !stream->stream) return std::nullopt;
+    const orvan::pdfobj::RawValue& entries = stream->value;
+    const auto widths = read_numbers(entries.find("/W").value_or(""));
+    const auto index = entries.find("/Index");
+    const auto runs = index ? read_numbers(*index)
+                            : std::vector<std::uint64_t>{0, entries.number("/Size").value_or(0)};
+    const auto is_wide = [](std::uint64_t width) { return width > 8; };
+    if (widths.size() != 3 || runs.size() % 2 != 0 || std::ranges::any_of(widths, is_wide) ||
+        widths[1] == 0) {
+        return std::nullopt;
+    }
+    CrossReferences table{stream->begin, stream->end, entries, {}, stream->id};
+    const orvan::Bytes data =
+        decode(*stream, file.substr(entries.begin, entries.end - entries.begin));
+    orvan::ByteView rest = data;
+    for (std::size_t run = 0; run < runs.size(); run += 2) {
+        if (!is_run(runs[run], runs[run + 1])) return std::nullopt;
+        for (std::uint64_t i = 0; i < runs[run + 1]; ++i) {
+            if (rest.size() < widths[0] + widths[1] + widths[2]) return std::nullopt;
+            const std::uint64_t kind = widths[0] == 0 ? 1 : take_big_endian(rest, widths[0]);
+            const std::uint64_t place = take_big_endian(rest, widths[1]);
+            const std::uint64_t detail = take_big_endian(rest, widths[2]);
+            if (kind > 2 || detail > UINT16_MAX) return std::nullopt;
+            table.rows.push_back({static_cast<std::uint32_t>(runs[run] + i),
+                                  static_cast<Kind>(kind), place,
+                                  static_cast<std::uint32_t>(detail)});
         }
     }
-    section.exact = section.exact && rest.empty();
-    return true;
+    return rest.empty() ? std::optional(std::move(table)) : std::nullopt;
 }
 
 }  // namespace
 
-std::optional<CrossReferenceSection> read_cross_references(std::string_view file, std::size_t at) {
+std::optional<CrossReferences> read_cross_references(std::string_view file, std::size_t at) {
     Cursor cursor(file, at);
     cursor.take_space();
-    if (cursor.sees("xref")) return TableReader(cursor).read();
-    const auto no_length = [](std::uint32_t) { return std::nullopt; };
-    const auto stream = read_raw_object(file, cursor.at(), no_length);
-    if (!stream || !stream->stream) return std::nullopt;
-    CrossReferenceSection section;
-    section.begin = stream->begin;
-    section.end = stream->end;
-    section.trailer = stream->value;
-    section.own_id = stream->id;
-    if (!read_rows(*stream, section)) return std::nullopt;
-    return section;
+    return cursor.sees("xref") ? read_table(cursor) : read_stream(file, cursor.at());
 }
 
 std::optional<FileEnd> read_file_end(std::string_view file) {
@@ -211,12 +147,9 @@ std::optional<FileEnd> read_file_end(std::string_view file) {
     if (begin == file.npos) return std::nullopt;
     Cursor cursor(file, begin);
     cursor.take("startxref");
-    const bool is_plain = is_plain_gap(cursor.take_space());
-    const std::size_t number = cursor.at();
-    const auto startxref = cursor.take_number();
-    const bool is_short = cursor.since(number).size() <= longest_number;
-    if (!startxref || !is_short || !is_plain || !is_plain_gap(cursor.take_white_space()) ||
-        cursor.rest() != "%%EOF") {
+    if (!take_gap(cursor)) return std::nullopt;
+    const auto startxref = take_short_number(cursor);
+    if (!startxref || !is_plain_gap(cursor.take_white_space()) || cursor.rest() != "%%EOF") {
         return std::nullopt;
     }
     return FileEnd{begin, *startxref};

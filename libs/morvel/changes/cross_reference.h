@@ -4,29 +4,26 @@
 
 namespace morvel {
 
-// One line of a cross-reference section.
-struct CrossReference {
-    enum class Kind : std::uint8_t { Free, Offset, Packed };
-    Kind kind = Kind::Free;
-    std::uint64_t place = 0;   // the object's offset, or the number of the object stream
-    std::uint32_t detail = 0;  // the generation, or the index in the stream
+// The table of an update.
+struct CrossReferences {
+    struct Row {
+        std::uint32_t number = 0;
+        enum class Kind : std::uint8_t { Free, Offset, Packed } kind = Kind::Free;
+        std::uint64_t place = 0;   // the object's offset, or the number of the object stream
+        std::uint32_t detail = 0;  // the generation, or the index in the stream
+        auto operator<=>(const Row&) const = default;
+    };
 
-    bool operator==(const CrossReference&) const = default;
-};
-
-struct CrossReferenceSection {
     std::size_t begin = 0, end = 0;  // with its trailer
     orvan::pdfobj::RawValue trailer;
-    std::vector<std::pair<std::uint32_t, CrossReference>> rows;
+    std::vector<Row> rows;
     std::optional<orvan::pdfobj::ObjectId> own_id;  // of a cross-reference stream
-
-    // Written as every reader understands it: rows of 20 bytes, streams of their full length. Some
-    // readers look for all objects themselves where others put up with a blank too many.
-    bool exact = true;
 };
 
-// The table or stream at `at`; none when there is neither.
-std::optional<CrossReferenceSection> read_cross_references(std::string_view file, std::size_t at);
+// The table or stream at `at`. None unless it is written as every reader expects it, in rows of 20
+// bytes or as a stream of its full length: where some put up with a blank too many, others look for
+// all objects themselves.
+std::optional<CrossReferences> read_cross_references(std::string_view file, std::size_t at);
 
 // "startxref", a number and the marker, as every writer ends a file.
 struct FileEnd {

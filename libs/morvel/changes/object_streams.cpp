@@ -1,16 +1,9 @@
 #include "object_streams.h"
 
-#include <algorithm>
-#include <map>
-
 #include "pdfobj/cursor.h"
 #include "pdfobj/stream_data.h"
-#include "plain_writing.h"
 
 namespace morvel {
-
-using orvan::pdfobj::Document;
-using orvan::pdfobj::read_raw_value;
 
 PackedObjects::PackedObjects(QPDFObjectHandle stream) {
     constexpr std::size_t largest_stream = 1 << 26;
@@ -34,37 +27,6 @@ PackedObjects::PackedObjects(QPDFObjectHandle stream) {
     }
     head_end_ = cursor.at();
     objects_ = std::move(objects);
-}
-
-std::string check_object_streams(const Document& document, std::span<const std::uint32_t> streams,
-                                 std::span<const std::pair<std::uint32_t, CrossReference>> rows,
-                                 const ValueCheck& check_value) {
-    std::map<std::uint64_t, std::map<std::uint32_t, std::uint32_t>> listed;
-    for (const auto& [number, row] : rows) {
-        if (row.kind == CrossReference::Kind::Packed) listed[row.place][row.detail] = number;
-    }
-    for (const std::uint32_t number : streams) {
-        const PackedObjects packed(document.object({number, 0}));
-        const auto& expected = listed[number];
-        bool agrees = !expected.empty() && packed.objects().size() == expected.size();
-        for (const auto& [index, object] : expected)
-            agrees = agrees && index < packed.objects().size() &&
-                     packed.objects()[index].number == object;
-        std::size_t last_end = packed.head_end();
-        for (const auto& [object, place] : packed.objects()) {
-            const auto value = read_raw_value(packed.text(), place);
-            agrees = agrees && value && !value->repeats_key && place >= last_end &&
-                     is_plain_white_space(packed.text().substr(last_end, place - last_end));
-            if (!agrees) break;
-            last_end = value->end;
-            const std::string problem = check_value(object, *value, packed.text());
-            if (!problem.empty()) return problem;
-        }
-        if (!agrees) {
-            return "object stream " + std::to_string(number) + " holds other objects than listed";
-        }
-    }
-    return {};
 }
 
 }  // namespace morvel

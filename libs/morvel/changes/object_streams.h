@@ -1,10 +1,9 @@
 #pragma once
 
-#include <functional>
-#include <span>
-#include <string>
+#include <string_view>
+#include <vector>
 
-#include "cross_reference.h"
+#include "pdfobj/document.h"
 
 namespace morvel {
 
@@ -31,16 +30,5 @@ class PackedObjects {
     std::size_t head_end_ = 0;
     std::vector<Object> objects_;
 };
-
-// What is wrong with an object's value, which was read from `text`; or an empty text.
-using ValueCheck = std::function<std::string(
-    std::uint32_t number, const orvan::pdfobj::RawValue& value, std::string_view text)>;
-
-// Whether these object streams hold just the objects that `rows` list in them, each at its index:
-// readers go by one or by the other. What is wrong, with a value too, or an empty text.
-std::string check_object_streams(const orvan::pdfobj::Document& document,
-                                 std::span<const std::uint32_t> streams,
-                                 std::span<const std::pair<std::uint32_t, CrossReference>> rows,
-                                 const ValueCheck& check_value);
 
 }  // namespace morvel

@@ -56,20 +56,21 @@ std::uint64_t key_of(ObjectId id, Place place) {
            static_cast<std::uint8_t>(place);
 }
 
-// What a page's content calls itself says nothing to readers. Elsewhere pictures are known by it.
-bool is_content(QPDFObjectHandle object, Place place) {
-    if (!object.isStream()) return false;
-    if (place == Place::PageContent) return true;
-    return (place == Place::Drawing || place == Place::FieldLook) &&
-           !object.getDict().getKey("/Subtype").isNameAndEquals("/Image");
-}
-
-// The standard allows none there, but some readers follow them all the same.
-void add_references_in_content(QPDFObjectHandle stream, std::vector<Reference>& references) {
+// The standard allows none there, but some readers follow them all the same. What a page's content
+// calls itself says nothing to them; elsewhere there are pictures and fonts, which are no text.
+void add_references_in_content(QPDFObjectHandle stream, Place place,
+                               std::vector<Reference>& references) {
     constexpr std::size_t largest_content = 1 << 28;
+    const bool is_page = place == Place::PageContent;
+    if (!is_page && (!(place == Place::Drawing || place == Place::FieldLook) ||
+                     stream.getDict().getKey("/Subtype").isNameAndEquals("/Image"))) {
+        return;
+    }
     orvan::Bytes data;
     orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
     const std::string_view content = orvan::as_text(data);
+    const bool is_text = stream.getDict().hasKey("/BBox") || content.find('\0') == content.npos;
+    if (!is_page && !is_text) return;
     for (std::size_t at = content.find('R'); at != content.npos; at = content.find('R', at + 1)) {
         std::size_t begin = at;
         if (begin == 0 || !orvan::pdfobj::is_white_space(content[begin - 1]) ||
@@ -157,7 +158,7 @@ void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>
             add(item, place_of_item(place, item));
         return;
     }
-    if (is_content(object, place)) add_references_in_content(object, references);
+    if (object.isStream()) add_references_in_content(object, place, references);
     QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
     if (!dictionary.isDictionary()) return;
     for (const auto& [key, value] : dictionary.getDictAsMap())

@@ -6,12 +6,6 @@
 
 namespace morvel {
 
-// A revision as its readers saw it.
-struct ParsedRevision {
-    orvan::pdfobj::Document document;
-    RevisionObjects stored;
-};
-
 // Goes through two revisions side by side as a reader does, from the trailer down, and follows each
 // reference as its own revision resolves it. Every difference that is met has to be allowed at its
 // place; what is not met cannot be seen.

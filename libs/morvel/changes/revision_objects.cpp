@@ -16,11 +16,12 @@ RevisionObjects::RevisionObjects(const orvan::pdfobj::Document& document) {
             object.offset = entry.getOffset();
         } else {
             // A rewritten object stream changes its objects though they keep their index.
+            object.holder = static_cast<std::uint32_t>(entry.getObjStreamNumber());
             const auto holder = table.find(QPDFObjGen(entry.getObjStreamNumber(), 0));
             const bool direct = holder != table.end() && holder->second.getType() == 1;
             object.offset = direct ? holder->second.getOffset() : 0;
             object.index = entry.getObjStreamIndex();
-            holders_.insert(static_cast<std::uint32_t>(entry.getObjStreamNumber()));
+            holders_.insert(object.holder);
         }
         objects_.push_back(object);
     }

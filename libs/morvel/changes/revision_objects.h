@@ -15,8 +15,9 @@ namespace morvel {
 struct StoredObject {
     std::uint32_t number = 0;
     std::uint16_t generation = 0;
-    std::int64_t offset = 0;  // of the object, or of the object stream that holds it
-    std::int32_t index = -1;  // within the object stream
+    std::int64_t offset = 0;   // of the object, or of the object stream that holds it
+    std::uint32_t holder = 0;  // this stream; 0 for an object that stands by itself
+    std::int32_t index = -1;   // within the stream
 
     auto operator<=>(const StoredObject&) const = default;
 };
@@ -27,7 +28,7 @@ class RevisionObjects {
     RevisionObjects() = default;
     explicit RevisionObjects(const orvan::pdfobj::Document& document);
 
-    std::size_t size() const { return objects_.size(); }
+    std::span<const StoredObject> all() const { return objects_; }
 
     // Nearly always none or one; a broken file can list a number with several generations.
     std::span<const StoredObject> find(std::uint32_t number) const;
@@ -42,6 +43,12 @@ class RevisionObjects {
   private:
     std::vector<StoredObject> objects_;
     std::set<std::uint32_t> holders_;
+};
+
+// A revision as its readers saw it.
+struct ParsedRevision {
+    orvan::pdfobj::Document document;
+    RevisionObjects stored;
 };
 
 }  // namespace morvel

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "../core/errors.h"
+#include "cross_reference.h"
 #include "field_value.h"
 #include "file_account.h"
 #include "pdfobj/syntax.h"
@@ -93,16 +94,51 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     }
 }
 
+// These bytes with a table that lists other places for some objects.
+std::string with_other_places(std::string_view file,
+                              const std::map<std::uint32_t, std::size_t>& places,
+                              QPDFObjectHandle trailer) {
+    std::string text(file);
+    text += "\nxref\n";
+    for (const auto& [number, place] : places) {
+        char row[64];
+        std::snprintf(row, sizeof row, "%u 1\n%010zu 00000 %c \n", number, place,
+                      place == 0 ? 'f' : 'n');
+        text += row;
+    }
+    text += "trailer\n<</Size " + std::to_string(orvan::pdfobj::largest_object_number) + "/Prev " +
+            std::to_string(read_file_end(file)->startxref);
+    for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"})
+        if (trailer.hasKey(key)) text += key + (" " + trailer.getKey(key).unparse());
+    return text + ">>\nstartxref\n" + std::to_string(file.size() + 1) + "\n%%EOF";
+}
+
+// What people would see other than now if a reader looked for the objects itself, as an update can
+// make it do.
+std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::Password>& password,
+                      const ParsedRevision& revision) {
+    const auto strays = find_strays(file, revision.stored);
+    if (strays.empty()) return {};
+    const SharedBytes found =
+        orvan::share(orvan::to_bytes(with_other_places(file, strays, revision.document.trailer())));
+    RevisionInfo changes;
+    changes.marker_end = found->size();
+    const auto other = parse_revision(found, password, changes);
+    if (!other) return "readers that look for its objects cannot read the document";
+    References references;
+    judge_changes(revision, *other, revision.stored.changed_in(other->stored), references, changes);
+    if (changes.changes_allowed) return {};
+    return "readers that look for its objects find other ones: " + changes.objection;
+}
+
 // Takes the revisions one after the other. Only two of them are in memory at a time.
 class ChangeReview {
   public:
     ChangeReview(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
                  const RevisionInfo& first)
-        : pdf_(pdf),
-          password_(password),
-          account_(orvan::as_text(*pdf), first.marker_end),
-          trap_(account_.find_trap()) {
-        take(parse_revision(pdf, password, first));
+        : pdf_(pdf), password_(password) {
+        take(parse_revision(pdf, password, first), first);
+        if (current_) trap_ = find_trap(text_until(end_), password, *current_);
     }
 
     // Compares the revision with the one before it.
@@ -113,27 +149,29 @@ class ChangeReview {
             judge_changes(*current_, *next, changed, references_, revision);
             current_->document.require_readable();
             next->document.require_readable();
+            if (revision.doubt.empty()) revision.doubt = trap_;
+            if (revision.doubt.empty()) {
+                revision.doubt =
+                    find_doubt({text_until(revision.marker_end), end_, *current_, *next},
+                               revision.revived_objects);
+            }
         } else {
             revision.object_to("the revision cannot be read as it stands");
             references_ = {};
         }
-        auto [problem, doubt] = account_.take_update(revision.marker_end, document_of(current_),
-                                                     document_of(next), revision.revived_objects);
-        if (!problem.empty()) revision.object_to(problem);
-        if (!doubt.empty()) revision.doubt = std::move(doubt);
-        if (!trap_.empty()) revision.object_to(trap_);
-        take(std::move(next));
+        take(std::move(next), revision);
     }
 
   private:
-    static const Document* document_of(const std::optional<ParsedRevision>& revision) {
-        return revision ? &revision->document : nullptr;
+    std::string_view text_until(std::size_t end) const {
+        return orvan::as_text(*pdf_).substr(0, end);
     }
 
-    void take(std::optional<ParsedRevision> revision) {
+    void take(std::optional<ParsedRevision> revision, const RevisionInfo& info) {
         current_ = std::move(revision);
+        end_ = info.marker_end;
         if (!current_) return;
-        object_count_ += current_->stored.size();
+        object_count_ += current_->stored.all().size();
         if (object_count_ > largest_object_count) {
             throw CoreError::invalid_structure("too many revisions");
         }
@@ -141,10 +179,10 @@ class ChangeReview {
 
     const SharedBytes& pdf_;
     const std::optional<orvan::pdfobj::Password>& password_;
-    FileAccount account_;
-    std::string trap_;  // in the first revision
     std::optional<ParsedRevision> current_;
-    References references_;  // in that one
+    std::size_t end_ = 0;    // of it
+    References references_;  // in it
+    std::string trap_;       // in the first revision
     std::size_t object_count_ = 0;
 };
 
@@ -189,6 +227,13 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
         }
     }
     return {std::move(revisions), pdf->size()};
+}
+
+bool has_trap(const SharedBytes& pdf) {
+    const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
+    const auto revision = parse_revision(pdf, {}, last);
+    return !revision ||
+           !find_trap(orvan::as_text(*pdf).substr(0, last.marker_end), {}, *revision).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,

@@ -103,6 +103,11 @@ RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
                                    std::span<const SignatureEnd> signatures,
                                    const std::optional<orvan::pdfobj::Password>& password = {});
 
+// Whether readers may come to show another document than now, because they read the file in another
+// way: no verdict on later changes will be possible then. For one that is to be signed, without a
+// password.
+bool has_trap(const orvan::SharedBytes& pdf);
+
 // The index of the revision that ends with these signed bytes.
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end);

@@ -179,18 +179,19 @@ std::vector<std::uint32_t> darkest_pixel(const PackedStream& image, const Stored
     return std::vector(samples.channels, is_inverted(image) ? most - sample : sample);
 }
 
-void pack_samples(PackedStream& image, const StoredSamples& samples) {
+void pack_samples(PackedStream& image, StoredSamples samples) {
     const std::uint32_t whole = samples.bits < 8 ? 1 : samples.channels * samples.bits / 8;
     const auto in_row = static_cast<std::uint32_t>(samples.stride() / whole);
     // The predictors guess bytes from bytes, however many samples these hold.
-    pack_rows(image, {in_row, samples.size.height, whole, samples.rows});
+    const Image bytes{in_row, samples.size.height, whole, std::move(samples.rows)};
+    pack_rows(image, bytes);
     if (samples.bits != 1 || samples.channels != 1) return;
     // The encoder takes ones for ink, of which there is less than paper.
     std::size_t ones = 0;
-    for (const std::uint8_t byte : samples.rows)
+    for (const std::uint8_t byte : bytes.pixels)
         ones += static_cast<std::size_t>(std::popcount(byte));
-    const bool is_ink = ones < samples.rows.size() * 4;
-    Bytes rows = samples.rows;
+    const bool is_ink = ones < bytes.pixels.size() * 4;
+    Bytes rows = bytes.pixels;
     if (!is_ink) std::ranges::transform(rows, rows.begin(), std::bit_not());
     Bytes fax = images::encode_group4(rows, samples.size.width, samples.size.height);
     if (fax.size() >= image.data.size()) return;

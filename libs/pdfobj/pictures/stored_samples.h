@@ -35,6 +35,6 @@ std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize
 std::vector<std::uint32_t> darkest_pixel(const PackedStream& image, const StoredSamples& samples);
 
 // Makes them the stream's only content, in the smallest form without any loss.
-void pack_samples(PackedStream& image, const StoredSamples& samples);
+void pack_samples(PackedStream& image, StoredSamples samples);
 
 }  // namespace orvan::pdfobj

@@ -3,10 +3,10 @@
 #include <set>
 
 #include "base/app_error.h"
-#include "base/numbers.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/resources.h"
+#include "redact/steps.h"
 
 namespace orvan::redact {
 
@@ -14,13 +14,8 @@ namespace {
 
 using pdfobj::Operation;
 
-// What later content goes by, wherever it was set.
-const std::set<std::string_view> settings{
-    "Tf", "Tc", "Tw", "Tz",  "TL",  "Ts", "Tr", "g", "G", "rg", "RG", "k",  "K", "cs",
-    "CS", "sc", "SC", "scn", "SCN", "gs", "w",  "J", "j", "M",  "d",  "ri", "i", "cm"};
-
-const std::set<std::string_view> path_building{"m", "l", "c", "v", "y", "h", "re"};
-const std::set<std::string_view> path_painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
+const std::set<std::string_view> painting{"S",  "s", "f",  "F",  "f*", "B",  "B*", "b",
+                                          "b*", "n", "Do", "sh", "BI", "MP", "DP"};
 
 class LayerScan {
   public:
@@ -61,7 +56,9 @@ class LayerScan {
         if (opens) note_number(operation);
         if (closes && depth_ == outer_depth_) {
             if (in_text_) refuse_state();
-            saved_.clear();
+            cut_.content += steps_.shortened();
+            steps_.clear();
+            saved_ = 0;
             is_hidden_ = false;
             copied_ = operation.end;
         } else if (!opens && !closes) {
@@ -94,45 +91,25 @@ class LayerScan {
         if (number.isInteger()) cut_.numbers.push_back(number.getIntValueAsInt());
     }
 
+    // The content goes, but colours, fonts and clips that it sets hold for what comes later.
     void drop(const Operation& operation) {
         const std::string_view name = operation.name;
-        if (name == "BT" || name == "ET") in_text_ = name == "BT";
-        keep_state(operation);
-        if (name == "Do" && !operation.operands.empty()) {
-            cut_.drawn_objects.emplace_back(operation.operands.back());
-        }
-    }
-
-    // The content goes, but colours, fonts and clips that it sets hold for what comes later.
-    void keep_state(const Operation& operation) {
-        const std::string_view name = operation.name;
         const auto& operands = operation.operands;
-        const std::string text = std::string(operation.written_in(content_)) + '\n';
-        if (name == "q") {
-            saved_.push_back(cut_.content.size());
-            cut_.content += text;
-        } else if (name == "Q" && !saved_.empty()) {
-            cut_.content.resize(saved_.back());  // nothing set since then holds any longer
-            saved_.pop_back();
-        } else if (name == "Q") {
-            cut_.content += text;
-        } else if (path_building.contains(name)) {
-            path_ += text;
-        } else if (name == "W" || name == "W*") {
-            clip_ = text;
-        } else if (path_painting.contains(name)) {
-            if (!clip_.empty()) cut_.content += path_ + clip_ + "n\n";
-            path_.clear();
-            clip_.clear();
-        } else if (name == "Tr" && saved_.empty() && !operands.empty() &&
-                   pdfobj::number_operand(operands.back()) >= 4) {
+        if (name == "BT" || name == "ET") in_text_ = name == "BT";
+        if (name == "q" || name == "Q") saved_ += name == "q" ? 1 : -1;
+        if (name == "Do" && !operands.empty()) cut_.drawn_objects.emplace_back(operands.back());
+        if (name == "Tr" && saved_ <= 0 && !operands.empty() &&
+            pdfobj::number_operand(operands.back()) >= 4) {
             refuse_state();  // letters that cut off what follows
-        } else if (settings.contains(name)) {
-            cut_.content += text;
-        } else if (name == "TD" && !operands.empty()) {
-            cut_.content += pdf_real(0 - pdfobj::number_operand(operands.back())) + " TL\n";
-        } else if (name == "\"" && operands.size() == 3) {
-            cut_.content += std::string(operands[0]) + " Tw " + std::string(operands[1]) + " Tc\n";
+        }
+        steps_.add_settings_of(operation);
+        clips_ |= name == "W" || name == "W*";
+        if (!painting.contains(name)) {
+            steps_.add(operation, std::string(operation.written_in(content_)));
+        } else if (std::exchange(clips_, false)) {
+            steps_.end_path();
+        } else {
+            steps_.drop_path();
         }
     }
 
@@ -157,9 +134,9 @@ class LayerScan {
     bool in_text_ = false;
     bool is_hidden_ = false;  // inside a hidden layer, and there:
     int outer_depth_ = 0;
-    std::vector<std::size_t> saved_;  // where the new content was at each open "q"
-    std::string path_;
-    std::string clip_;  // the operation, when the path clips
+    int saved_ = 0;       // states that a "Q" has yet to bring back
+    bool clips_ = false;  // the path does
+    Steps steps_;         // that lead to what comes behind it
 };
 
 }  // namespace

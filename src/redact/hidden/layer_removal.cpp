@@ -6,6 +6,7 @@
 #include "layers.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -22,25 +23,6 @@ using pdfobj::ObjectSet;
 
 QPDFObjectHandle dictionary_of(QPDFObjectHandle object) {
     return object.isStream() ? object.getDict() : object;
-}
-
-// Calls `visit(part)` for each dictionary and array that is part of the object itself.
-template <typename Visit>
-void for_each_part(QPDFObjectHandle object, Visit visit) {
-    std::vector<QPDFObjectHandle> open{dictionary_of(object)};
-    while (!open.empty()) {
-        QPDFObjectHandle part = open.back();
-        open.pop_back();
-        if (!part.isDictionary() && !part.isArray()) continue;
-        visit(part);
-        const auto add = [&](const QPDFObjectHandle& item) {
-            if (!item.isIndirect()) open.push_back(item);
-        };
-        if (part.isArray()) std::ranges::for_each(part.getArrayAsVector(), add);
-        if (part.isDictionary())
-            std::ranges::for_each(part.getDictAsMap(),
-                                  [&](const auto& entry) { add(entry.second); });
-    }
 }
 
 std::string names_of(const std::vector<QPDFObjectHandle>& layers) {
@@ -81,7 +63,7 @@ class LayerReferences {
         : document_(document), hidden_(hidden) {
         enter_configuration();
         for (const pdfobj::ObjectId& id : document.listed()) {
-            for_each_part(document.object(id), [&](QPDFObjectHandle part) {
+            pdfobj::for_each_part(document.object(id), [&](QPDFObjectHandle part) {
                 QPDFObjectHandle list = entry_of(part, "/Properties");
                 if (list.isIndirect() && list.isDictionary()) lists_.insert(id_of(list));
             });
@@ -95,7 +77,7 @@ class LayerReferences {
             if (configuration_.contains(id)) continue;
             QPDFObjectHandle object = document_.object(id);
             if (lists_.contains(id) && names_hidden(object)) naming.insert(id);
-            for_each_part(object, [&](QPDFObjectHandle part) {
+            pdfobj::for_each_part(object, [&](QPDFObjectHandle part) {
                 if (lists_.contains(id) && id_of(part) == id) return;
                 QPDFObjectHandle list = entry_of(part, "/Properties");
                 if (!list.isIndirect() && names_hidden(list)) {
@@ -120,14 +102,9 @@ class LayerReferences {
                                     object.isDictionaryOfType("/Catalog");
             if (leads_away) continue;
             if (object.isIndirect() && !configuration_.insert(id_of(object)).second) continue;
-            for_each_part(object, [&](QPDFObjectHandle part) {
-                const auto add = [&](const QPDFObjectHandle& item) {
-                    if (item.isIndirect()) open.push_back(item);
-                };
-                if (part.isArray()) std::ranges::for_each(part.getArrayAsVector(), add);
-                if (!part.isDictionary()) return;
-                for (const auto& [key, value] : part.getDictAsMap())
-                    add(value);
+            pdfobj::for_each_part(object, [&](QPDFObjectHandle part) {
+                for (const QPDFObjectHandle& value : pdfobj::values_of(part))
+                    if (value.isIndirect()) open.push_back(value);
             });
         }
     }
@@ -234,9 +211,9 @@ void forget_layers(const pdfobj::Document& document, const ObjectSet& hidden) {
             if (is_hidden(value)) part.removeKey(key);
         }
     };
-    for_each_part(document.catalog().getKey("/OCProperties"), forget);
+    pdfobj::for_each_part(document.catalog().getKey("/OCProperties"), forget);
     for (const pdfobj::ObjectId& id : document.listed())
-        for_each_part(document.object(id), forget);
+        pdfobj::for_each_part(document.object(id), forget);
     QPDFObjectHandle layers = entry_of(entry_of(document.catalog(), "/OCProperties"), "/OCGs");
     if (!layers.isArray() || layers.getArrayNItems() == 0) {
         document.catalog().removeKey("/OCProperties");

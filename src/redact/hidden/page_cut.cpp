@@ -223,8 +223,8 @@ PageCut::CutObject PageCut::cut_image(QPDFObjectHandle image, const Matrix& matr
     const Rect room = matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
     const Boxes margins = margins_of(place.crop, room.width(), room.height());
     if (!overlaps(matrix.bounds({0, 0, 1, 1}), margins)) return {image};
-    const ImageVerdict verdict = ImageBlanking(document_, margins, Filling::Edge)
-                                     .treat({without_jpeg2000(document_, image), matrix});
+    const ImageVerdict verdict =
+        ImageBlanking(document_, margins, Filling::Edge).treat({image, matrix, true});
     return verdict.blanked ? CutObject{*verdict.blanked} : CutObject{image, true};
 }
 
