@@ -7,7 +7,6 @@
 #include <tuple>
 #include <utility>
 
-#include "joined_areas.h"
 #include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
