@@ -41,11 +41,6 @@ double first_word_width(const std::vector<PlacedText>& texts) {
     return width;
 }
 
-bool has_letter(const std::string& text) {
-    return std::ranges::any_of(code_points(text),
-                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
-}
-
 // "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
 // stand apart from its word, and three dots for words left out. Those of "To be continued..."
 // belong to the word.
@@ -76,12 +71,6 @@ bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
     return !text.empty() &&
            (is_bullet(text.front()) || (text.size() < 3 && is_symbol_font_name(run.font_name)) ||
             (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
-}
-
-// "me@example.org", "www.example.org", "https://example.org"
-bool is_address(std::u32string_view word) {
-    return word.find(U'@') != word.npos || word.find(U"://") != word.npos ||
-           word.starts_with(U"www.");
 }
 
 std::optional<int> leading_number(std::u32string_view text) {
@@ -118,7 +107,8 @@ void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, Lin
     shape.first_look = shape.last_look = main;
     bool has_look = false;
     for (const PlacedText& part : texts) {
-        if (!has_letter(part.run.text)) continue;
+        const std::u32string codes = code_points(part.run.text);
+        if (std::ranges::none_of(codes, u_isalpha)) continue;
         if (!std::exchange(has_look, true)) shape.first_look = part.run.font_flags;
         shape.last_look = part.run.font_flags;
     }
@@ -150,8 +140,8 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     const auto is_capital = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
     const char32_t first = text.front();
     const bool is_small = u_islower(static_cast<UChar32>(first)) != 0;
-    // An address that has a line for itself was put there.
-    shape.begins_small = is_small && !(shape.is_one_word && is_address(text));
+    // "me@example.org" was put on a line for itself.
+    shape.begins_small = is_small && !(shape.is_one_word && text.find(U'@') != text.npos);
     shape.begins_caseless = is_letter(first) && !is_small && !is_capital(first);
     shape.ends_with_comma = text.back() == ',';
     shape.ends_with_hyphen = text.back() == '-';
@@ -310,10 +300,6 @@ std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
             *place += by;
     }
     return lines;
-}
-
-bool LineShape::flows_into(const LineShape& next, double edge) const {
-    return edge - right < next.first_word + 0.25 * size;
 }
 
 }  // namespace orvan::pdf

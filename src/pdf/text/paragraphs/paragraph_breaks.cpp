@@ -213,14 +213,6 @@ class Reading {
     bool is_running_text_ = false;
 };
 
-bool begins_with_white_space(const std::string& text) {
-    return !text.empty() && trimmed(text).data() != text.data();
-}
-bool ends_with_white_space(const std::string& text) {
-    const std::string_view rest = trimmed(text);
-    return rest.data() + rest.size() != text.data() + text.size();
-}
-
 // Objects of a page do not say that a line ends or a blank stands between them.
 void add_joints(TextLine& line, bool is_first) {
     const PlacedText* before = nullptr;
@@ -228,8 +220,8 @@ void add_joints(TextLine& line, bool is_first) {
         std::string& words = text.run.text;
         if (!before) {
             if (!is_first && !words.starts_with('\n')) words.insert(0, 1, '\n');
-        } else if (are_apart(*before, text) && !begins_with_white_space(words) &&
-                   !ends_with_white_space(before->run.text)) {
+        } else if (are_apart(*before, text) && words.starts_with(trimmed(words)) &&
+                   before->run.text.ends_with(trimmed(before->run.text))) {
             words.insert(0, 1, ' ');
         }
         before = &text;
