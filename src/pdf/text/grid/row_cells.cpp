@@ -109,7 +109,7 @@ class CellColumns {
 enum class Parting { Rule, Text, Room };
 
 bool is_digit(const DrawnCharacter& character) {
-    return u_isdigit(static_cast<UChar32>(character.code)) != 0;
+    return u_isdigit(character.code) != 0;
 }
 
 // Between two letters, in the order in which they stand.

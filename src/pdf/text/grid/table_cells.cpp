@@ -86,7 +86,10 @@ class Arrangement {
     // Drawn tables end where their lines do: what stands above, below or in another one has columns
     // of its own.
     bool goes_on(const TextPlace& place) const {
-        if (place.cell && table_) return touch(*table_, *place.cell);
+        if (place.cell && table_) {
+            const Rect shared = table_->intersected(*place.cell);
+            return std::min(shared.width(), shared.height()) > -2 * thickest_rule;
+        }
         return place.cell.has_value() == table_.has_value() || !is_apart(place);
     }
 
@@ -126,11 +129,6 @@ class Arrangement {
     }
 
   private:
-    static bool touch(const Rect& a, const Rect& b) {
-        const Rect shared = a.intersected(b);
-        return shared.width() > -2 * thickest_rule && shared.height() > -2 * thickest_rule;
-    }
-
     // Whether a text without a cell stands above or below a drawn table, or the other way round.
     bool is_apart(const TextPlace& place) const {
         const auto is_outside = [](const Rect& drawn, double top, double bottom) {

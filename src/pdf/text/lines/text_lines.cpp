@@ -230,9 +230,7 @@ void order_line(TextLine& line) {
     };
     // Signs between words or numbers go with them; those at their ends belong to the sentence.
     const auto is_sign = [](const PlacedText& text) {
-        return std::ranges::none_of(code_points(text.run.text), [](char32_t c) {
-            return u_isalnum(static_cast<UChar32>(c)) != 0;
-        });
+        return std::ranges::none_of(code_points(text.run.text), u_isalnum);
     };
     std::ranges::reverse(texts);
     for (auto first = texts.begin(); first != texts.end();) {

@@ -56,13 +56,6 @@ class Reading {
             edge = std::max(edge, lines_[first + i].right);
         for (std::size_t i = 1; i < paragraph.size(); ++i)
             paragraph[i - 1].flows_on = goes_on(first + i, edge);
-        // Without capital letters, one full line above others that are not says nothing.
-        const bool is_caseless = paragraph.size() > 2 && lines_[first + 1].begins_caseless;
-        const auto flowing = std::ranges::count_if(paragraph, &TextLine::flows_on);
-        if (is_caseless && !is_running_text_ && flowing + 1 < std::ssize(paragraph)) {
-            for (TextLine& line : paragraph)
-                line.flows_on = false;
-        }
     }
 
     // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
