@@ -11,15 +11,9 @@ namespace orvan::pdf {
 namespace {
 
 bool is_fixed(const TextBlock& block) {
-    switch (block.place.kind) {
-        case TextKind::Note:
-        case TextKind::Mark:
-        case TextKind::Header:
-        case TextKind::Footer:
-            return true;
-        default:
-            return false;
-    }
+    constexpr TextKind fixed[] = {TextKind::Note, TextKind::Mark, TextKind::Header,
+                                  TextKind::Footer};
+    return std::ranges::find(fixed, block.place.kind) != std::end(fixed);
 }
 
 class RowsOfColumn {

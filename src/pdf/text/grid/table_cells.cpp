@@ -179,11 +179,6 @@ class Arrangement {
     std::u32string words_;
 };
 
-bool may_be_cell(const TextPlace& place) {
-    return place.kind == TextKind::Cell || place.kind == TextKind::Label ||
-           place.kind == TextKind::Entry;
-}
-
 }  // namespace
 
 void find_table_cells(PageTextLayout& layout) {
@@ -195,7 +190,8 @@ void find_table_cells(PageTextLayout& layout) {
         const TextPlace& place = block.place;
         if (holds_sentences(place.kind) || place.direction != direction) end();
         direction = place.direction;
-        if (!may_be_cell(place)) continue;
+        constexpr TextKind cells[] = {TextKind::Cell, TextKind::Label, TextKind::Entry};
+        if (std::ranges::find(cells, place.kind) == std::end(cells)) continue;
         if (!arrangement.goes_on(place)) end();
         arrangement.add(block);
     }

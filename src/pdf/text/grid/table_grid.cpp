@@ -145,11 +145,10 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     add_cells(shapes.frames, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
-    grid.row_rules = joined(rows);
     grid.columns = places_of(grid.column_rules);
-    grid.rows = places_of(grid.row_rules);
-    if (grid.columns.size() < 2 || grid.rows.size() < 2) return std::nullopt;
-    if (grid.columns.size() == 2 && grid.rows.size() == 2) return std::nullopt;
+    const std::size_t row_count = places_of(joined(rows)).size();
+    const bool is_frame = grid.columns.size() == 2 && row_count == 2;
+    if (grid.columns.size() < 2 || row_count < 2 || is_frame) return std::nullopt;
     // Rows of a table also end where their shading does.
     for (const Rect& area : visible_areas(shapes.shades)) {
         for (const double y : {area.bottom, area.top})

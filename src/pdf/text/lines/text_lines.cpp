@@ -162,23 +162,18 @@ void ColumnGaps::keep(const Columns& columns, std::size_t fewest_rows, std::size
 void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_t row,
                      std::size_t next_rows, bool is_behind_gap) {
     const long key = std::lround(edge);
-    for (auto i = columns.lower_bound(key - 1); i != columns.end() && i->first <= key + 1; ++i) {
-        Column& column = i->second;
-        if (std::abs(column.edge - edge) > same_place || row > column.last + next_rows) continue;
-        column.left = std::min(column.left, text.left);
-        column.right = std::max(column.right, text.right);
-        column.rows += row > column.last;
-        column.gaps += is_behind_gap;
-        column.last = row;
-        return;
-    }
-    columns.emplace(key, Column{.edge = edge,
-                                .left = text.left,
-                                .right = text.right,
-                                .first = row,
-                                .last = row,
-                                .rows = 1,
-                                .gaps = is_behind_gap});
+    const auto end = columns.upper_bound(key + 1);
+    auto known = std::find_if(columns.lower_bound(key - 1), end, [&](const auto& near) {
+        const Column& column = near.second;
+        return std::abs(column.edge - edge) <= same_place && row <= column.last + next_rows;
+    });
+    if (known == end) known = columns.emplace(key, Column{edge, text.left, text.right, row, row});
+    Column& column = known->second;
+    column.left = std::min(column.left, text.left);
+    column.right = std::max(column.right, text.right);
+    column.rows += column.rows == 0 || row > column.last;
+    column.gaps += is_behind_gap;
+    column.last = row;
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
