@@ -68,7 +68,7 @@ class PathWriter {
     }
     // Viewers draw a rectangle in another way when it stands alone.
     void keep_company() {
-        if (outlines_ == 1) outline({end_});
+        if (outlines_ == 1) outline({end_, end_});
     }
     // Nothing for a path that has gone.
     std::string finish(const char* painting) {
