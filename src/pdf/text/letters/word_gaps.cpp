@@ -8,8 +8,10 @@
 #include <optional>
 #include <ranges>
 #include <span>
+#include <utility>
 
 #include "folding.h"
+#include "pdf/text/page_model.h"
 #include "reading_direction.h"
 
 namespace orvan::pdf {
