@@ -46,8 +46,9 @@ class Comparison {
         QPDFObjectHandle style = inherited_entry(annotation, "/DA");
         if (!is_field(annotation)) return look.isNull() && is_other_style(style);  // a note
         if (shows_nothing_without_look(annotation)) return false;
+        // This window draws values anew where the form asks for it, which pictures show.
         if (!look.isNull() && before_.draws_all_fields != after_.draws_all_fields) {
-            return !shows_its_value(annotation);
+            return has_caption(annotation);
         }
         if (!look.isNull() && !before_.draws_all_fields) return false;
         if (inherited_entry(annotation, "/Q").isNull() && before_.alignment != after_.alignment)

@@ -167,10 +167,23 @@ class Walk {
         if (is_link) {
             return meet({id, {spot.place == Place::Link ? Place::Fixed : Place::Annotation}});
         }
+        if (spot.place == Place::Annotation && info_.comments.contains(id)) {
+            if (is_look_changed(id) && !annotations_.may_correct(id)) differ(spot);
+            return;
+        }
         if (!is_changed(id.number)) return follow_unchanged(thing);
         const auto before = read(before_, id), after = read(after_, id);
         if (!before || !after) return differ(spot);
         compare_values(*before, *after, spot);
+    }
+
+    // Or something else of an annotation.
+    bool is_look_changed(ObjectId annotation) {
+        const auto* references = references_.of(before_.document, annotation, Place::Annotation);
+        return is_changed(annotation.number) || !references ||
+               std::ranges::any_of(*references, [&](const Reference& reference) {
+                   return reference.place == Place::Drawing && is_changed(reference.target.number);
+               });
     }
 
     void follow_unchanged(const Thing& thing) {
@@ -261,9 +274,17 @@ class Walk {
 
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
     void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-        const auto old_items = items_of(before);
+        auto old_items = items_of(before);
+        const auto new_items = items_of(after);
+        std::erase_if(old_items, [&](const QPDFObjectHandle& item) {
+            return spot.place == Place::Annotations && info_.comments.contains(id_of(item)) &&
+                   std::ranges::none_of(
+                       new_items,
+                       [&](const QPDFObjectHandle& other) { return is_same_item(item, other); }) &&
+                   annotations_.may_correct(id_of(item));
+        });
         auto next = old_items.begin();
-        for (const QPDFObjectHandle& item : items_of(after)) {
+        for (const QPDFObjectHandle& item : new_items) {
             if (next != old_items.end() && is_same_item(*next, item)) {
                 compare(*next++, item, {place_of_item(spot.place, item), spot.field});
             } else if (spot.place == Place::Annotations) {

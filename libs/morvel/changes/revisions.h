@@ -60,7 +60,8 @@ struct RevisionInfo {
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
-    std::vector<std::size_t> commented_pages;  // on which somebody wrote notes or marked words
+    std::set<orvan::pdfobj::ObjectId> comments;  // since the first signature
+    std::vector<std::size_t> commented_pages;    // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations;
     // What lay in the earlier bytes and was part of no page until now.
