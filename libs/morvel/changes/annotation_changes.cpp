@@ -69,15 +69,17 @@ bool is_place(QPDFObjectHandle value) {
 }
 
 // A click or the opening of the page may run a script, hide what was signed, or lead elsewhere than
-// the link below. Some viewers draw no page at all when they meet a value of another kind, or draw
-// something at a place that has other numbers or comes from the parent.
+// the link below.
+bool acts(QPDFObjectHandle annotation) {
+    return annotation.hasKey("/AA") || annotation.hasKey("/A") || annotation.hasKey("/Dest");
+}
+
+// Some viewers draw no page at all when they meet a value of another kind, or draw something at a
+// place that has other numbers or comes from the parent.
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    const bool acts =
-        annotation.hasKey("/AA") || annotation.hasKey("/A") || annotation.hasKey("/Dest");
-    return !acts &&
-           (place.isNull() ? inherited_entry(annotation, "/Rect").isNull() : is_place(place)) &&
+    return (place.isNull() ? inherited_entry(annotation, "/Rect").isNull() : is_place(place)) &&
            (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
@@ -193,7 +195,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
-    if (!annotation.isDictionary() || !is_well_formed(annotation)) return false;
+    if (!annotation.isDictionary() || !is_well_formed(annotation) || acts(annotation)) return false;
     if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
     const bool is_own = this->is_own(annotation);
     const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
