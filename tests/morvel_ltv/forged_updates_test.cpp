@@ -316,34 +316,6 @@ TEST(ForgedUpdates, CannotSlantALook) {
     }
 }
 
-TEST(ForgedUpdates, CannotDrawWhatOnlySomeReadersShow) {
-    for (const auto& [resources, is_clear] :
-         {std::pair("/XObject<</X 11 0 R>>/ColorSpace<</C[/Separation/Gold/DeviceGray 18 0 R]>>",
-                    true),
-          std::pair("/XObject<</X 19 0 R>>", false),
-          std::pair("/ColorSpace<</C[/Separation/None/DeviceGray 18 0 R]>>", false)}) {
-        const std::string entries =
-            "/Subtype/Form/BBox[0 0 9 9]/Resources<<" + std::string(resources) + ">>";
-        const PreparedUpdate test{resources,
-                                  {},
-                                  {{{17, stream_object("/X Do", entries)},
-                                    {18, "<</N 1>>"},
-                                    {19, stream_object("BT (x) Tj ET")}}}};
-        EXPECT_EQ(objection(test) == "", is_clear) << resources;
-    }
-}
-
-TEST(ForgedUpdates, CannotDrawWithOddNumbers) {
-    for (const auto& [content, is_clear] :
-         {std::pair("0.8 0.6 -0.6 0.8 9 9 cm 1 g 0 0 9 9 re f", true),
-          std::pair("1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f", false),
-          std::pair("1 g 0 0 2147483648 9 re f", false)}) {
-        const PreparedUpdate test{
-            content, {}, {{{17, stream_object(content, "/Subtype/Form/BBox[0 0 9 9]")}}}};
-        EXPECT_EQ(objection(test) == "", is_clear) << content;
-    }
-}
-
 // It lay in the signed bytes, where no page had it. Some readers see another place in it.
 TEST(ForgedUpdates, CannotUseWhatWasWrittenOddlyBefore) {
     const std::string annotations =

@@ -401,9 +401,8 @@ TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
     const SignatureEnd signature{file.size(), false};
     file.update({{{1, catalog + "/Extensions<<>>>>"}}});
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
-    EXPECT_TRUE(analysis.revisions[1].is_dss_update);
-    EXPECT_EQ(analysis.revisions[1].added_catalog_keys,
-              (std::vector<std::string>{"DSS", "Extensions"}));
+    EXPECT_TRUE(analysis.revisions[1].changes_allowed);
+    EXPECT_TRUE(analysis.revisions[1].only_preserves);
 }
 
 // Signers differ in whether the line break behind the marker is signed.

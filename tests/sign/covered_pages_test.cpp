@@ -39,6 +39,13 @@ Look group_under_veil(const std::string& rect) {
     return look;
 }
 
+// Some viewers take it for a form.
+Look drawing_of_no_kind() {
+    Look look = drawing(over_text, "/X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("BT /F1 24 Tf 2 10 Td (Pay 900) Tj ET");
+    return look;
+}
+
 // A frame filled with white that hangs below the signature's field.
 Look note_below_field() {
     return {"0 0 0 0",
@@ -148,6 +155,9 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "/N cs 1 scn 0 0 999 999 re f", "",
                           "/ColorSpace<</N[/Separation/None/DeviceGray<</FunctionType 2/Domain[0 "
                           "1]/N 1/C0[1]/C1[1]>>]>>")},
+             Case{"numbers that some leave out", false,
+                  drawing(over_text, "1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f")},
+             Case{"a drawing of no kind", false, drawing_of_no_kind()},
              Case{"a colour with a number too many", false,
                   drawing(over_text, "/DeviceGray cs 1 0 sc 0 0 999 999 re f")},
              Case{"group under a veil", false, group_under_veil(over_text)},

@@ -283,8 +283,7 @@ class UpdateReview {
         // A type can stand by itself, for a stream that was signed.
         const bool hides_type = text[value.begin] == '/' || (type && is_digit(type->front()));
         expect(!value.repeats_key && !hides_type && is_clear(number, text, value.begin) &&
-                   has_plain_look(after_.document, value) &&
-                   draws_plainly(after_.document.object({number, 0})),
+                   has_plain_look(after_.document, value),
                name + " can be read in several ways");
     }
 

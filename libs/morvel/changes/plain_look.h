@@ -9,8 +9,4 @@ namespace morvel {
 // button alone is drawn by some as the usual one.
 bool has_plain_look(const orvan::pdfobj::Document& document, const orvan::pdfobj::RawValue& value);
 
-// Whether a look, if the object is one, draws with numbers that all readers take alike. Some leave
-// out what others paint over the page with them.
-bool draws_plainly(QPDFObjectHandle object);
-
 }  // namespace morvel

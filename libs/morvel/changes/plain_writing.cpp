@@ -97,17 +97,7 @@ bool is_clear_reference(std::string_view word, const std::function<bool(ObjectId
            exists({static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
 }
 
-bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
-    constexpr std::size_t longest_name = 127;                 // the limit for names
-    if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
-    if (word[0] == '<') return true;
-    if (word[0] == '/') return word.size() > 1 && word.size() <= longest_name;
-    if (word == "true" || word == "false" || word == "null") return true;
-    return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
-}
-
-}  // namespace
-
+// Some readers cut off digits, larger numbers overflow, and "--5" is anything.
 bool is_clear_number(std::string_view word) {
     constexpr std::size_t longest_number = 30;
     constexpr std::uint64_t largest_number = INT32_MAX;
@@ -120,6 +110,17 @@ bool is_clear_number(std::string_view word) {
            (whole.empty() ||
             orvan::parse_number<std::uint64_t>(whole).value_or(UINT64_MAX) <= largest_number);
 }
+
+bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
+    constexpr std::size_t longest_name = 127;                 // the limit for names
+    if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
+    if (word[0] == '<') return true;
+    if (word[0] == '/') return word.size() > 1 && word.size() <= longest_name;
+    if (word == "true" || word == "false" || word == "null") return true;
+    return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
+}
+
+}  // namespace
 
 std::optional<std::size_t> find_possible_object(std::string_view text, std::size_t begin,
                                                 std::size_t end) {

@@ -34,9 +34,6 @@ bool is_framed_plainly(std::string_view file, const orvan::pdfobj::RawObject& ob
 bool is_plain_white_space(std::string_view text);
 bool is_plain_comment(std::string_view text);
 
-// Some readers cut off digits, larger numbers overflow, and "--5" is anything.
-bool is_clear_number(std::string_view word);
-
 // The words of the value at `at` that readers take in different ways, in their order: numbers like
 // "--5", what is so long that some cut it short, entries that are null, and references to objects
 // for which `exists` answers no, as readers that miss an object begin to look for it.

@@ -314,7 +314,6 @@ class Walk {
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
             if (is_same_box(key, old_value, new_value)) continue;
-            if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
             compare(old_value, new_value,
@@ -369,13 +368,6 @@ class Walk {
             key == "/NeedAppearances" && !(after.isBool() && after.getBoolValue());
         return (is_new_style || draws_no_fields || key == "/CO") &&
                annotations_.fill_in("the form was changed");
-    }
-
-    void note_catalog_entry(const std::string& key, QPDFObjectHandle before,
-                            QPDFObjectHandle after) {
-        if (is_same_item(before, after)) return;
-        (before.isNull() ? info_.added_catalog_keys : info_.changed_catalog_keys)
-            .push_back(key.substr(1));
     }
 
     void differ(const Spot& spot) {
@@ -452,10 +444,6 @@ void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
                    RevisionInfo& info) {
     Walk(before, after, changed, references, info).run();
     references.forget(changed);
-    const std::vector<std::string>& added = info.added_catalog_keys;
-    info.is_dss_update = info.changes_allowed && info.changed_catalog_keys.empty() &&
-                         (added == std::vector<std::string>{"DSS"} ||
-                          added == std::vector<std::string>{"DSS", "Extensions"});
 }
 
 }  // namespace morvel
