@@ -292,6 +292,12 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
         if (!is_well_formed(field))
             revision_.object_to(quoted_name(field_name(field)) + " is no field any more");
     }
+    for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
+        if (says_other_than_its_value(after_.object(id))) {
+            revision_.object_to("the field " + quoted_name(field_name(after_.object(id))) +
+                                " shows something else than its value");
+        }
+    }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
         if (!field.isDictionary() || !belongs_to_form(field)) continue;
@@ -313,7 +319,7 @@ void AnnotationJudge::note_drawn_pages() {
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
     if (drawn.empty() && comments_.empty()) return;
-    std::size_t index = 0;
+    std::size_t index = 0, signature_count = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++};
         QPDFObjectHandle annotations = page.getKey("/Annots");
@@ -337,6 +343,10 @@ void AnnotationJudge::note_drawn_pages() {
             if (is_drawn_by_some(annotation)) {
                 revision_.object_to("only some viewers draw the field " +
                                     quoted_name(field_name(annotation)));
+            }
+            if (is_own(annotation) && ++signature_count > revision_.signed_fields.size()) {
+                revision_.object_to("the signature " + quoted_name(field_name(annotation)) +
+                                    " stands in several places");
             }
             drawn_page.looks.push_back({id_of(annotation)});
         }

@@ -4,6 +4,8 @@
 
 #include "base/unicode.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/page_painting.h"
+#include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 
@@ -49,6 +51,29 @@ bool draws_something(QPDFObjectHandle appearance) {
         return false;
     });
     return found;
+}
+
+// Without spaces; nothing when nobody can tell.
+std::string text_in_look(QPDFObjectHandle look) {
+    constexpr std::size_t largest_appearance = 1 << 20;
+    orvan::Bytes content;
+    if (!look.isStream() || !orvan::pdfobj::append_decoded_data(content, look, largest_appearance))
+        return {};
+    std::string shown;
+    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto painting =
+        orvan::pdfobj::read_painting(look.getDict(), orvan::as_text(content), fonts);
+    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
+        const auto& font = text.state->font;
+        if (!font) return {};
+        for (const auto& element : orvan::pdfobj::text_elements(text.operand, *font)) {
+            if (!element.is_letter) continue;
+            if (font->text(element.code).empty()) return {};
+            for (const char32_t letter : font->text(element.code))
+                if (letter > U' ') orvan::append_utf8(shown, letter);
+        }
+    }
+    return shown;
 }
 
 }  // namespace
@@ -100,6 +125,18 @@ bool has_value(QPDFObjectHandle field) {
 
 bool is_calculated(QPDFObjectHandle field) {
     return !inherited_entry(field, "/AA").getKeyIfDict("/C").isNull();
+}
+
+bool says_other_than_its_value(QPDFObjectHandle widget) {
+    QPDFObjectHandle value = inherited_entry(widget, "/V");
+    if (!inherited_entry(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
+        !inherited_entry(widget, "/AA").isNull()) {
+        return false;
+    }
+    std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
+    std::erase_if(expected, [](unsigned char letter) { return letter <= ' '; });
+    const std::string shown = text_in_look(shown_look(widget));
+    return !shown.empty() && shown != expected;
 }
 
 bool has_caption(QPDFObjectHandle widget) {

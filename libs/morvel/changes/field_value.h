@@ -27,6 +27,10 @@ bool has_value(QPDFObjectHandle field);
 // By a script of the form, from the values of others.
 bool is_calculated(QPDFObjectHandle field);
 
+// Whether the text in its appearance is another one than its value, as far as nobody has to guess:
+// scripts of the form can put values into other words.
+bool says_other_than_its_value(QPDFObjectHandle widget);
+
 // Of a push button.
 bool has_caption(QPDFObjectHandle widget);
 

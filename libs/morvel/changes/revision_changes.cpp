@@ -10,13 +10,13 @@
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
-#include "same_values.h"
 #include "stated_properties.h"
 #include "tag_numbers.h"
 
 namespace morvel {
 
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::number_of;
 using orvan::pdfobj::ObjectId;
 
 namespace {
@@ -71,6 +71,19 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
 
 bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
+}
+
+// Programs keep the places of boxes as 32-bit numbers, and write as many digits as they like.
+bool is_same_box(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after) {
+    static const std::set<std::string> boxes{"/MediaBox", "/CropBox", "/BleedBox",
+                                             "/TrimBox",  "/ArtBox",  "/Rect"};
+    const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
+        return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
+               static_cast<float>(*number_of(a)) == static_cast<float>(*number_of(b));
+    };
+    return boxes.contains(key) && before.isArray() && after.isArray() && !before.isIndirect() &&
+           !after.isIndirect() &&
+           std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
 }
 
 class Walk {
@@ -259,17 +272,17 @@ class Walk {
             return compare_dictionaries(before.getDict(), after.getDict(), spot);
         }
         if (!before.isArray() || !after.isArray()) {
-            if (before.getTypeCode() != after.getTypeCode()) return differ(spot);
-            return compare_texts(before, after, spot);
+            // 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag.
+            const bool is_same = before.isReal() && after.isReal()
+                                     ? number_of(before) == number_of(after)
+                                     : before.getTypeCode() == after.getTypeCode() &&
+                                           before.unparseResolved() == after.unparseResolved();
+            return is_same ? void() : differ(spot);
         }
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
         for (std::size_t i = 0; i < old_items.size(); ++i)
             compare(old_items[i], new_items[i], spot);
-    }
-
-    void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-        if (plain_text(before) != plain_text(after)) return differ(spot);
     }
 
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
