@@ -307,4 +307,28 @@ void Typesetter::fit_blanks(NewLine& line, double right) const {
     place_pieces(line, false);
 }
 
+// Digits stand apart from each other. In narrow columns a longer amount keeps its edge when they
+// come a little closer.
+void Typesetter::close_up(NewLine& line) const {
+    constexpr double most_closer = 0.04;  // in ems
+    const Edges room = room_for(line);
+    const double end = line.right();
+    const double before = std::max(room.left - line.left, 0.0);
+    const double lacking = before + std::max(end - room.right, 0.0);
+    std::vector<Blank> joints;
+    for (std::size_t i = 0; i < line.pieces.size(); ++i) {
+        const std::vector<pdfobj::TextElement>& letters = line.pieces[i].letters;
+        for (std::size_t letter = 1; letter < letters.size(); ++letter) {
+            if (letters[letter].is_letter) joints.push_back({i, letter});
+        }
+    }
+    if (lacking < unseen || joints.empty()) return;
+    const double by =
+        std::min(lacking / static_cast<double>(joints.size()), most_closer * size_of(line));
+    for (; !joints.empty(); joints.pop_back())
+        widen(line, joints.back(), -by);
+    place_pieces(line, false);
+    if (before > 0) move_line(line, end - line.right());
+}
+
 }  // namespace orvan::edit

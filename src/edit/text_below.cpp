@@ -19,7 +19,9 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr const char* no_room_left = "There is no room left on this page for so much text.";
+constexpr const char* no_room_left =
+    "There is no room left on this page for so much text, so nothing was changed. Write less, or "
+    "shorten another text of the page first.";
 constexpr const char* no_room_below =
     "There is no room below this text for another line, so nothing was changed. Write fewer "
     "letters.";

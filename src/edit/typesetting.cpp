@@ -224,6 +224,15 @@ bool Typesetter::has_room(const NewLine& line) const {
     return line.left > room.left - unseen && line.right() < room.right + unseen;
 }
 
+// What cannot break may come nearer to the lines around its cell than the others do.
+bool Typesetter::is_within_cell(const NewLine& line) const {
+    constexpr double least_distance = 1;  // points
+    if (!block_.place.cell) return false;
+    const auto [left, right] =
+        Edges{block_.place.cell->left, block_.place.cell->right}.turned(block_.right_to_left);
+    return line.left > left + least_distance && line.right() < right - least_distance;
+}
+
 bool Typesetter::can_hold(NewLine line) const {
     if (!has_room(line)) fit_blanks(line, room_for(line).right);
     return has_room(line);
@@ -320,8 +329,9 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     }
     NewLine& line = lines[index];
     if (!block_.is_running() || !may_break) {
+        if (!has_letters(line)) close_up(line);
         if (!can_hold(line)) move_into(room_for(line), line);
-        if (!can_hold(line)) throw AppError(no_room);
+        if (!can_hold(line) && !is_within_cell(line)) throw AppError(no_room);
     }
     // Lines that ended together still do, and a letter more makes no new line.
     if (is_full && alignment_.is_justified) {

@@ -62,9 +62,11 @@ class Typesetter {
     void widen(NewLine& line, const Blank& blank, double by) const;
     void even_out(NewLine& line) const;
     void fit_blanks(NewLine& line, double right) const;
+    void close_up(NewLine& line) const;
 
     Edges room_for(const NewLine& line) const;
     bool has_room(const NewLine& line) const;
+    bool is_within_cell(const NewLine& line) const;
     bool can_hold(NewLine line) const;  // also with closer blanks
     double size_of(const NewLine& line) const {
         return block_.pieces[line.pieces.at(0).piece].size;

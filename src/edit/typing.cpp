@@ -8,6 +8,7 @@
 #include <nlohmann/json.hpp>
 #include <numbers>
 #include <set>
+#include <utility>
 
 #include "base/app_error.h"
 #include "base/fonts/outline_font.h"
@@ -15,11 +16,13 @@
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "empty_cells.h"
+#include "overleaf.h"
 #include "pdf/letter_outlines.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_objects.h"
 #include "pdf/standard_fonts.h"
 #include "pdf/text/letters/text_style.h"
+#include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text_below.h"
@@ -234,12 +237,33 @@ void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& blo
     json.key("turn").value(std::round(turn * 180 / std::numbers::pi * 100) / 100);
 }
 
-std::string set_lines(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
-    const SetBlock set = set_block(page, fonts, edit);
+// Where a column is full, the last lines go to the next one or to the next page.
+std::size_t count_lines_here(const pdf::PdfiumDocument& document, std::size_t index,
+                             TypedPage& typed, const SetBlock& set) {
+    EditedPage& page = typed.page();
+    const std::size_t count = set.old_block.lines.size();
+    const pdf::TextBlock* own = page.read(typed.edit().block_id).block;
+    if (set.lines.size() <= count || !own || !own->place.lines.back().flows_on)
+        return set.lines.size();
+    pdf::PageTextLayout next_page;
+    const pdf::TextBlock* rest = rest_in_column(page.reading().blocks, *own);
+    if (!rest && std::cmp_less(index + 1, document.page_count())) {
+        next_page = pdf::inspect_page_text(document, index + 1);
+        rest = rest_on_next_page(next_page, *own);
+    }
+    if (!rest) return set.lines.size();
+    TextEdit edit = typed.edit(), rest_edit = unchanged(*rest);
+    return even_out_ends(page, typed.fonts(), edit, *rest, rest_edit) ? count : set.lines.size();
+}
+
+std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, TypedPage& typed) {
+    EditedPage& page = typed.page();
+    const SetBlock set = set_block(page, typed.fonts(), typed.edit());
     const BlockText& block = set.old_block;
+    const std::size_t here = count_lines_here(document, index, typed, set);
     BlockChange change;
     change.old_block = block;
-    change.last_line = set.last_line();
+    change.last_line = here < set.lines.size() ? set.lines[here - 1].baseline : set.last_line();
     change.has_typed_line = set.has_typed_line();
     JsonWriter json;
     json.begin_object();
@@ -252,7 +276,7 @@ std::string set_lines(EditedPage& page, EditFonts& fonts, const TextEdit& edit) 
             write_text(json, piece, block);
         json.end_array().end_object();
     }
-    json.end_array().key("below").begin_array();
+    json.end_array().key("here").value(here).key("below").begin_array();
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
     for (const MovedPart& part : parts_below(page, change)) {
         const Point top = displayed(frame, block.to_page.apply({block.edges().left, part.top}));
@@ -291,7 +315,7 @@ std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std
         pdf::RequestKind::ExtractTextLayout, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::string text) {
             TypedPage typed(document, index, read_text_edit(nlohmann::json::parse(text)));
-            return to_bytes(set_lines(typed.page(), typed.fonts(), typed.edit()));
+            return to_bytes(set_lines(document.pdfium(), index, typed));
         },
         page, asked);
     return std::string(as_text(answer));

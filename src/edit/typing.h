@@ -32,6 +32,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
 //      "lines": [{"baseline": below the origin,
 //                 "texts": [{"text", "start" and "width": without blanks at the end,
 //                            "rise": above its line, "letterSpacing"}]}],
+//      "here": how many of these stay: the others go to the next column or page,
 //      "below": [{"top": in fractions of the displayed page, "shift": how far what stands there
 //                 moves down}], from the top down}
 // Throws AppError when the text cannot be written so.

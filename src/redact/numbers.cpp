@@ -1,54 +1,20 @@
 #include "numbers.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <string>
 
-#include "page_reading.h"
+#include "digit_runs.h"
 #include "pattern_checks.h"
+#include "phone_forms.h"
 
 namespace orvan::redact {
 
 namespace {
 
-// Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555",
-// "+44(0)1632960001", "(+381) 64 123 4567".
-const std::string foreign_phone =
-    R"((?:\(\+ ?\d{1,3}\)|(?:\+ ?|00)\d{1,3})[ .\-/]{0,3})"
-    R"((?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
-    R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
-// Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0",
-// "0221 12345 0".
-const std::string home_phone =
-    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
-
-// "064 / 123 - 4567", "011 3 248 555".
-const std::string wide_home_phone =
-    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3}))";
-
-// Called from one part of North America to another: "1-800-555-0199", "1 (800) 555-0199".
-const std::string american_phone =
-    R"(1[ .\-]?(?:\([2-9]\d\d\)[ .\-]?|[2-9]\d\d[ .\-])[2-9]\d\d[ .\-]\d{4})";
-
-const std::string any_phone =
-    R"((?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3}|)"
-    R"((?:\+\d{1,3}[ .\-]?)?\d{7,15})";
-
-bool is_phone(std::string_view text) {
-    static const Expression expression(R"(\A(?:)" + foreign_phone + "|" + wide_home_phone + "|" +
-                                       home_phone + "|" + american_phone + "|" + any_phone +
-                                       R"()\z)");
-    return expression.find(text, 0).end > 0;
-}
-
 bool is_card(std::string_view text) {
     static const Expression expression(R"(\A(?:\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})\z)");
     return expression.find(text, 0).end > 0;
-}
-
-bool is_digit(char c) {
-    return c >= '0' && c <= '9';
 }
 
 // Without the values of its digits.
@@ -93,7 +59,7 @@ class NumberReader {
             if (number.meaning == Meaning::Phone) numbers.phones.push_back(number.place);
             if (number.meaning == Meaning::Card) numbers.cards.push_back(number.place);
         }
-        add_rest(numbers.phones, [this](const auto& place) { return may_be_phone(place); });
+        add_rest(numbers.phones, [this](const auto& place) { return is_phone(plain(place)); });
         add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
         return numbers;
     }
@@ -106,7 +72,7 @@ class NumberReader {
         PatternMatch place;
         std::size_t worth = 0;  // digits that have a meaning by it
     };
-    static constexpr std::size_t most_groups = 8, sure = 4, unlikely = 5;
+    static constexpr std::size_t most_digits = 19, sure = 4, unlikely = 5;
 
     std::string_view between(std::size_t group) const {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
@@ -139,8 +105,7 @@ class NumberReader {
         return std::string_view(plain_).substr(place.begin, place.end - place.begin);
     }
 
-    // Whether no sign ties it to more.
-    // But a stroke may part two phones.
+    // Whether no sign ties a phone number to more. But a stroke may part two of them.
     bool stands_free(std::size_t first, const PatternMatch& place) const {
         constexpr std::string_view ties = "-./";
         const auto [begin, end] = place;
@@ -205,7 +170,8 @@ class NumberReader {
     void add_numbers(std::size_t first) {
         for (std::size_t end = first + 1; end <= groups_.size(); ++end) {
             const bool may_go_on =
-                end == first + 1 || (goes_on(end - 2) && end - first <= most_groups);
+                end == first + 1 ||
+                (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
             if (!may_go_on || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (begins_date(place) || !accept_word_boundary(plain_, place.begin, place.end))
@@ -213,21 +179,25 @@ class NumberReader {
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
-            const bool is_phone = (reads_as(is_sure_phone, place) && !are_numbers_below(place)) ||
-                                  is_repeated(first, end);
-            if (!is_phone || !stands_free(first, place)) continue;
+            const bool is_one = (reads_as(is_surely_phone, place) && !are_numbers_below(place)) ||
+                                is_repeated(first, end);
+            if (!is_one || !stands_free(first, place)) continue;
+            const bool is_likely = has_usual_length(plain(place));
+            const bool are_single = digits == end - first;  // in boxes, or the cells of a table
+            if (are_single && !is_likely) continue;
             are_phones_before_[end] = true;
             candidates_[first].push_back(
-                {Meaning::Phone, first, end, place,
-                 digits - (has_usual_length(plain(place)) ? 0 : unlikely)});
+                {Meaning::Phone, first, end, place, digits - (is_likely ? 0 : unlikely)});
         }
     }
 
-    // As it is written, or when the end of a line broke a group of its digits.
+    // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
-        return std::erase(whole, '\n') > 0 && is_one(whole);
+        const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
+        const bool are_in_boxes = gaps + 1 == count_digits(whole) && !counts_up(plain(place));
+        return std::erase(whole, are_in_boxes ? '\v' : '\n') > 0 && is_one(whole);
     }
 
     // Whether each line could be one by itself.
@@ -242,11 +212,6 @@ class NumberReader {
         return std::ranges::binary_search(dates_, place.begin, {}, &PatternMatch::begin);
     }
 
-    static bool is_sure_phone(std::string_view number) {
-        return is_dialled(number) && !is_row_of_figures(number) && is_phone(number) &&
-               accept_phone_text(number);
-    }
-
     static bool is_sure_card(std::string_view number) {
         return number.front() != '0' && has_card_groups(number) && accept_card_text(number);
     }
@@ -256,7 +221,7 @@ class NumberReader {
     bool ends_text(std::size_t first, std::size_t group) const {
         if (group == first || between(group - 1).find('\f') == text_.npos) return false;
         const std::string_view before = plain(place_of(first, group));
-        const bool is_whole = is_sure_phone(before) && has_usual_length(before);
+        const bool is_whole = is_surely_phone(before) && has_usual_length(before);
         const auto [begin, end] = groups_[group];
         const bool begins_another = plain_[begin] == '0' && end - begin > 2;
         return is_whole || begins_another || are_rows(group);
@@ -293,11 +258,6 @@ class NumberReader {
         return numbers;
     }
 
-    bool may_be_phone(const PatternMatch& place) const {
-        const std::string_view number = plain(place);
-        return is_phone(number) && accept_phone_text(number);
-    }
-
     bool may_be_card(const PatternMatch& place) const {
         const auto is_one = [](std::string_view number) {
             return accept_card_text(number) && is_card(number);
@@ -321,8 +281,9 @@ class NumberReader {
         for (std::size_t first = 0; first < groups_.size(); ++first) {
             if (are_known_[first] || !may_part(first)) continue;
             std::size_t end = first + 1, longest = 0;
-            for (; end - first <= most_groups; ++end) {
+            for (; end <= groups_.size(); ++end) {
                 const PatternMatch place = place_of(first, end);
+                if (count_digits(plain(place)) > most_digits) break;
                 if (may_part(end) && accept_word_boundary(plain_, place.begin, place.end) &&
                     may_be(place))
                     longest = end;

@@ -73,7 +73,7 @@ class Reader {
             const pdf::LinePlace& line = page_[i].place.lines.front();
             float nearest = widest_gap * line.size;
             for (std::size_t next = 0; next < page_.size(); ++next) {
-                if (next == i || !may_be_in_row(next) ||
+                if (next == i || !may_be_in_row(next) || is_in_box(next) != is_in_box(i) ||
                     page_[next].place.direction != page_[i].place.direction)
                     continue;
                 const pdf::LinePlace& place = page_[next].place.lines.front();
@@ -89,7 +89,13 @@ class Reader {
     }
 
     bool may_be_in_row(std::size_t block) const {
-        return !page_[block].cell && page_[block].place.lines.size() == 1;
+        return page_[block].place.lines.size() == 1 && (!page_[block].cell || is_in_box(block));
+    }
+
+    // Forms have a box for each digit of a number.
+    bool is_in_box(std::size_t block) const {
+        const std::u32string text = page_[block].cell ? pdf::block_text(page_[block]) : U"";
+        return text.size() == 1 && text[0] >= U'0' && text[0] <= U'9';
     }
 
     void add(ReadText& reading, std::size_t block) {
@@ -109,6 +115,7 @@ class Reader {
     bool are_drawn_as_one(std::size_t block, std::size_t next) const {
         constexpr float widest_gap = 1.1F;  // in type sizes
         const pdf::LinePlace& line = page_[block].place.lines.front();
+        if (is_in_box(block)) return true;
         return page_[block].id % pdf::next_cell_id == page_[next].id % pdf::next_cell_id &&
                page_[next].place.lines.front().left - line.right < widest_gap * line.size;
     }

@@ -11,8 +11,8 @@ namespace orvan::redact {
 // Where the text of a block ends, and a reader may go on in another one: in the next line of a
 // list, at the top of the next column.
 inline constexpr char32_t text_end = U'\f';
-// The same where nearly always one text goes on: between lines of one cell, and words that are
-// drawn together, though far apart.
+// The same where nearly always one text goes on: between lines of one cell, between the boxes that
+// forms have for each digit, and between words that are drawn together, though far apart.
 inline constexpr char32_t text_gap = U'\v';
 
 // What a reader reads on, whatever texts the page was taken apart into: all that stands in a cell

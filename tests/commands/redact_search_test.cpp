@@ -209,6 +209,8 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
     EXPECT_EQ(found_pattern("creditCards"), (Texts{"4539 5787 6362 1486", "5555 5555 5555 4444"}));
     open({"born 12 March 1984 Mary Maynard, 3 April 85 May Smith"});
     EXPECT_EQ(found_pattern("dates"), (Texts{"12 March 1984", "3 April 85"}));
+    open({"by 15 Decem-", "ber 2026"});
+    EXPECT_EQ(found_pattern("dates"), Texts{"15 Decem- ber 2026"});
     open({"for the period", "01.05.14-31.05.14"});
     EXPECT_EQ(found_pattern("dates"), (Texts{"01.05.14", "31.05.14"}));
 }
@@ -284,6 +286,16 @@ TEST_F(RedactionSearch, NumbersInCells) {
     EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"});
     EXPECT_EQ(found_pattern("phoneNumbers"), Texts{"+44 114 496 0188"});
     EXPECT_EQ(found_pattern("dates"), Texts{"19 August 1993"});
+
+    // Forms have a box for each digit.
+    std::string form = "JMBG) Tj ET 50 500 m 310 500 l S 50 520 m 310 520 l S ";
+    for (int side = 50; side <= 310; side += 20)
+        form += std::to_string(side) + " 500 m " + std::to_string(side) + " 520 l S ";
+    for (std::size_t i = 0; i < 13; ++i)
+        form += "BT /F1 12 Tf " + std::to_string(56 + 20 * i) + " 506 Td (" + "0101990710008"[i] +
+                ") Tj ET ";
+    open({form + "BT /F1 12 Tf ("});
+    EXPECT_EQ(found_pattern("jmbg"), Texts{"0101990710008"});
 }
 
 TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
@@ -296,6 +308,7 @@ TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
          {"a@firma.de", "b@firma.de"}},
         {{"annamaria-", "petrovic@firma.de"}, {"annamaria- petrovic@firma.de"}},
         {{"anna@", "firma.de"}, {"anna@ firma.de"}},
+        {{"write to anna@firma.exam-", "ple. Thank you"}, {"anna@firma.exam- ple"}},
         {{"anna@firma", ".de"}, {"anna@firma .de"}},
         {{"anna@firma.de/ben@firma.de"}, {"anna@firma.de", "ben@firma.de"}},
     };

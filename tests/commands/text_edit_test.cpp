@@ -755,8 +755,8 @@ TEST_F(TextEdits, ShorterLinesTakeUpWordsOfTheNext) {
 TEST_F(TextEdits, NothingIsPushedOffThePage) {
     open("BT /F1 12 Tf 50 40 Td (one) Tj 0 -14 Td (two) Tj ET");
     const std::string before = places();
-    EXPECT_EQ(apply({{{"text", "one\nand\nmany\nmore\ntwo"}}}),
-              "error: There is no room left on this page for so much text.");
+    EXPECT_NE(apply({{{"text", "one\nand\nmany\nmore\ntwo"}}}).find("no room left on this page"),
+              std::string::npos);
     EXPECT_EQ(places(), before);
 }
 
@@ -805,7 +805,7 @@ TEST_F(TextEdits, TheFooterStaysHoweverMuchIsAdded) {
                                           "anybody in the years that are to come."}}});
         EXPECT_NE(places().find("Agreement@150,282 "), std::string::npos) << places();
     }
-    EXPECT_EQ(answer, "error: There is no room left on this page for so much text.");
+    EXPECT_EQ(answer.find("error: There is no room left on this page"), 0U) << answer;
 }
 
 // Nothing draws the blank behind the number, until other words are parted by it.
@@ -1338,6 +1338,19 @@ TEST_F(Replacing, AFullPageHandsWordsToTheNext) {
                                "(Nobody knows when that will be.) Tj"),
                           even_font("Helvetica")}));
     id = program.open(folder / "a.pdf");
+    const json block = blocks()[0];
+    std::string text;
+    for (const json& run : block["runs"])
+        text += run["text"].get<std::string>();
+    text.replace(text.find("the council"), 3, "the town");
+    const json typed = program.json("typed_lines", {{"documentId", id},
+                                                    {"page", 0},
+                                                    {"edit",
+                                                     {{"blockId", block["id"]},
+                                                      {"objectIds", block["objectIds"]},
+                                                      {"newRuns", {{{"text", text}}}}}}});
+    EXPECT_EQ(typed["here"], 4);
+    EXPECT_EQ(typed["lines"].size(), 5);
     replace(find("the council")[0], "the town council");
     EXPECT_EQ(output_of("pdftotext", {"-layout", "-f", "2", saved(), "-"}).substr(0, 47),
               "these before anybody could go over it again.\n\n\n")
@@ -1549,6 +1562,15 @@ TEST_F(Replacing, AmountsOfNarrowColumnsGrowToTheLeft) {
     EXPECT_NE(places().find("20@96,52 5.520,00@111,52 10.400,00@"), std::string::npos) << places();
 }
 
+// Its digits come closer, and it comes nearer to the lines of its cell.
+TEST_F(Replacing, ALongerAmountStaysInItsNarrowCell) {
+    open(
+        "50 200 50 50 re 100 200 54 50 re 50 225 104 0 re S BT /F1 12 Tf 52 235 Td (Name) Tj "
+        "50 0 Td (Amount) Tj -50 -25 Td (Ana) Tj 50 0 Td (1.234,50) Tj ET");
+    replace(find("1.234,50")[0], "11.234,50");
+    EXPECT_NE(places().find("11.234,50@102,"), std::string::npos) << places();
+}
+
 // Some programs step back there, and place the next text by it.
 TEST_F(Replacing, NewWordsStandBehindTheLastLetter) {
     const auto after = [&](const std::string& shown) {
@@ -1600,7 +1622,7 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     const std::string amount = "BT /F1 12 Tf 50 250 Td (37.96) Tj ET";
     open("q 40 240 42 20 re W n " + amount + " Q");
     replace(find("37.96")[0], "137.96");
-    EXPECT_EQ(places(), "137.96@45,52 ");
+    EXPECT_EQ(places(), "137.96@48,52 ");
     open("q 49 240 33 20 re W n " + amount + " Q");
     EXPECT_NE(replace(find("37.96")[0], "137.96").find("error: There is no room"),
               std::string::npos);
@@ -1613,7 +1635,7 @@ TEST_F(Replacing, AnAmountGrowsAwayFromASignWithoutRoom) {
         "BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
         "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
     replace(find("2.85")[0], "12.85");
-    EXPECT_EQ(places(), "12.85@144,52 -@177,52 ");
+    EXPECT_EQ(places(), "12.85@145,52 -@177,52 ");
 }
 
 // Some programs draw the row of a table as one text with wide gaps.

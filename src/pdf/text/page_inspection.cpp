@@ -142,7 +142,7 @@ class PageInspection {
     // What stands in different cells of a table never belongs together.
     static std::vector<Passage> group(const Surroundings& around, std::vector<PlacedText> texts) {
         texts = without_repeats(std::move(texts));
-        return group_passages(cut_into_lines(texts, around.table, around.shapes.rules),
+        return group_passages(cut_into_lines(texts, around.table),
                               around.shapes.rules);
     }
 

@@ -264,6 +264,8 @@ export interface TypedLines {
   /** How far the lines are turned clockwise there, in degrees. */
   turn: number;
   lines: TypedLine[];
+  /** How many of them stay: the others go to the next column or page. */
+  here: number;
   /** What stands below moves down, or up: each from its `top` to the next one's. */
   below: MovedPart[];
 }

@@ -79,87 +79,58 @@ std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
     return parts;
 }
 
-class PageCutter {
-  public:
-    PageCutter(const PagePieces& pieces, bool right_to_left)
-        : pieces_(pieces), right_to_left_(right_to_left), parts_(parts_of(pieces)) {}
-
-    PageCut run() const {
-        std::vector<PagePieces> columns = cut(pieces_, Along::Columns, parts_);
-        std::vector<PagePieces> rows = cut(pieces_, Along::Rows, parts_);
-        if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows))};
-        const bool is_table = are_short(pieces_) || has_cells_only();
-        // Where no lines part the rows of a table, its texts do.
-        if (is_table && parts_ == Parts::Cells && rows.size() == 1)
-            rows = cut(pieces_, Along::Rows, Parts::Texts);
-        if (is_table && parts_ != Parts::Tables) rows = join_rests(std::move(rows));
-        if (is_table && rows.size() > 1) return {Along::Rows, std::move(rows)};
-        if (right_to_left_) std::ranges::reverse(columns);
-        return {Along::Columns, std::move(columns)};
-    }
-
-  private:
-    bool has_cells_only() const {
-        return parts_ != Parts::Texts && std::ranges::all_of(pieces_, [](const PagePiece& piece) {
-                   return piece.cell.has_value();
-               });
-    }
-
-    // Rows above each other that one gutter goes through belong together: columns whose pieces
-    // happen to end at the same height.
-    std::vector<PagePieces> join_columns(std::vector<PagePieces> rows) const {
-        std::vector<PagePieces> joined;
-        for (PagePieces& row : rows) {
-            if (!joined.empty()) {
-                PagePieces both = joined.back();
-                both.insert(both.end(), row.begin(), row.end());
-                if (cut(both, Along::Columns, parts_).size() > 1) {
-                    joined.back() = std::move(both);
-                    continue;
-                }
-            }
-            joined.push_back(std::move(row));
-        }
-        return joined;
-    }
-
-    // A row of a table begins with its first cell. What has nothing but further lines of another
-    // one is the rest of the row above it.
-    std::vector<PagePieces> join_rests(std::vector<PagePieces> rows) const {
-        std::vector<PagePieces> joined;
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
-            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
-                std::ranges::move(rows[i], std::back_inserter(joined.back()));
-            } else {
-                joined.push_back(std::move(rows[i]));
+// Rows above each other that one gutter goes through belong together: columns whose pieces
+// happen to end at the same height.
+std::vector<PagePieces> join_columns(std::vector<PagePieces> rows, Parts parts) {
+    std::vector<PagePieces> joined;
+    for (PagePieces& row : rows) {
+        if (!joined.empty()) {
+            PagePieces both = joined.back();
+            both.insert(both.end(), row.begin(), row.end());
+            if (cut(both, Along::Columns, parts).size() > 1) {
+                joined.back() = std::move(both);
+                continue;
             }
         }
-        return joined;
+        joined.push_back(std::move(row));
     }
+    return joined;
+}
 
-    bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
-        if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
-        const Rect own = around(below);
-        PagePieces above;  // in its column
-        bool is_first = true;
-        for (const PagePiece& piece : row) {
-            const Rect& other = piece.bounds;
-            if (other.left < own.right && other.right > own.left) above.push_back(piece);
-            is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
+// Whether a row has nothing but further lines of a cell above it.
+bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next,
+             bool right_to_left) {
+    if (cut(below, Along::Columns, Parts::Texts).size() > 1) return false;
+    const Rect own = around(below);
+    PagePieces above;  // in its column
+    bool is_first = true;
+    for (const PagePiece& piece : row) {
+        const Rect& other = piece.bounds;
+        if (other.left < own.right && other.right > own.left) above.push_back(piece);
+        is_first &= right_to_left ? other.left < own.right : other.right > own.left;
+    }
+    if (is_first || above.empty()) return false;
+    if (below.front().cell != above.back().cell) return false;
+    const double size = below.front().size;
+    const double gap = around(above).bottom - own.top;
+    const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
+    return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
+}
+
+// A row of a table begins with its first cell. What has nothing but further lines of another
+// one is the rest of the row above it.
+std::vector<PagePieces> join_rests(std::vector<PagePieces> rows, bool right_to_left) {
+    std::vector<PagePieces> joined;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
+        if (!joined.empty() && is_rest(joined.back(), rows[i], next, right_to_left)) {
+            std::ranges::move(rows[i], std::back_inserter(joined.back()));
+        } else {
+            joined.push_back(std::move(rows[i]));
         }
-        if (is_first || above.empty()) return false;
-        if (below.front().cell != above.back().cell) return false;
-        const double size = below.front().size;
-        const double gap = around(above).bottom - own.top;
-        const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
-        return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
     }
-
-    const PagePieces& pieces_;
-    const bool right_to_left_;
-    const Parts parts_;
-};
+    return joined;
+}
 
 double first_baseline(const PagePiece& piece) {
     return piece.bounds.top - 0.5 * piece.size;
@@ -210,7 +181,21 @@ std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
 }
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
-    return PageCutter(pieces, right_to_left).run();
+    const Parts parts = parts_of(pieces);
+    std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
+    std::vector<PagePieces> rows = cut(pieces, Along::Rows, parts);
+    if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows), parts)};
+    const auto is_in_cell = [](const PagePiece& piece) { return piece.cell.has_value(); };
+    const bool has_cells_only = parts != Parts::Texts && std::ranges::all_of(pieces, is_in_cell);
+    if (has_cells_only || are_short(pieces)) {
+        // Where no lines part the rows of a table, its texts do.
+        if (parts == Parts::Cells && rows.size() == 1)
+            rows = cut(pieces, Along::Rows, Parts::Texts);
+        if (parts != Parts::Tables) rows = join_rests(std::move(rows), right_to_left);
+        if (rows.size() > 1) return {Along::Rows, std::move(rows)};
+    }
+    if (right_to_left) std::ranges::reverse(columns);
+    return {Along::Columns, std::move(columns)};
 }
 
 void find_tables(PagePieces& pieces) {

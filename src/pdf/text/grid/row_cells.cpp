@@ -176,17 +176,16 @@ class CellSearch {
         const double begin = edges_of(next).left;
         const double across =
             (is_upright_ ? place.bottom + place.top : place.left + place.right) / 2;
-        if (table_ && begin - reach > narrowest_blank * size_ &&
-            TableGrid::part(is_upright_ ? table_->column_rules : table_->row_rules, reach, begin,
-                            across))
+        if (table_ && TableGrid::part(is_upright_ ? table_->column_rules : table_->row_rules, reach,
+                                      begin, across))
             return Parting::Rule;
-        if (direction_ == 0 && begin > reach && lines_.fill(next.origin.y, reach, begin, size_))
+        if (direction_ == 0 && lines_.fill(next.origin.y, reach, begin, size_))
             return Parting::Text;
         // Numbers that stand apart are two, in whatever columns.
         const bool is_next_column =
             columns_.begin_at(direction_, begin) || (is_digit(before) && is_digit(next));
         // What has signs between its thousands doesn't go on behind a blank.
-        const double usual = has_signs && is_digit(next) ? widest_behind_number : widest_blank;
+        const double usual = has_signs ? widest_behind_number : widest_blank;
         // Typewriters have wide blanks, and people write two or three of them in a sentence.
         const double widest = is_next_column ? std::max(usual * size_, 1.5 * blank_)
                                              : std::max(widest_gap * size_, 3.5 * blank_);
@@ -196,7 +195,6 @@ class CellSearch {
     // In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank
     // that is drawn with room before it, and then where that one begins.
     bool is_drawn(const DrawnCharacter& blank, double begin, double end) const {
-        if (blank.code == U'\u3000') return false;  // these are typed, and never stretched
         const Edges own = edges_of(blank);
         const double apart = narrowest_blank * size_;
         return own.right > own.left || (own.left - begin > apart && end - own.left > apart);
@@ -224,7 +222,6 @@ class CellSearch {
                 const auto parting = parting_between(*before, character, reach, has_signs);
                 const bool has_blank = blank && is_drawn(*blank, reach, own.left);
                 gaps.push_back({reach, own.left, has_blank, parting});
-                if (own.left - reach > narrowest_blank * size_) has_signs = false;
             }
             has_signs |= character.code == U',' || character.code == U'.';
             reach = std::max(reach, own.right);

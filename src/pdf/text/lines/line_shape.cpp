@@ -251,7 +251,6 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
         text += code_points(texts[i].run.text);
     }
-    if (right_to_left) shape.hidden_blank = texts.back().blank;
     while (!text.empty() && is_white_space(text.back()))
         text.pop_back();
     read_looks(texts, main->run.font_flags, shape);
@@ -285,10 +284,8 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
 
 bool end_together(const std::vector<LineShape>& lines) {
     const double edge = std::ranges::max(lines, {}, &LineShape::right).right;
-    return std::ranges::all_of(lines, [&](const LineShape& line) {
-        const double gap = edge - line.right;
-        return gap < same_place || std::abs(gap - line.hidden_blank) < same_place;
-    });
+    return std::ranges::all_of(
+        lines, [&](const LineShape& line) { return edge - line.right < same_place; });
 }
 
 double spread_of_begins(std::span<const LineShape> lines) {
@@ -304,8 +301,7 @@ double spread_of_middles(std::span<const LineShape> lines) {
 
 std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
     if (lines.size() < 2) return lines;
-    const bool is_moved = spread_of_begins(lines) > lines[0].size / 2 &&
-                          (spread_of_middles(lines) < same_place || end_together(lines));
+    const bool is_moved = (spread_of_middles(lines) < same_place || end_together(lines));
     if (!is_moved) return lines;
     const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
     for (LineShape& line : lines) {

@@ -34,9 +34,6 @@ struct LineShape {
     double size = 0;        // of the type that most of it is set in
     double first_word = 0;  // its width
     double word_gap = 0;    // the usual one between its words; 0 when none tell
-    // Lines that are read to the left and set there may stand by a blank at their end that none
-    // sees. 0 where there can be none.
-    double hidden_blank = 0;
     LineContent content = LineContent::Words;
     std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
@@ -48,8 +45,8 @@ struct LineShape {
     std::optional<int> number{};  // "7 Total income"
     bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_bullet = false;
-    bool begins_small = false;        // with a letter that begins no sentence
-    bool begins_caseless = false;     // with one of a script that has no capital letters
+    bool begins_small = false;     // with a letter that begins no sentence
+    bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one
     bool ends_with_comma = false;

@@ -256,17 +256,6 @@ void order_line(TextLine& line) {
     }
 }
 
-// Whether a column ends with one text and another begins with the next, in a language that runs the
-// other way: they stand further apart than any of their words.
-bool change_language(const PlacedText& before, const PlacedText& next) {
-    const bool are_words =
-        before.content == LineContent::Words && next.content == LineContent::Words;
-    if (!are_words || before.right_to_left == next.right_to_left) return false;
-    const double size = std::max(std::abs(before.run.size), std::abs(next.run.size));
-    const double blank = std::max({before.blank, next.blank, 0.4 * size});
-    return next.bounds.left - before.bounds.right > 1.5 * blank;
-}
-
 // Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
 bool is_leader(const PlacedText& text) {
     const std::string& dots = text.run.text;
@@ -274,29 +263,22 @@ bool is_leader(const PlacedText& text) {
 }
 
 void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
-             const std::vector<Rect>& rules, std::vector<TextLine>& lines) {
+             std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
     const PlacedText* last = nullptr;
     const auto is_new_column = [&](const PlacedText& text) {
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
         const double gap = text.bounds.left - last->bounds.right;
         // They stand below those of other lines, however near their words end.
-        if (is_leader(text) && gap > 0) {
-            const double y = (text.bounds.bottom + text.bounds.top) / 2;
-            return gap > 2 * widest_gap * size || std::ranges::any_of(rules, [&](const Rect& rule) {
-                       return rule.left > last->bounds.right && rule.right < text.bounds.left &&
-                              rule.bottom < y && rule.top > y;
-                   });
-        }
+        if (is_leader(text)) return gap > 2 * widest_gap * size;
         if (gap > widest_gap * size) return true;
         // A title may run into the small print beside it. Exponents stand within their line.
         const double smaller = std::min(std::abs(last->run.size), std::abs(text.run.size));
         const bool is_beside = text.bounds.right > last->bounds.right;
         if (is_beside && gap < -0.5 * smaller && smaller < 0.6 * size) return true;
-        const bool are_cells =
-            last->is_cell && text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
-        if (are_cells || gaps.is_between_sides(*last) || change_language(*last, text)) return true;
-        if (gaps.stand_behind_figures(text)) return true;
+        const bool are_cells = text.is_cell && last->id % next_cell_id == text.id % next_cell_id;
+        if (are_cells || gaps.is_between_sides(*last) || gaps.stand_behind_figures(text))
+            return true;
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
@@ -328,8 +310,7 @@ bool read_right_to_left(const std::vector<PlacedText>& texts) {
 }
 
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
-                                                  const std::optional<TableGrid>& table,
-                                                  const std::vector<Rect>& rules) {
+                                                  const std::optional<TableGrid>& table) {
     std::vector<PlacedText*> all;
     std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText*>> cells;
     for (PlacedText& text : texts) {
@@ -345,7 +326,7 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
         const std::vector<TextRow> rows = cells.size() == 1 ? all_rows : find_rows(inside);
         lines.emplace_back();
         for (std::size_t i = 0; i < rows.size(); ++i)
-            cut_row(rows[i], i, gaps, rules, lines.back());
+            cut_row(rows[i], i, gaps, lines.back());
         if (!cell) continue;
         for (TextLine& line : lines.back())
             line.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};

@@ -27,7 +27,7 @@ long size_key(double size) {
 class Reading {
   public:
     explicit Reading(const Passage& passage) {
-        for (const TextLine& line : passage.lines)
+        for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         lines_ = moved_to_begin(std::move(lines_));
         std::size_t flowing = 0;
@@ -75,7 +75,7 @@ class Reading {
         // And where letters cannot, all lines around it.
         if (here.begins_caseless) edge = std::ranges::max(lines_, {}, &LineShape::right).right;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
-               above.content == LineContent::Words && !above.ends_with_comma && !is_heading;
+               !above.ends_with_comma && !is_heading;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -168,7 +168,7 @@ class Reading {
             if (near > 0.9 * size) usual = std::min(usual, near);
         }
         if (usual == unknown && !flows) usual = 1.6 * size;
-        if (distance <= 1.2 * usual || distance - usual <= 0.12 * size) return false;
+        if (distance <= 1.2 * usual) return false;
         // Formulas push the lines of a paragraph apart.
         const bool has_formula = flows && !lines_[line - 1].ends_sentence && distance < 1.5 * usual;
         return !has_formula;
@@ -190,8 +190,7 @@ class Reading {
         const LineShape& here = lines_[line];
         const double left = here.left - above.left;
         const double right = above.right - here.right;
-        return std::abs(left) > least_indent * here.size &&
-               std::abs(left - right) < 0.3 * here.size && !begins_in_column(line);
+        return std::abs(left - right) < 0.3 * here.size && !begins_in_column(line);
     }
 
     // Lines that begin below each other are not centred, however it looks for two of them.
@@ -239,7 +238,7 @@ void add_joints(TextLine& line, bool is_first) {
 
 }  // namespace
 
-Rect Paragraph::band() const {
+Rect band_of(const Passage& lines) {
     Rect around = lines.front().band;
     for (const TextLine& line : lines)
         around = united(around, line.band);
@@ -262,14 +261,14 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     for (std::size_t i = 0; i < passages.size(); ++i) {
         const std::size_t known = paragraphs.size();
         std::size_t first = 0;
-        for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
+        for (std::size_t line = 0; line < passages[i].size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
                 paragraphs.push_back({{}, readings[i].is_running_text()});
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;
-            add_joints(passages[i].lines[line], lines.empty());
-            lines.push_back(std::move(passages[i].lines[line]));
+            add_joints(passages[i][line], lines.empty());
+            lines.push_back(std::move(passages[i][line]));
         }
         first = 0;
         for (std::size_t own = known; own < paragraphs.size(); ++own) {

@@ -59,8 +59,7 @@ struct TextLine {
 // From the top down, and from left to right: those of each cell that rules enclose, and of the page
 // outside of them. The texts are moved into the lines.
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
-                                                  const std::optional<TableGrid>& table,
-                                                  const std::vector<Rect>& rules);
+                                                  const std::optional<TableGrid>& table);
 
 // Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
 // all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
@@ -68,10 +67,8 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
 void mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
-struct Passage {
-    std::vector<TextLine> lines;
-    Rect bounds;
-};
+using Passage = std::vector<TextLine>;
+Rect band_of(const Passage& lines);  // around all of them
 
 // From the top down. `cells` holds the lines of each. What rules are drawn between does not belong
 // together.
@@ -91,7 +88,7 @@ struct Paragraph {
     bool is_running = false;    // of several lines that go on with each other
     bool counts_lines = false;  // of the page
 
-    Rect band() const;  // around all its lines
+    Rect band() const { return band_of(lines); }
 };
 
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the

@@ -27,9 +27,8 @@ class RulesBetween {
         const double end = above.shape.baseline - 0.1 * size;
         for (auto rule = std::ranges::lower_bound(rules_, begin, {}, &Rect::bottom);
              rule != rules_.end() && rule->top < end; ++rule) {
-            const bool is_underline = rule->top > above.shape.baseline - 0.3 * size &&
-                                      rule->left > above.band.left - 1 &&
-                                      rule->right < above.band.right + 1;
+            const bool is_underline =
+                rule->left > above.band.left - 1 && rule->right < above.band.right + 1;
             const double narrower = std::min(above.band.width(), below.band.width());
             if (!is_underline && shared_width(*rule, above.band) > 0.5 * narrower &&
                 shared_width(*rule, below.band) > 0.5 * narrower)
@@ -103,7 +102,7 @@ class Stacking {
     bool is_next_line(const Stack& stack, std::size_t below) const {
         const TextLine& line = lines_[below];
         const std::size_t above = stack.lines.back();
-        if (lines_[above].row == line.row || line.begins_row) return false;
+        if (line.begins_row) return false;
         // On lines to write on, sentences go on.
         const LineShape& before = lines_[above].shape;
         const bool is_one_sentence =
@@ -241,9 +240,8 @@ std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
             stacks[cell] = Stacking(lines, rules).run();
         for (const Stack& stack : stacks[cell]) {
             Passage& passage = passages.emplace_back();
-            passage.bounds = stack.bounds;
             for (const std::size_t line : stack.lines)
-                passage.lines.push_back(std::move(lines[line]));
+                passage.push_back(std::move(lines[line]));
         }
     }
     return passages;

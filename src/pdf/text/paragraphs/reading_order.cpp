@@ -27,13 +27,12 @@ void sort_by_reading_order(std::vector<Passage>& passages) {
     PagePieces pieces;
     std::size_t right_to_left = 0;
     for (const Passage& passage : passages) {
-        const LineShape& first = passage.lines.front().shape;
-        const LineShape& last = passage.lines.back().shape;
-        const Rect bounds{passage.bounds.left, last.baseline, passage.bounds.right,
-                          std::max(first.baseline, last.baseline) + 0.5 * first.size};
-        pieces.push_back(
-            {bounds, first.size, passage.lines.size(), pieces.size(), passage.lines.front().cell});
-        if (passage.lines.front().right_to_left) ++right_to_left;
+        const TextLine& first = passage.front();
+        Rect bounds = band_of(passage);
+        bounds.bottom = passage.back().shape.baseline;
+        bounds.top = std::max(first.shape.baseline, bounds.bottom) + 0.5 * first.shape.size;
+        pieces.push_back({bounds, first.shape.size, passage.size(), pieces.size(), first.cell});
+        right_to_left += first.right_to_left;
     }
     find_tables(pieces);
     PagePieces ordered;

@@ -279,10 +279,10 @@ export class ParagraphEditor {
 
   /** Shows the text in these lines. */
   #stand(set: TypedLines) {
-    const { lines, origin, turn, below } = set;
+    const { lines, here, origin, turn, below } = set;
     const texts = lines.flatMap((line) => line.texts);
     const left = Math.min(0, ...texts.map(({ start }) => start));
-    const pieces = setLines(this.#read(), lines, left);
+    const pieces = setLines(this.#read(), lines, here, left);
     if (!pieces) return;
     const { size } = this.paragraph.block.runs[0]!;
     // A line alone must not hide those that stand close above and below it.
@@ -301,8 +301,15 @@ export class ParagraphEditor {
     const { start, end } = this.#selection;
     // An empty text keeps its place, and what new letters will look like.
     if (pieces.length > 0) this.#render(pieces);
+    this.#field.classList.toggle('typed-on', this.#isElsewhere(end));
     if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
     this.#below?.move(below);
+  }
+
+  /** Whether what stands there goes to the next column or page. People see it as long as they type there. */
+  #isElsewhere(place: number) {
+    const here = this.#read().filter((piece) => !piece.isElsewhere);
+    return place > here.reduce((length, { text }) => length + text.length, 0);
   }
 
   /**
@@ -468,6 +475,7 @@ export class ParagraphEditor {
       const { run, changes, newLine, baseline } = piece;
       const { color = run.color, fontSize = run.size, fontFamily, bold, italic } = changes;
       if (newLine) span.className = `new-line ${newLine}`;
+      span.classList.toggle('elsewhere', piece.isElsewhere ?? false);
       if (newLine) line++;
       span.textContent = piece.text;
       span.style.fontFamily = familyFor(piece);

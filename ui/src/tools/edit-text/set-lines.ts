@@ -15,6 +15,8 @@ export interface SetPiece extends Piece {
   baseline: number;
   wordSpacing: number;
   letterSpacing: number;
+  /** It goes to the next column or page. */
+  isElsewhere?: boolean;
 }
 
 /** What stands for the ends of lines, and blanks: only the other letters are the same for the engine. */
@@ -77,8 +79,11 @@ function widthOf(piece: SetPiece, text: string) {
   return (measuring.measureText(seen).width * (changes.fontSize ?? run.size)) / measuredSize;
 }
 
-/** The pieces as these lines show them, cut where that differs. `left` is the edge of the field. */
-export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[], left: number) {
+/**
+ * The pieces as these lines show them, cut where that differs. The first ones stay in their column: `here`.
+ * `left` is the edge of the field.
+ */
+export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[], here: number, left: number) {
   const content = pieces.map(({ text }) => text).join('');
   const found = findTexts(content, lines);
   if (!found) return undefined;
@@ -117,6 +122,7 @@ export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[
       baseline,
       wordSpacing,
       letterSpacing,
+      isElsewhere: text.line >= here,
     }) as SetPiece);
   });
 }
