@@ -359,6 +359,7 @@ void Painter::add_figures(const Operation& operation) {
         PaintedShape& shape = add_shape(figure->begin, operation, bounds_of(figure->point, end));
         shape.paint = shape.end = figure->end;
         shape.is_figure = true;
+        shape.path = figures_.front().begin;
     }
 }
 

@@ -70,6 +70,7 @@ struct PaintedShape {
     Rect bounds;                // on the page, without the width of lines
     bool clips = false;         // what follows as well
     bool is_figure = false;     // one of several that are painted together, by what follows them
+    std::size_t path = 0;       // where the first of these begins
     int former_clip = -1;       // of a clip: the one around it, an index into clips
     bool cuts_texts = false;    // of a clip: otherwise it only gives shapes their form
     double line_width = 0;      // on the page; 0 when no line is drawn

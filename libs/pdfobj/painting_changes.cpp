@@ -398,14 +398,14 @@ std::string PaintingChanges::settings_in(const PaintedShape& shape) const {
     return settings;
 }
 
-void PaintingChanges::remove_shape(std::size_t index) {
+void PaintingChanges::remove_shape(std::size_t index, bool leaves_company) {
     const PaintedShape& shape = painting_.shapes[index];
     if (shape.clips) {
         replace(shape.paint, shape.end, "n");  // it still cuts off what follows
         return;
     }
     if (holds_text(shape)) return change_path(shape, [](const Operation&) { return ""; });
-    replace(shape.begin, shape.end, settings_in(shape));
+    replace(shape.begin, shape.end, settings_in(shape) + (leaves_company ? "0 0 m 0 0 l h\n" : ""));
 }
 
 void PaintingChanges::draw_instead(std::size_t index, QPDFObjectHandle object) {

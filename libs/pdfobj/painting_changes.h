@@ -75,8 +75,9 @@ class PaintingChanges {
         all = added(all, place);
     }
 
-    // A text goes with `text(index).elements = {}`.
-    void remove_shape(std::size_t index);
+    // A text goes with `text(index).elements = {}`. An unseen figure can keep company with the last
+    // one of its path.
+    void remove_shape(std::size_t index, bool leaves_company = false);
 
     // In place of an image or form.
     void draw_instead(std::size_t index, QPDFObjectHandle object);

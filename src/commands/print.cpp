@@ -9,10 +9,12 @@
 #include "command.h"
 #include "create/temp_files.h"
 #include "documents.h"
+#include "forms/drawn_fields.h"
 #include "pdf/handlers/saving.h"
 #include "print/captured_pdf.h"
 #include "print/print_job.h"
 #include "print/printers.h"
+#include "print/settled_looks.h"
 
 namespace orvan::commands {
 
@@ -28,6 +30,13 @@ void require_printable(AppState& state, const std::string& document_id) {
     if (!is_allowed) throw AppError("The owner password is needed to print this PDF.");
 }
 
+// What the window shows, whoever reads it: fields have their looks, layers their state.
+SharedBytes contents_to_print(AppState& state, const std::string& document_id,
+                              const Annotations& annotations) {
+    const SharedBytes copy = annotate::printable_copy(state.engine, document_id, annotations);
+    return print::with_settled_looks(forms::with_drawn_fields(copy));
+}
+
 // A second open document with the annotations in it, whose file is gone with it.
 OpenedDocument make_print_copy(AppState& state, const std::string& document_id,
                                const Annotations& annotations) {
@@ -35,8 +44,7 @@ OpenedDocument make_print_copy(AppState& state, const std::string& document_id,
     require_printable(state, document_id);
     const std::filesystem::path path =
         create::temp_folder() / ("orvanpdf-print-" + random_uuid() + ".pdf");
-    create::write_private_file(path,
-                               *annotate::printable_copy(state.engine, document_id, annotations));
+    create::write_private_file(path, *contents_to_print(state, document_id, annotations));
     OpenedDocument copy;
     std::unique_ptr<InUse> in_use;
     try {

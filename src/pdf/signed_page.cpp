@@ -157,14 +157,17 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
     }
 }
 
-// What stands on level lines: watermarks mostly don't.
-bool is_level(std::span<const PrintedLetter> letters) {
+// Watermarks mostly run across the page.
+bool runs_along_an_edge(std::span<const PrintedLetter> letters) {
     if (letters.empty()) return true;
     const PixelBox &first = letters.front().box, &last = letters.back().box;
-    const int height = std::ranges::max(letters, {}, [](const PrintedLetter& letter) {
-                           return letter.box.height();
-                       }).box.height();
-    return std::abs(first.bottom - last.bottom) <= height;
+    int width = 0, height = 0;
+    for (const PrintedLetter& letter : letters) {
+        width = std::max(width, letter.box.width());
+        height = std::max(height, letter.box.height());
+    }
+    return std::abs(first.bottom - last.bottom) <= height ||
+           std::abs(first.left - last.left) <= width;
 }
 
 std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t page, double width,
@@ -178,12 +181,15 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
                 lines.emplace_back();
                 continue;
             }
-            append_utf8(lines.back().text, character.code);
-            if (const NormRect* box = visible_box(character))
-                lines.back().letters.push_back({pixels_of(*box, width, height), character.code});
+            PrintedLine& line = lines.back();
+            if (const NormRect* box = visible_box(character)) {
+                line.letters.push_back(
+                    {pixels_of(*box, width, height), character.code, line.text.size()});
+            }
+            append_utf8(line.text, character.code);
         }
     }
-    std::erase_if(lines, [](const PrintedLine& line) { return !is_level(line.letters); });
+    std::erase_if(lines, [](const PrintedLine& line) { return !runs_along_an_edge(line.letters); });
     return lines;
 }
 

@@ -1,54 +1,20 @@
 #include "numbers.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <string>
 
-#include "page_reading.h"
+#include "digit_runs.h"
 #include "pattern_checks.h"
+#include "phone_forms.h"
 
 namespace orvan::redact {
 
 namespace {
 
-// Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555",
-// "+44(0)1632960001", "(+381) 64 123 4567".
-const std::string foreign_phone =
-    R"((?:\(\+ ?\d{1,3}\)|(?:\+ ?|00)\d{1,3})[ .\-/]{0,3})"
-    R"((?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
-    R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
-// Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0",
-// "0221 12345 0".
-const std::string home_phone =
-    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
-
-// "064 / 123 - 4567", "011 3 248 555".
-const std::string wide_home_phone =
-    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3}))";
-
-// Called from one part of North America to another: "1-800-555-0199", "1 (800) 555-0199".
-const std::string american_phone =
-    R"(1[ .\-]?(?:\([2-9]\d\d\)[ .\-]?|[2-9]\d\d[ .\-])[2-9]\d\d[ .\-]\d{4})";
-
-const std::string any_phone =
-    R"((?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3}|)"
-    R"((?:\+\d{1,3}[ .\-]?)?\d{7,15})";
-
-bool is_phone(std::string_view text) {
-    static const Expression expression(R"(\A(?:)" + foreign_phone + "|" + wide_home_phone + "|" +
-                                       home_phone + "|" + american_phone + "|" + any_phone +
-                                       R"()\z)");
-    return expression.find(text, 0).end > 0;
-}
-
 bool is_card(std::string_view text) {
     static const Expression expression(R"(\A(?:\d{4,6}(?:[ .\-]\d{2,6}){1,4}|\d{13,19})\z)");
     return expression.find(text, 0).end > 0;
-}
-
-bool is_digit(char c) {
-    return c >= '0' && c <= '9';
 }
 
 // Without the values of its digits.
@@ -93,7 +59,7 @@ class NumberReader {
             if (number.meaning == Meaning::Phone) numbers.phones.push_back(number.place);
             if (number.meaning == Meaning::Card) numbers.cards.push_back(number.place);
         }
-        add_rest(numbers.phones, [this](const auto& place) { return may_be_phone(place); });
+        add_rest(numbers.phones, [this](const auto& place) { return is_phone(plain(place)); });
         add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
         return numbers;
     }
@@ -139,8 +105,7 @@ class NumberReader {
         return std::string_view(plain_).substr(place.begin, place.end - place.begin);
     }
 
-    // Whether no sign ties it to more.
-    // But a stroke may part two phones.
+    // Whether no sign ties a phone number to more. But a stroke may part two of them.
     bool stands_free(std::size_t first, const PatternMatch& place) const {
         constexpr std::string_view ties = "-./";
         const auto [begin, end] = place;
@@ -214,9 +179,9 @@ class NumberReader {
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
-            const bool is_phone = (reads_as(is_sure_phone, place) && !are_numbers_below(place)) ||
-                                  is_repeated(first, end);
-            if (!is_phone || !stands_free(first, place)) continue;
+            const bool is_one = (reads_as(is_surely_phone, place) && !are_numbers_below(place)) ||
+                                is_repeated(first, end);
+            if (!is_one || !stands_free(first, place)) continue;
             const bool is_likely = has_usual_length(plain(place));
             const bool are_single = digits == end - first;  // in boxes, or the cells of a table
             if (are_single && !is_likely) continue;
@@ -247,11 +212,6 @@ class NumberReader {
         return std::ranges::binary_search(dates_, place.begin, {}, &PatternMatch::begin);
     }
 
-    static bool is_sure_phone(std::string_view number) {
-        return is_dialled(number) && !is_row_of_figures(number) && is_phone(number) &&
-               accept_phone_text(number);
-    }
-
     static bool is_sure_card(std::string_view number) {
         return number.front() != '0' && has_card_groups(number) && accept_card_text(number);
     }
@@ -261,7 +221,7 @@ class NumberReader {
     bool ends_text(std::size_t first, std::size_t group) const {
         if (group == first || between(group - 1).find('\f') == text_.npos) return false;
         const std::string_view before = plain(place_of(first, group));
-        const bool is_whole = is_sure_phone(before) && has_usual_length(before);
+        const bool is_whole = is_surely_phone(before) && has_usual_length(before);
         const auto [begin, end] = groups_[group];
         const bool begins_another = plain_[begin] == '0' && end - begin > 2;
         return is_whole || begins_another || are_rows(group);
@@ -296,11 +256,6 @@ class NumberReader {
             i = best[i].number ? best[i].number->end : i + 1;
         }
         return numbers;
-    }
-
-    bool may_be_phone(const PatternMatch& place) const {
-        const std::string_view number = plain(place);
-        return is_phone(number) && accept_phone_text(number) && !is_amount(number);
     }
 
     bool may_be_card(const PatternMatch& place) const {

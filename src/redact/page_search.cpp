@@ -1,5 +1,7 @@
 #include "page_search.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <tuple>
 
@@ -72,6 +74,7 @@ class PatternSearch {
         const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
         PassText pass;
         for (std::size_t i = 0; i < folded.codes.size(); ++i) {
+            if (breaks_word(folded, i)) i += 2;
             const std::size_t source = folded.sources[i];
             const char32_t code = folded.codes[i] == U' ' ? gap_at(source) : folded.codes[i];
             if (line_ends == LineEnds::Joined && is_broken_at(source, code)) continue;
@@ -79,6 +82,17 @@ class PatternSearch {
             pass.sources.resize(pass.text.size(), source);
         }
         return pass;
+    }
+
+    // "15 Decem-" and in the next line "ber 2026".
+    bool breaks_word(const pdf::FoldedText& text, std::size_t hyphen) const {
+        const std::u32string& codes = text.codes;
+        const auto is_letter = [](char32_t c) {
+            return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
+        };
+        return codes[hyphen] == U'-' && hyphen > 0 && hyphen + 2 < codes.size() &&
+               codes[hyphen + 1] == U' ' && gap_at(text.sources[hyphen + 1]) == U'\n' &&
+               is_letter(codes[hyphen - 1]) && is_letter(codes[hyphen + 2]);
     }
 
     char32_t gap_at(std::size_t first) const {

@@ -68,7 +68,7 @@ class PathWriter {
     }
     // Viewers draw a rectangle in another way when it stands alone.
     void keep_company() {
-        if (outlines_ == 1) outline({end_});
+        if (outlines_ == 1) outline({end_, end_});
     }
     // Nothing for a path that has gone.
     std::string finish(const char* painting) {
@@ -173,33 +173,6 @@ std::vector<Point> led_around(std::vector<Point> points, const Rect& mark) {
     return around;
 }
 
-// Many programs fill a thin rectangle for a line.
-bool is_line(const Rect& rect) {
-    constexpr double thickest = 3;
-    return std::min(rect.width(), rect.height()) <= thickest;
-}
-
-// The parts of such a line that pass by the marks, in its whole thickness.
-std::vector<Rect> parts_beside(const Rect& line, const Boxes& marks) {
-    const bool lies = line.width() >= line.height();
-    std::vector<Rect> parts{line};
-    for (const Rect& mark : marks) {
-        if (!overlaps(line, {mark})) continue;
-        std::vector<Rect> remaining;
-        for (const Rect& part : parts) {
-            Rect before = part, behind = part;
-            (lies ? before.right : before.top) =
-                std::min(lies ? part.right : part.top, lies ? mark.left : mark.bottom);
-            (lies ? behind.left : behind.bottom) =
-                std::max(lies ? part.left : part.bottom, lies ? mark.right : mark.top);
-            for (const Rect& rest : {before, behind})
-                if (!rest.empty()) remaining.push_back(rest);
-        }
-        parts = std::move(remaining);
-    }
-    return parts;
-}
-
 std::vector<Point> outline_of(const Rect& rect) {
     return {{rect.left, rect.bottom},
             {rect.right, rect.bottom},
@@ -259,19 +232,14 @@ std::string cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
     }
     PathWriter writer(to_user);
     for (const Subpath& subpath : path) {
-        const std::optional<Rect> rect = rectangle_of(subpath);
         if (!is_cut({subpath}, {.fills = true}, marks)) {
             writer.as_written(subpath);
-        } else if (rect && is_line(*rect)) {
-            for (const Rect& part : parts_beside(*rect, marks))
-                writer.outline(outline_of(part));
-        } else {
-            std::vector<Point> points = corners(subpath);
-            for (const Rect& mark : marks)
-                if (overlaps(bounds_of(subpath), {mark}))
-                    points = led_around(std::move(points), mark);
-            writer.outline(points);
+            continue;
         }
+        std::vector<Point> points = corners(subpath);
+        for (const Rect& mark : marks)
+            if (overlaps(bounds_of(subpath), {mark})) points = led_around(std::move(points), mark);
+        writer.outline(points);
     }
     if (path.size() > 1) writer.keep_company();
     return writer.finish(even_odd ? "f*" : "f");

@@ -9,7 +9,7 @@
 #include <tuple>
 #include <vector>
 
-#include "base/numbers.h"
+#include "digit_runs.h"
 
 namespace orvan::redact {
 
@@ -25,27 +25,6 @@ std::vector<int> ascii_digits(std::string_view text) {
         if (is_digit(c)) digits.push_back(c - '0');
     }
     return digits;
-}
-
-struct DigitRuns {
-    std::vector<std::uint32_t> values;  // of those that fit
-    std::vector<std::size_t> lengths;
-};
-
-DigitRuns digit_runs(std::string_view text) {
-    DigitRuns runs;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        if (!is_digit(text[at])) continue;
-        std::size_t end = at;
-        while (end < text.size() && is_digit(text[end]))
-            ++end;
-        runs.lengths.push_back(end - at);
-        if (const auto value = parse_number<std::uint32_t>(text.substr(at, end - at))) {
-            runs.values.push_back(*value);
-        }
-        at = end;
-    }
-    return runs;
 }
 
 constexpr UChar32 none = -1;
@@ -74,10 +53,6 @@ bool is_alphanumeric(UChar32 c) {
     return c >= 0 && (u_isUAlphabetic(c) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0);
 }
 
-bool is_year(std::uint32_t value) {
-    return value >= 1900 && value < 2100;
-}
-
 // The number of a bank account, whose groups can pass for a card: "DE89 3704 0044 0532 0130 00".
 bool is_iban(std::string_view text) {
     constexpr std::size_t shortest = 15, longest = 34;
@@ -97,85 +72,12 @@ bool is_iban(std::string_view text) {
 
 }  // namespace
 
-std::size_t count_digits(std::string_view match) {
-    return ascii_digits(match).size();
-}
-
-bool has_digits_of_phone(std::string_view match) {
-    constexpr std::size_t fewest_from_abroad = 10;  // with "00"
-    const std::size_t count = count_digits(match);
-    return count >= (match.starts_with("00") ? fewest_from_abroad : fewest_phone_digits) &&
-           count <= 15;
-}
-
-bool accept_phone_text(std::string_view match) {
-    const bool is_citizen = match.size() == jmbg_digits && accept_jmbg_text(match);
-    return has_digits_of_phone(match) && !ends_in_a_year(match) && !is_ip_address(match) &&
-           !is_citizen;
-}
-
-bool is_ip_address(std::string_view match) {
-    const auto [values, lengths] = digit_runs(match);
-    const bool are_bytes = std::ranges::all_of(values, [](auto value) { return value <= 255; });
-    const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length == 2; });
-    return std::ranges::count(match, '.') == 3 && values.size() == 4 && are_bytes && !are_pairs &&
-           match.find_first_not_of("0123456789.") == match.npos && match.front() != '0';
-}
-
-bool ends_in_a_year(std::string_view match) {
-    const auto [values, lengths] = digit_runs(match);
-    const bool is_slash = match.size() > 5 && match[match.size() - 5] == '/';
-    return values.size() == 2 && lengths[0] <= 4 && lengths[1] == 4 && match.front() != '0' &&
-           is_year(values[1]) && (is_slash || is_year(values[0]));
-}
-
-bool is_dialled(std::string_view match) {
-    if (match.starts_with('+') || match.starts_with("(0")) return true;
-    const std::vector<std::size_t> american{1, 3, 3, 4};
-    if (match.starts_with('1') && digit_runs(match).lengths == american) return true;
-    const std::size_t first = std::min(match.find_first_not_of('0'), match.size());
-    return first >= 1 && first <= 2 && first < match.size() && is_digit(match[first]);
-}
-
-bool is_amount(std::string_view match) {
-    const std::size_t blank = match.rfind(' '), point = match.find('.', blank);
-    return blank != match.npos && point != match.npos && point + 3 == match.size();
-}
-
-bool has_usual_length(std::string_view phone) {
-    const std::size_t count = count_digits(phone);
-    if (phone.starts_with("00")) return count >= 12 && count <= 15;
-    const bool is_from_abroad = phone.find('+') != phone.npos;
-    return is_from_abroad ? count >= 10 && count <= 13 : count >= 9 && count <= 12;
-}
-
-bool counts_up(std::string_view match) {
-    const std::vector<std::uint32_t> values = digit_runs(match).values;
-    const auto is_other = [](std::uint32_t one, std::uint32_t next) { return next != one + 1; };
-    return values.size() > 1 && std::ranges::adjacent_find(values, is_other) == values.end();
-}
-
-bool is_row_of_figures(std::string_view match) {
-    const auto [values, lengths] = digit_runs(match);
-    const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length <= 2; });
-    return is_digit(match.front()) && values.size() > 1 && are_pairs &&
-           (counts_up(match) || values.size() != 5);
-}
-
 bool has_card_groups(std::string_view match) {
     using Lengths = std::vector<std::size_t>;
     static const Lengths known[] = {{4, 4, 4, 4}, {4, 4, 4, 4, 3}, {4, 6, 5}, {4, 6, 4}, {16}};
     const Lengths lengths = digit_runs(match).lengths;
     return std::ranges::find(known, lengths) != std::end(known) ||
            (lengths == Lengths{15} && match.front() == '3');
-}
-
-bool is_local_phone(std::string_view match) {
-    using Lengths = std::vector<std::size_t>;
-    const auto [values, lengths] = digit_runs(match);
-    const bool is_like_it =
-        lengths == Lengths{3, 4} || lengths == Lengths{4, 3} || lengths == Lengths{3, 3, 4};
-    return is_like_it && !is_year(values[0]);
 }
 
 bool accept_card_text(std::string_view match) {

@@ -15,38 +15,9 @@ bool accept_email_text(std::string_view match);
 bool accept_date_text(std::string_view match);
 inline constexpr std::size_t jmbg_digits = 13;
 bool accept_jmbg_text(std::string_view match);
-inline constexpr std::size_t fewest_phone_digits = 7;
-bool accept_phone_text(std::string_view match);
-bool has_digits_of_phone(std::string_view match);
-std::size_t count_digits(std::string_view match);
-
-// "192.168.1.20", but not "62.12.34.56": some write phone numbers so.
-bool is_ip_address(std::string_view match);
-
-// "2023/2024", "567/2023".
-bool ends_in_a_year(std::string_view match);
-
-// Whether a number begins as only phone numbers do: with "+", "(0" or a zero, or has
-// the groups of "1-800-555-0199".
-bool is_dialled(std::string_view match);
-
-// "14 250.00"
-bool is_amount(std::string_view match);
-
-// As most phone numbers have it; others may hold something else, or not all.
-bool has_usual_length(std::string_view phone);
-
-// "1 2 3 4"
-bool counts_up(std::string_view match);
-
-// "01 02 03 04": of a table, unless they are the five pairs of a French phone number.
-bool is_row_of_figures(std::string_view match);
 
 // As cards have them printed.
 bool has_card_groups(std::string_view match);
-
-// "555-0199", "3248-555", "212-555-0187": called without a code before it.
-bool is_local_phone(std::string_view match);
 
 // Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
 bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end);

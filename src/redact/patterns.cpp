@@ -7,6 +7,7 @@
 #include "number_names.h"
 #include "numbers.h"
 #include "pattern_checks.h"
+#include "phone_forms.h"
 
 namespace orvan::redact {
 

@@ -52,7 +52,7 @@ void require_permission(const std::vector<SignatureFieldRecord>& fields,
 std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
                                     const std::string& new_field) {
     const bool is_any_malformed =
-        std::ranges::any_of(read.fields, [](const SignatureFieldRecord& field) {
+        std::ranges::any_of(read.fields.records, [](const SignatureFieldRecord& field) {
             return std::holds_alternative<morvel::InvalidSignatureReason>(field.value);
         });
     if (is_any_malformed) {
@@ -103,7 +103,7 @@ std::vector<CheckedSignature> require_signable(const SignedFile& file,
     }
     if (!is_signed) return {};
     ReadSignatures signatures = read(file);
-    require_permission(signatures.fields, new_field);
+    require_permission(signatures.fields.records, new_field);
     return judge(file, std::move(signatures), new_field);
 }
 

@@ -13,7 +13,7 @@ ReadSignatures read_signatures(const SignedFile& file) {
         const pdfobj::Document document =
             pdfobj::Document::open(file.bytes, {.password = file.password});
         morvel::SignatureInventory inventory = morvel::inspect_signatures(document);
-        return {morvel::extract_signature_fields_strict(document), std::move(inventory.signatures),
+        return {morvel::read_signature_fields(document), std::move(inventory.signatures),
                 std::move(inventory.dss)};
     } catch (const pdfobj::PdfError& error) {
         throw morvel::VerifyError(morvel::VerifyError::Kind::CmsVerification,
@@ -27,7 +27,7 @@ morvel::DssData carried_revocation(const ReadSignatures& read) {
         answers.ocsp_responses = read.security_store->ocsps;
         answers.crls = read.security_store->crls;
     }
-    for (const morvel::SignatureFieldRecord& field : read.fields) {
+    for (const morvel::SignatureFieldRecord& field : read.fields.records) {
         const auto* signature = std::get_if<morvel::ExtractedSignature>(&field.value);
         if (signature != nullptr) collect_carried_revocation(signature->contents, answers);
     }

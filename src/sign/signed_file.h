@@ -20,7 +20,7 @@ struct SignedFile {
 
 // What the file says about its signatures, read in one go.
 struct ReadSignatures {
-    std::vector<morvel::SignatureFieldRecord> fields;
+    morvel::SignatureFields fields;
     std::vector<morvel::InspectedSignature> inventory;
     std::optional<morvel::DssSnapshot> security_store;
 };

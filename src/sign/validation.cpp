@@ -211,7 +211,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("coveredLater").list(verification.hidden_content, write_place);
     json.key("laterPlaces")
         .list(verification.later_places, [](JsonWriter& writer, const morvel::LaterPlace& place) {
-            writer.begin_object().key("page").value(place.page).key("rect");
+            writer.begin_object().key("page").value(place.page);
+            writer.key("fieldName").value(place.field_name).key("rect");
             write_norm_rect(writer, place.rect);
             writer.end_object();
         });

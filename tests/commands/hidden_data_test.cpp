@@ -301,6 +301,16 @@ TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
     EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
+// Viewers draw a rectangle that stands alone in another way than one of several.
+TEST_F(HiddenData, LinesBesideWhatACropHidesKeepTheirLook) {
+    open("50 300 100 1.4 re f 1 g 50 299.9 100 0.03 re 450 300 5 0.03 re f", {},
+         "/CropBox[0 0 300 400]");
+    const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "144", pdf});
+    ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_FALSE(contains(unpacked(), "450 300"));
+    EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "144", out}) == before);
+}
+
 // Of words, pictures and gradients that lie across its edge nothing is left beyond it.
 TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     std::string picture(40 * 40, 'a');

@@ -77,6 +77,46 @@ TEST_F(PrintCommands, HandsACopyToThePrinter) {
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 
+// A layer or a note can be there for paper only. People get what they have seen.
+TEST_F(PrintCommands, PaperSaysWhatTheWindowShows) {
+    install("lp", "for a in \"$@\"; do last=$a; done; cp \"$last\" $(dirname $0)/sent.pdf\n");
+    const std::string states = "/Usage<</View<</ViewState/OFF>>/Print<</PrintState/ON>>>>";
+    const std::string look = stream_object("BT /F 9 Tf (9) Tj ET", "/Subtype/Form/BBox[0 0 9 9]"
+                                                                   "/Resources<</Font<</F 5 0 R>>>>");
+    struct Case {
+        const char* name;
+        std::string layer, settings, flags, shown;
+    };
+    for (const Case& test : {
+             Case{"a usual layer", "6 0 R", "", "4", "7509"},
+             Case{"one that is off", "6 0 R", "/OFF[6 0 R]", "4", "759"},
+             Case{"one for paper", "7 0 R", "/AS[<</Event/Print/OCGs[7 0 R]>>]", "4", "759"},
+             Case{"one that nothing lists", "<</Type/OCG" + states + ">>", "", "4", "759"},
+             Case{"one for another purpose", "8 0 R", "/OFF[8 0 R]", "4", "7509"},
+             Case{"a note for paper", "6 0 R", "", "36", "750"},
+             Case{"a note for the screen", "6 0 R", "", "0", "750"},
+         }) {
+        open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R 7 0 R 8 0 R]/D<<" +
+                test.settings + ">>>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+            "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/Properties<</L " +
+                test.layer + ">>>>/Annots[<</Subtype/Stamp/Rect[60 9 69 18]/AP<</N 9 0 R>>/F " +
+                test.flags + ">>]>>",
+            stream_object("BT /F 9 Tf 9 9 Td (75) Tj /OC /L BDC (0) Tj EMC ET"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+            "<</Type/OCG/Name(a)>>",
+            "<</Type/OCG/Name(b)" + states + ">>",
+            "<</Type/OCG/Name(c)/Intent/Design>>",
+            look,
+        }));
+        ASSERT_EQ(print(request({sheet(1)})), "null") << test.name;
+        std::string text = pages_of(folder / "sent.pdf");
+        std::erase_if(text, [](char c) { return c < '0' || c > '9'; });
+        EXPECT_EQ(text, test.shown) << test.name;
+    }
+}
+
 TEST_F(PrintCommands, RefusalsLeaveNothingBehind) {
     install("lp", "echo 'lp: Error - no such printer' >&2; exit 1\n");
     EXPECT_EQ(print(request({sheet(1)})),

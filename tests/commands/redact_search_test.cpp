@@ -209,6 +209,8 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
     EXPECT_EQ(found_pattern("creditCards"), (Texts{"4539 5787 6362 1486", "5555 5555 5555 4444"}));
     open({"born 12 March 1984 Mary Maynard, 3 April 85 May Smith"});
     EXPECT_EQ(found_pattern("dates"), (Texts{"12 March 1984", "3 April 85"}));
+    open({"by 15 Decem-", "ber 2026"});
+    EXPECT_EQ(found_pattern("dates"), Texts{"15 Decem- ber 2026"});
     open({"for the period", "01.05.14-31.05.14"});
     EXPECT_EQ(found_pattern("dates"), (Texts{"01.05.14", "31.05.14"}));
 }
@@ -306,6 +308,7 @@ TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
          {"a@firma.de", "b@firma.de"}},
         {{"annamaria-", "petrovic@firma.de"}, {"annamaria- petrovic@firma.de"}},
         {{"anna@", "firma.de"}, {"anna@ firma.de"}},
+        {{"write to anna@firma.exam-", "ple. Thank you"}, {"anna@firma.exam- ple"}},
         {{"anna@firma", ".de"}, {"anna@firma .de"}},
         {{"anna@firma.de/ben@firma.de"}, {"anna@firma.de", "ben@firma.de"}},
     };

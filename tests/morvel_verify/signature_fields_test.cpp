@@ -18,7 +18,8 @@ std::vector<SignatureFieldRecord> extract(const std::string& fields, const std::
                    {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + fields + "]>>>>",
                     "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                     "<</Type/Page/Parent 2 0 R/Annots[" + annotations + "]>>"});
-    return list_signature_fields(orvan::share(orvan::build_pdf(objects)));
+    return extract_signature_fields_strict(
+        orvan::pdfobj::Document::open(orvan::share(orvan::build_pdf(objects))));
 }
 
 // "name: signed", "name: unsigned" or "name: 7", the number of the reason.

@@ -115,7 +115,9 @@ TEST(SignatureInventory, TellsWhetherADocumentIsSigned) {
     const std::string pages = "<</Type/Pages/Kids[]/Count 0>>";
     EXPECT_TRUE(is_signed(locked_document()));
     EXPECT_TRUE(is_signed({catalog, pages, field}));  // the form does not list it
-    EXPECT_FALSE(is_signed({catalog, pages, "<</FT/Sig/T(a)>>", "<</ByteRange[0 1 2 3]>>"}));
+    const std::string lost = "<</ByteRange[0 1 2 3]>>";
+    EXPECT_TRUE(is_signed({catalog, pages, "<</FT/Sig/T(a)/V 9 0 R>>", lost}));  // made unreadable
+    EXPECT_FALSE(is_signed({catalog, pages, "<</FT/Sig/T(a)>>", lost}));
     EXPECT_FALSE(is_signed({catalog, pages}));
 }
 

@@ -152,7 +152,20 @@ TEST(VerifyDocument, FindsTamperingAfterSigning) {
     }
 }
 
-// Only a signature that holds may bring a field that everybody sees.
+// Honest forms may do so from the beginning. Later it would be a way to stop the check.
+TEST(VerifyDocument, JudgesAFormThatContradictsItself) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    const Update two_parents{
+        {{50, "<</FT/Tx/Kids[52 0 R]>>"}, {51, "<</FT/Tx/Kids[52 0 R]>>"}, {52, "<</T(a)>>"}}};
+    const auto is_changed = [](const SignedFile& file) {
+        return verify(file, nullptr).at(0).modified_after_signing;
+    };
+    EXPECT_FALSE(is_changed(SignedFile(folder.path()).update(two_parents).sign().sign()));
+    EXPECT_TRUE(is_changed(SignedFile(folder.path()).sign().update(two_parents)));
+    EXPECT_TRUE(is_changed(SignedFile(folder.path()).sign().update({{{6, "<</Fields 5>>"}}})));
+}
+
 // Whoever replaces it and signs anew speaks for himself only.
 TEST(VerifyDocument, RemembersASignatureThatWasReplaced) {
     const orvan::TempFolder folder;
@@ -168,6 +181,7 @@ TEST(VerifyDocument, RemembersASignatureThatWasReplaced) {
     }
 }
 
+// Only a signature that holds may bring a field that everybody sees.
 TEST(VerifyDocument, IsNotFooledByAFakeSignature) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");

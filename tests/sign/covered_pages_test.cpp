@@ -347,6 +347,9 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"on a line between words",
                   "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
                   Kind::Touch},
+             Case{"a word between two lines",
+                  "BT /F1 12 Tf 24 TL 302 424 Td (They are) Tj T* (liable) Tj ET",
+                  "BT /F1 6 Tf 4 13 Td (not) Tj ET", Kind::Touch},
              Case{"a frame on the letters below",
                   "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET", "0 0 100 35 re S " + name,
                   Kind::Touch},
@@ -396,6 +399,33 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
     for (const morvel::LaterPlace& place : first.later_places) {
         EXPECT_GT(place.rect.y, end_of_text);
         EXPECT_LT(place.rect.height, 0.01);
+    }
+}
+
+// As in scans, in print that is turned, and where a font says that its digits are none.
+TEST_F(CoveredPages, AnAmountIsFoundByItsInk) {
+    struct Case {
+        const char* name;
+        std::string print, look;
+    };
+    const std::string misleading = stream_object(
+        "begincmap 1 begincodespacerange <00><FF> endcodespacerange "
+        "1 beginbfrange <30><39><005F> endbfrange endcmap");
+    for (const Case& test : {
+             Case{"called underscores", "BT /F1 12 Tf 300 410 Td (11) Tj ET",
+                  "BT /F1 12 Tf 14 10 Td (1) Tj ET"},
+             Case{"outlines", "300 410 3 9 re 305 410 3 9 re f", "12 10 3 9 re f"},
+             Case{"turned", "BT /F1 12 Tf 0 1 -1 0 350 404 Tm (11) Tj ET",
+                  "BT /F1 12 Tf 0 1 -1 0 50 17.3 Tm (1) Tj ET"},
+         }) {
+        SCOPED_TRACE(test.name);
+        morvel::SignedFile file(folder.path());
+        file.update({{{4, stream_object(test.print)},
+                      {5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 60 0 R>>"},
+                      {60, misleading}}});
+        file.sign();
+        const auto first = judge(file.show(drawing("300 400 400 435", test.look)).sign("second"));
+        EXPECT_TRUE(first.modified_after_signing) << first.summary;
     }
 }
 

@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <string_view>
+#include <map>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -19,26 +20,26 @@ constexpr double paint_size = 2;     // no stroke of a pen, but a part of a pain
 
 // What is read as one line has no wider gaps, in its heights and in points.
 constexpr double widest_gap = 3, widest_gap_in_points = 40;
+constexpr double between_letters = 0.6;  // what stands nearer is read as one word
+constexpr double largest_letter = 20;    // in points, but for those whose text is known
 
-// What is read as one word or number with a letter stands no farther beside it than this, in its
-// heights, or hangs no deeper below its line, like a comma.
-struct Reach {
-    double beside = 0, below = 0;
-    double filled = 0;  // beside it, of values in fields: labels stand closer
+// A letter, or a part of a drawing. Its ink alone tells that it is there: fonts can call their
+// letters whatever they like, and scans call them nothing.
+struct Sign {
+    struct Span {
+        std::size_t begin = 0, end = 0;
+    };
+    PixelBox box;
+    bool is_drawing = false;  // far larger than letters are
+    bool is_digit = false;    // by its text, which can only make the judgement stricter
+    bool is_upright = false;  // in a line that runs up or down
+    int line_height = 0;
+    // Up to the next lines, where they are near: what comes between belongs to both.
+    int room_above = 0, room_below = 0;
+    std::map<std::size_t, Span> texts = {};  // by their lines
+
+    int height() const { return is_upright ? box.width() : box.height(); }
 };
-
-bool is_digit(char32_t letter) {
-    return U'0' <= letter && letter <= U'9';
-}
-
-Reach reach_of(char32_t letter) {
-    return is_digit(letter) ? Reach{1, 0.35, widest_gap} : Reach{0.4, 0, 0.4};
-}
-
-// Lines to write on are typed with these.
-bool is_typed_line(char32_t sign) {
-    return std::u32string_view(U"_.-\u2026\u2013\u2014").find(sign) != std::u32string_view::npos;
-}
 
 // Differences that people see, of 255.
 constexpr int ink_step = 16;  // from what lies around
@@ -86,6 +87,16 @@ class Sums {
     std::vector<std::uint32_t> sums_;
 };
 
+std::string with_words_around(const std::string& line, const Sign::Span& text) {
+    constexpr std::size_t around = 25;
+    const std::size_t before =
+        text.begin > around ? line.rfind(' ', text.begin - around) : line.npos;
+    const std::size_t begin = before == line.npos ? 0 : before + 1;
+    const std::size_t end = std::min(line.find(' ', text.end + around), line.size());
+    return (begin > 0 ? "\u2026" : "") + line.substr(begin, end - begin) +
+           (end < line.size() ? "\u2026" : "");
+}
+
 class Assessment {
   public:
     explicit Assessment(const PartOfPage& part)
@@ -109,15 +120,20 @@ class Assessment {
             return {};
         HarmToPart result{Harm::Added};
         for (const PixelBox& note : part_.notes)
-            result.harm = std::max(result.harm, harm_beside(note, 0, 0, 0, 0));
-        for (const PrintedLine& line : part_.lines) {
-            const Harm harm = harm_to(line);
-            if (harm == Harm::None) continue;
-            result.lines.push_back(line.text);
+            if (comes_near(MarkColour::Unforeseen, note)) result.harm = Harm::Changed;
+        std::map<std::size_t, Sign::Span> touched;
+        for (const Sign& sign : find_signs()) {
+            const Harm harm = harm_to(sign);
             result.harm = std::max(result.harm, harm);
+            if (harm == Harm::None) continue;
+            for (const auto& [line, text] : sign.texts) {
+                const auto [known, is_new] = touched.emplace(line, text);
+                known->second = {std::min(known->second.begin, text.begin),
+                                 std::max(known->second.end, text.end)};
+            }
         }
-        if (result.harm != Harm::Changed)
-            result.harm = std::max(result.harm, harm_to_unknown_print());
+        for (const auto& [line, text] : touched)
+            result.lines.push_back(with_words_around(part_.lines[line].text, text));
         if (result.harm == Harm::Added && paints_over_something()) result.harm = Harm::Touched;
         return result;
     }
@@ -163,51 +179,132 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    // Of which there is no text, as in a scan. People put their signature on lines, ruled or
-    // dotted, and into frames: these are no print, and neither is dust.
-    Harm harm_to_unknown_print() const {
-        constexpr double word_gap = 2, line_gap = 30, dot = 1.8, most_lost = 4;  // in points
-        const std::vector<std::uint8_t> ink = find_ink();
-        const Sums sums(width_, height_, [&](int x, int y) {
-            return ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
-        });
-        const double square_point = part_.scale * part_.scale;
-        Harm harm = Harm::None;
-        int lost = 0;
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                const bool is_print =
-                    sums.around(x, y, 0).total > 0 &&
-                    static_cast<double>(sums.around(x, y, pixels(1.5)).total) > dot * square_point;
-                if (!is_print) continue;
-                lost += is_lost(x, y);
-                if (lost > most_lost * square_point) return Harm::Changed;
-                harm = std::max(harm, harm_beside({x, y, x, y}, pixels(word_gap), 0,
-                                                  pixels(line_gap), pixels(word_gap)));
-            }
-        }
-        return harm;
-    }
-
-    // But for the letters of known lines.
-    std::vector<std::uint8_t> find_ink() const {
-        std::vector<std::uint8_t> ink(index(0, height_));
+    // Those around what is new. People put their signature on lines, ruled or dotted, and into
+    // frames: these are no signs, and neither are dashes and dust.
+    std::vector<Sign> find_signs() const {
+        constexpr double thinnest = 2, part_of_drawing = 4;  // in points
+        std::vector<std::uint8_t> ink(index(0, height_)), print(ink.size());
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
                 ink[index(x, y)] = is_ink(x, y);
         }
-        for (const PrintedLine& line : part_.lines) {
-            for (const PrintedLetter& letter : line.letters) {
-                const PixelBox& around = letter.box;
-                const PixelBox box =
-                    cut({around.left - 2, around.top - 2, around.right + 2, around.bottom + 2});
-                for (int y = box.top; y <= box.bottom; ++y) {
-                    for (int x = box.left; x <= box.right; ++x)
-                        ink[index(x, y)] = 0;
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x)
+                print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
+        }
+        const Sums sums(width_, height_, [&](int x, int y) { return print[index(x, y)]; });
+        std::vector<Sign> signs;
+        for (int y = 0; y < height_; ++y) {
+            for (int x = 0; x < width_; ++x) {
+                if (print[index(x, y)] == 0) continue;
+                const std::vector<PixelBox> piece = take_piece(print, x, y);
+                Sign sign{around(piece)};
+                if (!has_news_around(sign.box)) continue;
+                const int shorter = std::min(sign.box.width(), sign.box.height());
+                find_text(sign);
+                sign.is_upright |= is_upright(sign.box, sums);
+                // An "I" is thin as well.
+                if ((sign.texts.empty() ? shorter : sign.height()) < pixels(thinnest)) continue;
+                find_room(sign, sums);
+                sign.is_drawing = shorter > pixels(largest_letter) && sign.texts.empty();
+                if (!sign.is_drawing) {
+                    signs.push_back(std::move(sign));
+                    continue;
                 }
+                std::map<std::pair<int, int>, std::vector<PixelBox>> parts;
+                for (const PixelBox& pixel : piece) {
+                    const int size = pixels(part_of_drawing);
+                    parts[{pixel.left / size, pixel.top / size}].push_back(pixel);
+                }
+                for (const auto& [place, part] : parts)
+                    signs.push_back({around(part), true});
             }
         }
-        return ink;
+        return signs;
+    }
+
+    // The pixels that hang together with this one, which are gone then.
+    std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& print, int x, int y) const {
+        std::vector<PixelBox> piece;
+        const auto take = [&](int at_x, int at_y) {
+            if (std::exchange(print[index(at_x, at_y)], 0) != 0)
+                piece.push_back({at_x, at_y, at_x, at_y});
+        };
+        take(x, y);
+        for (std::size_t i = 0; i < piece.size(); ++i) {
+            const auto [left, top, right, bottom] = piece[i];
+            const PixelBox near = cut({left - 1, top - 1, right + 1, bottom + 1});
+            for (int near_y = near.top; near_y <= near.bottom; ++near_y) {
+                for (int near_x = near.left; near_x <= near.right; ++near_x)
+                    take(near_x, near_y);
+            }
+        }
+        return piece;
+    }
+
+    static PixelBox around(std::span<const PixelBox> boxes) {
+        PixelBox all = boxes.front();
+        for (const PixelBox& box : boxes) {
+            all = {std::min(all.left, box.left), std::min(all.top, box.top),
+                   std::max(all.right, box.right), std::max(all.bottom, box.bottom)};
+        }
+        return all;
+    }
+
+    bool has_news_around(const PixelBox& box) const {
+        const int far = pixels(widest_gap_in_points);
+        const PixelBox around{box.left - far, box.top - far, box.right + far, box.bottom + far};
+        return comes_near(MarkColour::Unforeseen, around) ||
+               comes_near(MarkColour::Foreseen, around) || comes_near(MarkColour::Filling, around);
+    }
+
+    void find_text(Sign& sign) const {
+        const auto area = [](const PixelBox& box) {
+            return std::int64_t{std::max(box.width(), 0)} * std::max(box.height(), 0);
+        };
+        for (std::size_t line = 0; line < part_.lines.size(); ++line) {
+            int height = 0;
+            for (const PrintedLetter& letter : part_.lines[line].letters) {
+                height = std::max(height, letter.box.height());
+                const PixelBox common{std::max(letter.box.left, sign.box.left),
+                                      std::max(letter.box.top, sign.box.top),
+                                      std::min(letter.box.right, sign.box.right),
+                                      std::min(letter.box.bottom, sign.box.bottom)};
+                if (common.width() <= 0 || common.height() <= 0 ||
+                    2 * area(common) < std::min(area(letter.box), area(sign.box))) {
+                    continue;
+                }
+                Sign::Span& text =
+                    sign.texts.try_emplace(line, letter.text, letter.text).first->second;
+                text.end = letter.text;
+                sign.is_digit |= U'0' <= letter.code && letter.code <= U'9';
+            }
+            if (!sign.texts.contains(line)) continue;
+            sign.line_height = std::max(sign.line_height, height);
+            const PixelBox& first = part_.lines[line].letters.front().box;
+            const PixelBox& last = part_.lines[line].letters.back().box;
+            sign.is_upright |= std::abs(first.left - last.left) < std::abs(first.top - last.top);
+        }
+    }
+
+    void find_room(Sign& sign, const Sums& print) const {
+        constexpr double widest = 2;  // in heights: of double spacing
+        const int room = gap_of(widest, std::max(sign.line_height, sign.height()));
+        const auto [left, top, right, bottom] = sign.box;
+        if (print.within(left, top - room, right, top - 1).total > 0) sign.room_above = room;
+        if (print.within(left, bottom + 1, right, bottom + room).total > 0) sign.room_below = room;
+    }
+
+    // The next letters of its line stand nearer than the next line.
+    bool is_upright(const PixelBox& box, const Sums& print) const {
+        const int gap = std::max(box.width(), box.height()) / 4 + 1;
+        const auto count = [&](int beside, int above) {
+            return print
+                .within(box.left - beside, box.top - above, box.right + beside, box.bottom + above)
+                .total;
+        };
+        const auto own = count(0, 0);
+        return count(gap, 0) == own && count(0, gap) > own;
     }
 
     // What stands out from its surroundings. On dark ground letters are light.
@@ -232,14 +329,13 @@ class Assessment {
     // A level or upright one, or the side of a frame: far longer than thick, unlike what letters
     // are made of.
     bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
-        constexpr double shortest = 6;  // in points
         constexpr int slimness = 8;
         const auto extent = [&](int right, int down) {
-            return length_of_run(x, y, right, down, pixels(4 * shortest),
+            return length_of_run(x, y, right, down, pixels(2 * largest_letter),
                                  [&](int at_x, int at_y) { return ink[index(at_x, at_y)] != 0; });
         };
         const auto [thickness, length] = std::minmax({extent(1, 0), extent(0, 1)});
-        return length >= slimness * thickness && length >= pixels(shortest);
+        return length >= slimness * thickness && length >= pixels(largest_letter);
     }
 
     // To both sides, without a gap.
@@ -256,27 +352,39 @@ class Assessment {
         return length;
     }
 
-    Harm harm_to(const PrintedLine& line) const {
-        int height = 0;
-        for (const PrintedLetter& letter : line.letters)
-            height = std::max(height, letter.box.height());
-        Harm harm = Harm::None;
-        for (const PrintedLetter& letter : line.letters) {
-            if (is_typed_line(letter.code)) continue;
-            const Harm to_letter = harm_to_letter(letter.box, reach_of(letter.code), height);
-            const bool is_frame = to_letter == Harm::Changed && !is_digit(letter.code) &&
-                                  is_only_framed(letter.box, height);
-            harm = std::max(harm, is_frame ? Harm::Touched : to_letter);
-        }
-        return harm;
+    Harm harm_to(const Sign& sign) const {
+        constexpr double between_digits = 1, under_digits = 0.35;
+        constexpr double beside_drawing = 2;  // in points, the others in heights
+        if (is_hidden(sign.box)) return Harm::Changed;
+        const auto gap = [&](double heights) { return gap_of(heights, sign.height()); };
+        const auto around = [&](int beside, int above = 0, int below = 0) {
+            const auto [left, top, right, bottom] = sign.box;
+            return sign.is_upright
+                       ? PixelBox{left, top - beside, right, bottom + beside}
+                       : PixelBox{left - beside, top - above, right + beside, bottom + below};
+        };
+        const PixelBox word =
+            sign.is_drawing ? around(pixels(beside_drawing))
+            : sign.is_digit ? around(gap(between_digits), 0, gap(under_digits))  // for a comma
+                            : around(gap(between_letters));
+        if (comes_near(MarkColour::Unforeseen, word))
+            return !sign.is_digit && !sign.is_upright && is_only_framed(sign.box) ? Harm::Touched
+                                                                                  : Harm::Changed;
+        const PixelBox line = around(gap_of(widest_gap, std::max(sign.line_height, sign.height())));
+        // Labels stand beside the values in fields.
+        const bool is_touched =
+            comes_near(MarkColour::Unforeseen, line) || comes_near(MarkColour::Foreseen, line) ||
+            comes_near(MarkColour::Unforeseen, around(0, sign.room_above, sign.room_below)) ||
+            comes_near(MarkColour::Filling, word) ||
+            (sign.is_digit && comes_near(MarkColour::Filling, line));
+        return is_touched ? Harm::Touched : Harm::None;
     }
 
     // Frames of signatures touch letters from above or below. Nobody reads lines with them that are
     // so much longer, but a digit could still become another one.
-    bool is_only_framed(const PixelBox& letter, int line_height) const {
-        if (is_hidden(letter)) return false;
-        const int edge = letter.height() / 4, gap = gap_of(reach_of(U'a').beside, letter.height());
-        const int shortest = static_cast<int>(widest_gap * line_height);
+    bool is_only_framed(const PixelBox& letter) const {
+        const int edge = letter.height() / 4, gap = gap_of(between_letters, letter.height());
+        const int shortest = static_cast<int>(widest_gap * letter.height());
         const PixelBox box =
             cut({letter.left - gap, letter.top, letter.right + gap, letter.bottom});
         for (int y = box.top; y <= box.bottom; ++y) {
@@ -306,26 +414,10 @@ class Assessment {
         return std::min(static_cast<int>(heights * height), pixels(widest_gap_in_points));
     }
 
-    Harm harm_to_letter(const PixelBox& letter, const Reach& reach, int line_height) const {
-        if (is_hidden(letter)) return Harm::Changed;
-        return harm_beside(letter, gap_of(reach.beside, letter.height()),
-                           gap_of(reach.below, letter.height()), gap_of(widest_gap, line_height),
-                           gap_of(reach.filled, letter.height()));
-    }
-
-    // From what is new: so near that it is read as one word or number with it, or in its line.
-    Harm harm_beside(const PixelBox& print, int word_gap, int below, int line_gap,
-                     int filled_gap) const {
-        const auto comes_near = [&](MarkColour colour, int gap, int depth) {
-            return news_[static_cast<std::size_t>(colour)]
-                       .within(print.left - gap, print.top, print.right + gap, print.bottom + depth)
-                       .total > 0;
-        };
-        if (comes_near(MarkColour::Unforeseen, word_gap, below)) return Harm::Changed;
-        const bool is_touched = comes_near(MarkColour::Unforeseen, line_gap, 0) ||
-                                comes_near(MarkColour::Foreseen, line_gap, 0) ||
-                                comes_near(MarkColour::Filling, filled_gap, below);
-        return is_touched ? Harm::Touched : Harm::None;
+    bool comes_near(MarkColour colour, const PixelBox& box) const {
+        return news_[static_cast<std::size_t>(colour)]
+                   .within(box.left, box.top, box.right, box.bottom)
+                   .total > 0;
     }
 
     // Not crossed by a few strokes: nothing can be seen between these marks.

@@ -43,7 +43,7 @@ struct PageHarm {
     std::size_t page = 0;
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};  // that it touches, as they were signed
+    std::vector<std::string> lines = {};  // that it touches there, as they were signed
     // Where the page shows something new, in rows of a few points.
     std::vector<orvan::NormRect> places = {};
 };
@@ -82,6 +82,7 @@ struct PixelBox {
 struct PrintedLetter {
     PixelBox box;
     char32_t code = 0;
+    std::size_t text = 0;  // where it begins in that of its line
 };
 
 struct PrintedLine {
@@ -103,7 +104,7 @@ struct PartOfPage {
 
 struct HarmToPart {
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};  // into or beside which something came
+    std::vector<std::string> lines = {};  // what stands where something came into or beside them
 };
 
 HarmToPart harm_done(const PartOfPage& part);

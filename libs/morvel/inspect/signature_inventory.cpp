@@ -175,9 +175,9 @@ class Inventory {
                                       context.type_conflict;
         if (!may_be_signature || !context.value) return;
         QPDFObjectHandle signature = *context.value;
-        if (!signature.isDictionary()) return;
-        is_any_found_ = true;
-        if (any_will_do_) return;
+        // One that was made unreadable is not less there.
+        is_any_found_ |= signature.isDictionary() || signature.isNull();
+        if (any_will_do_ || !signature.isDictionary()) return;
         if (!locks_) locks_.emplace(document_);
         if (!placements_) placements_.emplace(document_);
 

@@ -63,16 +63,15 @@ class FieldWalk {
   public:
     explicit FieldWalk(const Document& document) : document_(document) {}
 
-    std::vector<SignatureFieldRecord> run() {
-        walk_form();
-        walk_annotations();
+    SignatureFields run() {
+        attempt([&] { walk_form(); });
+        attempt([&] { walk_annotations(); });
         walk_objects();
         mark_shared_dictionaries();
         find_lost_signatures();
-        std::vector<SignatureFieldRecord> records;
         for (Found& found : found_)
-            records.push_back(std::move(found.record));
-        return records;
+            result_.records.push_back(std::move(found.record));
+        return std::move(result_);
     }
 
   private:
@@ -90,6 +89,18 @@ class FieldWalk {
         std::optional<ObjectId> dictionary;  // the signature dictionary, when it is an object
     };
 
+    // What contradicts itself takes nothing else along. Nobody goes there again.
+    template <typename Walk>
+    void attempt(const Walk& walk) {
+        try {
+            walk();
+        } catch (const VerifyError& error) {
+            if (!result_.fault) result_.fault = error;
+            finished_.merge(in_progress_);
+            in_progress_.clear();
+        }
+    }
+
     void walk_form();
     void walk_annotations();
     void walk_objects();
@@ -106,6 +117,7 @@ class FieldWalk {
     SignatureValue read_signature(QPDFObjectHandle signature, const std::string& name) const;
 
     const Document& document_;
+    SignatureFields result_;
     std::vector<Found> found_;
     std::set<FieldKey> recorded_;
     std::map<ObjectId, Claim> claims_;
@@ -136,7 +148,7 @@ void FieldWalk::walk_form() {
     }
     std::size_t index = 0;
     for (const QPDFObjectHandle& field : read_field_collection(form.getKey("/Fields"))) {
-        walk(field, {}, "acroform/" + std::to_string(index++), {}, 0);
+        attempt([&] { walk(field, {}, "acroform/" + std::to_string(index++), {}, 0); });
     }
 }
 
@@ -154,8 +166,10 @@ void FieldWalk::walk_annotations() {
             QPDFObjectHandle annotation = annotations.getArrayItem(i);
             // A deleted annotation often leaves its reference behind.
             if (!annotation.isDictionary() || !looks_like_field(annotation)) continue;
-            walk_from(annotation,
-                      "page/" + std::to_string(page_number) + "/annotation/" + std::to_string(i));
+            attempt([&] {
+                walk_from(annotation, "page/" + std::to_string(page_number) + "/annotation/" +
+                                          std::to_string(i));
+            });
         }
     }
 }
@@ -164,9 +178,11 @@ void FieldWalk::walk_objects() {
     for (const ObjectId id : document_.listed()) {
         QPDFObjectHandle object = document_.object(id);
         if (!object.isDictionary() || !looks_like_field(object)) continue;
-        const ObjectId field = id_of(field_of_widget(object));
-        walk_from(object, "object/" + std::to_string(field.number) + "." +
-                              std::to_string(field.generation));
+        attempt([&] {
+            const ObjectId field = id_of(field_of_widget(object));
+            walk_from(object, "object/" + std::to_string(field.number) + "." +
+                                  std::to_string(field.generation));
+        });
     }
 }
 
@@ -355,7 +371,8 @@ void FieldWalk::find_lost_signatures() {
         if (found.dictionary) in_use.insert(*found.dictionary);
     for (const ObjectId id : document_.listed()) {
         QPDFObjectHandle field = document_.object(id);
-        if (field.isDictionary() && field.getKey("/FT").isNameAndEquals("/Sig"))
+        const bool was_read = !result_.fault && field.isDictionary();
+        if (was_read && field.getKey("/FT").isNameAndEquals("/Sig"))
             in_use.insert(id_of(field.getKey("/V")));
     }
     for (const ObjectId id : document_.listed()) {
@@ -374,17 +391,23 @@ void FieldWalk::find_lost_signatures() {
 
 }  // namespace
 
-std::vector<SignatureFieldRecord> extract_signature_fields_strict(const Document& document) {
+SignatureFields read_signature_fields(const Document& document) {
     return FieldWalk(document).run();
 }
 
-std::vector<SignatureFieldRecord> list_signature_fields(
-    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password) {
+std::vector<SignatureFieldRecord> extract_signature_fields_strict(const Document& document) {
+    SignatureFields fields = read_signature_fields(document);
+    if (fields.fault) throw VerifyError(*fields.fault);
+    return std::move(fields.records);
+}
+
+SignatureFields list_signature_fields(const orvan::SharedBytes& pdf,
+                                      const std::optional<orvan::pdfobj::Password>& password) {
     try {
         const Document document = Document::open(pdf, {.password = password});
-        std::vector<SignatureFieldRecord> records = extract_signature_fields_strict(document);
+        SignatureFields fields = read_signature_fields(document);
         document.require_readable();  // or signatures could be missing
-        return records;
+        return fields;
     } catch (const orvan::pdfobj::PdfError& error) {
         throw VerifyError(VerifyError::Kind::CmsVerification,
                           std::string("failed to parse PDF: ") + error.what());
@@ -419,7 +442,7 @@ void add_replaced_signatures(std::vector<SignatureFieldRecord>& records,
         }
         if (++state_count > most_states) throw tree_failure("too many replaced signatures");
         const Document state = Document::open(pdf, {.password = password, .length = end_of(range)});
-        for (SignatureFieldRecord& record : extract_signature_fields_strict(state)) {
+        for (SignatureFieldRecord& record : read_signature_fields(state).records) {
             const auto* signature = signature_of(record);
             if (!signature || signature->byte_range != range) continue;
             record.shared = ExtractedSignature(*signature);

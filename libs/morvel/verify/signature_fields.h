@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "../changes/change_limits.h"
+#include "../core/errors.h"
 #include "byte_range.h"
 #include "pdfobj/document.h"
 
@@ -61,15 +62,25 @@ struct SignatureFieldRecord {
     std::optional<ExtractedSignature> shared = {};
 };
 
-// Every signature field, also those that neither the form nor a page lists. Strict, because a
-// forger gains from readers that disagree: what would let one signature count twice, or one field
-// hide another, makes the field invalid or fails the whole reading with VerifyError.
-std::vector<SignatureFieldRecord> extract_signature_fields_strict(
-    const orvan::pdfobj::Document& document);
+struct SignatureFields {
+    std::vector<SignatureFieldRecord> records;
+    // Where the form contradicts itself, as some honest ones do. Its other fields are read all the
+    // same: nobody gets rid of a signature by spoiling a field.
+    std::optional<VerifyError> fault = {};
+};
+
+// Every signature field, also those that neither the form nor a page lists. A forger gains from
+// readers that disagree: what would let one signature count twice, or one field hide another, makes
+// the field invalid.
+SignatureFields read_signature_fields(const orvan::pdfobj::Document& document);
 
 // The same for a file's bytes.
-std::vector<SignatureFieldRecord> list_signature_fields(
-    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password = {});
+SignatureFields list_signature_fields(const orvan::SharedBytes& pdf,
+                                      const std::optional<orvan::pdfobj::Password>& password = {});
+
+// Throws VerifyError for a form that contradicts itself.
+std::vector<SignatureFieldRecord> extract_signature_fields_strict(
+    const orvan::pdfobj::Document& document);
 
 // Adds the signatures that an earlier state of the file has and these records have not: whoever
 // replaces one may not make it forgotten.

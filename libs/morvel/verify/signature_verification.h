@@ -36,6 +36,7 @@ struct LaterAddition {
 // document.
 struct LaterPlace {
     std::size_t page = 0;
+    std::string field_name;  // of the later signature that brought it; may be empty
     orvan::NormRect rect;
 };
 

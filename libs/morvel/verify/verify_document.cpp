@@ -63,6 +63,30 @@ void leave_open(SignatureVerification& signature, const std::string& finding) {
     }
 }
 
+void call_changed(SignatureVerification& signature, const std::string& objection) {
+    signature.covers_latest_revision = Answer::No;
+    signature.suspicious_later_changes = Answer::Yes;
+    signature.modified_after_signing = true;
+    signature.findings.push_back("changed after signing: " + objection);
+}
+
+// How many signatures, which are in order, were made while the form was still sound.
+std::size_t count_before_fault(const std::vector<ExtractedSignature>& signatures,
+                               const orvan::SharedBytes& pdf,
+                               const std::optional<orvan::pdfobj::Password>& password) {
+    const auto was_sound = [&](const ExtractedSignature& signature) {
+        try {
+            extract_signature_fields_strict(orvan::pdfobj::Document::open(
+                pdf, {.password = password, .length = end_of(signature.byte_range)}));
+            return true;
+        } catch (const std::exception&) {
+            return false;
+        }
+    };
+    return static_cast<std::size_t>(std::ranges::partition_point(signatures, was_sound) -
+                                    signatures.begin());
+}
+
 void note(SignatureVerification& signature, const LaterAddition& addition) {
     const std::string page = " page " + std::to_string(addition.page + 1);
     std::string what = "a comment on" + page;
@@ -176,10 +200,10 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
                                return page.harm == Harm::Changed;
                            });
     for (const PageHarm& page : compared.harms) {
-        for (const orvan::NormRect& place : page.places)
-            signature.later_places.push_back({page.page, place});
         const std::string field =
             page.revision ? field_signed_in(analysis_->revisions[*page.revision]) : "";
+        for (const orvan::NormRect& place : page.places)
+            signature.later_places.push_back({page.page, field, place});
         const std::string number = std::to_string(page.page + 1);
         if (page.harm != Harm::Changed) {
             using Kind = LaterAddition::Kind;
@@ -190,17 +214,12 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
             }
             continue;
         }
-        signature.covers_latest_revision = Answer::No;
-        signature.suspicious_later_changes = Answer::Yes;
-        signature.modified_after_signing = true;
         if (field.empty()) {
-            signature.findings.push_back("changed after signing: page " + number +
-                                         " looks different");
+            call_changed(signature, "page " + number + " looks different");
             continue;
         }
-        signature.findings.push_back("changed after signing: what came with the signature " +
-                                     quoted_name(field) + " covers or alters a part of page " +
-                                     number);
+        call_changed(signature, "what came with the signature " + quoted_name(field) +
+                                    " covers or alters a part of page " + number);
         signature.hidden_content.push_back({page.page, field});
     }
 }
@@ -232,10 +251,11 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
 
 VerificationReport verify_pdf_signatures(const VerifyOptions& options,
                                          const orvan::SharedBytes& pdf,
-                                         std::vector<SignatureFieldRecord> fields,
+                                         SignatureFields fields,
                                          const std::optional<orvan::pdfobj::Password>& password) {
-    add_replaced_signatures(fields, pdf, password);
-    const std::vector<ExtractedSignature> extracted = signatures_in_order(std::move(fields));
+    add_replaced_signatures(fields.records, pdf, password);
+    const std::vector<ExtractedSignature> extracted =
+        signatures_in_order(std::move(fields.records));
     if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
     refuse_endless_work(extracted, pdf->size());
 
@@ -246,9 +266,13 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
     });
 
     Aftermath aftermath(options, pdf, password, extracted, report.signatures);
+    const std::size_t sound_count =
+        fields.fault ? count_before_fault(extracted, pdf, password) : 0;
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         SignatureVerification& signature = report.signatures[i];
         aftermath.judge(i, signature);
+        if (i < sound_count && !signature.covers_whole_file)
+            call_changed(signature, fields.fault->what());
         signature.summary = status_text(signature.status, signature.findings);
     }
 

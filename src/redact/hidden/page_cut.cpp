@@ -138,6 +138,9 @@ std::string PageCut::without_margin(const std::string& content, const Place& pla
             changes.text(i).elements = std::move(remaining);
             note_cut(text.mark);
         }
+        std::map<std::size_t, int> remaining;  // figures, by their path
+        for (const PaintedShape& shape : painting.shapes)
+            if (shape.is_figure && !is_cropped(widest_extent(shape))) ++remaining[shape.path];
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
             const PaintedShape& shape = painting.shapes[i];
             const bool is_shading = shape.name == "sh";  // it fills whatever there is
@@ -147,7 +150,9 @@ std::string PageCut::without_margin(const std::string& content, const Place& pla
             if (is_form(object) && !pdfobj::read_rect(object.getDict().getKey("/BBox"))) {
                 has_unmeasured_ = true;
             } else if (is_cropped(is_shading ? shape.seen : widest_extent(shape))) {
-                changes.remove_shape(i);
+                // Viewers draw a rectangle in another way when it stands alone.
+                const bool leaves_one = shape.is_figure && remaining[shape.path] == 1;
+                changes.remove_shape(i, leaves_one && shape.line_width == 0);
                 note_cut(shape.mark);
                 removed_.take(object);
             } else if (is_shading) {

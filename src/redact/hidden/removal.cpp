@@ -12,8 +12,8 @@
 #include "flattening.h"
 #include "layer_removal.h"
 #include "page_cut.h"
+#include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
-#include "pdf/standard_fonts.h"
 #include "pdfobj/amendment.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/destinations.h"
@@ -50,9 +50,7 @@ std::vector<HiddenDataFinding> inspect(EngineDocument& document) {
     const std::optional<HiddenDataFinding> versions = find_saved_versions(document);
     const auto objects = pdf::read_objects(document, reading_failure);
     if (!document.pending_info().empty()) pdf::set_info(objects, document.pending_info());
-    pdf::StandardFonts widths(document.pdfium());
-    pdfobj::FontTable fonts(
-        [&](const std::string& font, char32_t character) { return widths.width(font, character); });
+    pdfobj::FontTable fonts(pdf::drawn_letters);
     std::vector<HiddenDataFinding> findings = inspect_hidden_data(objects, fonts);
     if (versions) findings.push_back(*versions);
     if (const auto descriptions = find_descriptions(objects)) findings.push_back(*descriptions);
@@ -170,9 +168,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
 }
 
 void remove(EngineDocument& document, const std::set<Category>& categories) {
-    pdf::StandardFonts widths(document.pdfium());
-    pdfobj::FontTable fonts(
-        [&](const std::string& font, char32_t character) { return widths.width(font, character); });
+    pdfobj::FontTable fonts(pdf::drawn_letters);
     pdf::edit_objects(document, "Could not save the sanitized document.",
                       [&](const pdfobj::Document& objects) { remove(objects, categories, fonts); });
 }

@@ -45,8 +45,9 @@ export interface SignatureReport {
   touchedLater: { page: number; fieldName: string; lines: string[] }[];
   /** Signatures that came later, by the pages on which they are drawn. */
   laterSignatures: { page: number; fieldName: string }[];
-  /** Of all that came later: what stands there looks like a part of the document. */
-  laterPlaces: { page: number; rect: Rect }[];
+  /** Of all that came later: what stands there looks like a part of the document. Some of it with a
+   * signature, whose field is named then. */
+  laterPlaces: { page: number; fieldName: string; rect: Rect }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }

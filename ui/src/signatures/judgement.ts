@@ -22,7 +22,9 @@ export function findingOf(report: SignatureReport): Finding {
 }
 
 /** Whether every signature holds for what is seen now. */
-export function isSound(finding: Finding | undefined) {
+export function isSound(
+  finding: Finding | undefined,
+): finding is 'unchanged' | 'commented' | 'filled' {
   return finding === 'unchanged' || finding === 'commented' || finding === 'filled';
 }
 
@@ -91,25 +93,8 @@ export function coveringOf(reports: readonly SignatureReport[], all: readonly Si
 }
 
 /** Each once, as people count them. */
-export function pageNumbers(places: readonly { page: number }[]) {
-  const pages = [...new Set(places.map(({ page }) => page))];
-  return pages.sort((a, b) => a - b).map((page) => `${page + 1}`);
-}
-
-/** What else came later, as it was allowed: the pages on which people should look, from 1. */
-export function laterPagesOf(reports: readonly SignatureReport[]) {
-  const commented = reports.flatMap((report) => report.pagesCommentedLater);
-  const touched = reports.flatMap((report) => report.touchedLater);
-  return {
-    commented: pageNumbers(commented.map((page) => ({ page }))),
-    touched: pageNumbers(touched).map((page) => ({
-      page,
-      lines: [
-        ...new Set(touched.filter((one) => `${one.page + 1}` === page).flatMap(({ lines }) => lines)),
-      ].map(quoted),
-    })),
-  };
-}
+export const pageNumbers = (pages: readonly number[]) =>
+  [...new Set(pages)].sort((a, b) => a - b).map((page) => `${page + 1}`);
 
 /** People; authorities only where nobody else is there. */
 function speakers(reports: readonly SignatureReport[]) {

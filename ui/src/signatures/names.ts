@@ -19,8 +19,7 @@ function apart(name: string) {
 }
 
 /** For what is called as its maker likes: a field "none", a signer "Ana after lowering the rent". */
-export function quoted(name: string) {
-  const longest = 60;
+export function quoted(name: string, longest = 40) {
   const seen = [...apart(name.replace(/[\p{Pi}\p{Pf}"„‟‚]/gu, "'"))];
   const isLong = seen.length > longest;
   return `“${isLong ? `${seen.slice(0, longest).join('').trim()}…` : seen.join('')}”`;

@@ -5,22 +5,10 @@ import { StripButton, StripLine } from '../widgets/strip-line';
 import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
-import {
-  type Finding,
-  coveringOf,
-  doubtOf,
-  isDocumentTimestamp,
-  isSound,
-  laterPagesOf,
-  pageNumbers,
-  signaturesWith,
-  signerOf,
-  worstDoubt,
-  worstFinding,
-} from './judgement';
-import { firstSigner, laterSigners, nameOf } from './later-signers';
-import { quoted } from './names';
+import { type Finding, isSound, worstDoubt, worstFinding } from './judgement';
+import { touchedBy } from './later';
 import { isSigned } from './signed';
+import { summaryOf } from './summary';
 import { text } from './texts';
 import './signatures.css';
 
@@ -63,14 +51,10 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
       }
     >
       <span data-finding={finding}>
-        {reports && finding && (
-          <Summary finding={finding} reports={reports} />
-        )}
-        {isOwnChange && ` ${text().isDrawnOn}`}
-        {isForged && ` ${text().doNotRely(text().names(signaturesWith(finding!, reports!).map(nameOf)))}`}
+        {reports && summaryOf(reports, isOwnChange)}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
-        {hasForm && ` ${text().formIsClosed}`}
+        {hasForm && finding === 'unchanged' && ` ${text().formIsClosed}`}
       </span>
     </StripLine>
   );
@@ -85,55 +69,7 @@ function lookOf(
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
   const doubt = isSound(finding) && worstDoubt(reports!);
-  const isLess = isSound(finding) && (finding !== 'unchanged' || isTouched(reports!));
+  const isLess = isSound(finding) && (finding !== 'unchanged' || touchedBy(reports!).pages.length > 0);
   if (doubt === 'unverified' || (!doubt && isLess)) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };
-}
-
-/** Something new can be read together with what was signed. */
-const isTouched = (reports: readonly SignatureReport[]) =>
-  reports.some((report) => report.touchedLater.length > 0);
-
-/** Long names are cut short, so that the finding itself is always seen. */
-function Summary({ finding, reports }: {
-  finding: Finding;
-  reports: readonly SignatureReport[];
-}) {
-  const first = firstSigner(reports);
-  const later = isSound(finding) ? laterSigners(first, reports) : [];
-  const found = later.length > 0 ? [first!] : signaturesWith(finding, reports);
-  const signers = text().names(
-    found.map((report) =>
-      isDocumentTimestamp(report) ? text().server(quoted(signerOf(report))) : nameOf(report),
-    ),
-  );
-  const doubt = isSound(finding) && worstDoubt(reports);
-  const doubtful = [...found, ...later].filter((report) => doubtOf(report) === doubt).map(nameOf);
-  const covering = finding === 'changed' && coveringOf(reports, reports);
-  const fields = finding === 'filled' && reports.flatMap((report) => report.fieldsFilledLater);
-  const pages = isSound(finding) && laterPagesOf(reports);
-  const marked = pageNumbers(reports.flatMap((report) => report.laterPlaces));
-  const isOnlySigned = finding === 'unchanged' && later.length > 0;
-  const summary = isOnlySigned ? text().signedBy : text().summaries[finding];
-  if (!signers) return <>{summary('')}</>;
-  const placeholder = '\n';
-  const [before, after] = summary(placeholder).split(placeholder) as [string, string];
-  // A full stop goes with the names where these are cut short.
-  const stop = after.startsWith('.') ? '.' : '';
-  return (
-    <>
-      {before}
-      <span class="signers" title={signers}>
-        {signers + stop}
-      </span>
-      {after.slice(stop.length)}
-      {fields && ` ${text().theseFields([...new Set(fields)].map(quoted))}`}
-      {later.length > 0 && ` ${text().alsoSigned(later.map(nameOf))}`}
-      {isSound(finding) && marked.length > 0 && ` ${text().isMarked(marked)}`}
-      {pages && ` ${text().lookAt(pages)}`}
-      {covering && ` ${text().isCovered(covering.name, covering.page)}`}
-      {isOnlySigned && !isTouched(reports) && ` ${text().otherwiseUnchanged}`}
-      {doubt && ` ${text().doubts[doubt](doubtful, doubtful.length === found.length + later.length)}`}
-    </>
-  );
 }

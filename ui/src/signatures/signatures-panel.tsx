@@ -14,10 +14,10 @@ import {
   findingOf,
   isDocumentTimestamp,
   isSound,
-  laterPagesOf,
+  pageNumbers,
   signerOf,
 } from './judgement';
-import { laterSigners, nameOf } from './later-signers';
+import { laterSigners, nameOf, touchedBy } from './later';
 import { quoted, seenText } from './names';
 import { isSigned } from './signed';
 import { text } from './texts';
@@ -65,11 +65,10 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const isTimestamp = isDocumentTimestamp(report);
   const doubt = doubtOf(report);
   const obstacle = finding === 'unclear' && report.obstacle;
-  const covering = coveringOf([report], check.reports.value ?? []);
+  const reports = check.reports.value ?? [];
+  const covering = coveringOf([report], reports);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
-  const later = isSound(finding) ? laterSigners(report, check.reports.value ?? []) : [];
-  const signedLater = later.length > 0 ? text().alsoSigned(later.map(nameOf)) : '';
-  const alsoLater = `${signedLater} ${text().lookAt(laterPagesOf([report]))}`.trim();
+  const alsoLater = isSound(finding) ? additionsAfter(report, reports).join(' ') : '';
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -93,7 +92,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               ? text().isCovered(covering.name, covering.page)
               : obstacle && text().obstacles[obstacle],
           ],
-          [text().filledLater, report.fieldsFilledLater.map(quoted).join(', ')],
+          [text().filledLater, report.fieldsFilledLater.map((field) => quoted(field)).join(', ')],
           [text().alsoLater, alsoLater],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
@@ -120,6 +119,22 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
       </details>
     </article>
   );
+}
+
+/** What this signer has not seen. */
+function additionsAfter(report: SignatureReport, reports: readonly SignatureReport[]) {
+  const { all, commentedLater, lookAt, signedLater } = text();
+  const touched = touchedBy([report]);
+  const commented = pageNumbers(report.pagesCommentedLater);
+  const signed = laterSigners(report, reports).map((signer) => {
+    const places = report.laterPlaces.filter(({ fieldName }) => fieldName === signer.fieldName);
+    return signedLater(nameOf(signer), all(pageNumbers(places.map(({ page }) => page))));
+  });
+  return [
+    ...(touched.pages.length > 0 ? [lookAt(all(touched.pages), all(touched.lines))] : []),
+    ...signed,
+    ...(commented.length > 0 ? [commentedLater(all(commented))] : []),
+  ];
 }
 
 /** Nobody knows whether a signature holds that cannot be checked. */

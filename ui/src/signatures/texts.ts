@@ -3,19 +3,21 @@ import { texts } from '../language/language';
 const listOf = (last: string) => (names: readonly string[]) =>
   names.length < 2 ? (names[0] ?? '') : `${names.slice(0, -1).join(', ')} ${last} ${names.at(-1)}`;
 
+/** People read two names or three, and of the others only how many there are. */
+const fewOf = (last: string, more: (count: number) => string) => (names: readonly string[]) =>
+  names.length < 4
+    ? listOf(last)(names)
+    : `${names[0]}, ${names[1]} ${last} ${more(names.length - 2)}`;
+const few = fewOf('and', (count) => `${count} more`);
+const malo = fewOf('i', (count) => `još ${count}`);
+
 const qualification = (texts: Record<string, string>) => (key: string) =>
   texts[key.slice(key.lastIndexOf('.') + 1)] ?? texts.indeterminate!;
 
-interface LaterPages {
-  commented: string[];
-  /** With the words that something new stands in or beside, if any. */
-  touched: { page: string; lines: string[] }[];
-}
-
 /** Tells whom it concerns where it is not all signers. */
 const doubt =
-  (last: string, one: string, several: string) => (names: readonly string[], isOfAll: boolean) =>
-    `${names.length > 1 ? several : one}${isOfAll ? '' : ` (${listOf(last)(names)})`}.`;
+  (list: typeof few, one: string, several: string) => (names: readonly string[], isOfAll: boolean) =>
+    `${names.length > 1 ? several : one}${isOfAll ? '' : ` (${list(names)})`}.`;
 
 export const text = texts(
   {
@@ -27,41 +29,28 @@ export const text = texts(
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
     isDrawnOn: 'The change is what you have drawn.',
-    names: listOf('and'),
+    all: listOf('and'),
     server: (name: string) => `the time-stamp server ${name}`,
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
-    theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
-    lookAt: ({ commented, touched }: LaterPages) =>
-      [
-        commented.length && `Comments were added on page ${listOf('and')(commented)}.`,
-        ...touched.map(({ page, lines }) =>
-          lines.length > 0
-            ? `On page ${page}, something new stands in or beside ${listOf('and')(lines)}.`
-            : `On page ${page}, something new touches a line or a drawing that was there.`,
-        ),
-      ]
-        .filter(Boolean)
-        .join(' '),
-    signedBy: (names: string) => `Signed by ${names}.`,
-    alsoSigned: (names: readonly string[]) => `Later also signed by ${listOf('and')(names)}.`,
-    addedLater: 'Added later',
-    isMarked: (pages: readonly string[]) =>
-      `What was added is marked blue on page ${listOf('and')(pages)}.`,
+    few,
+    lookAt: (pages: string, lines: string) =>
+      `Look at page ${pages}: something new stands in or beside ${lines || 'what was there'}.`,
+    signedInTurn: (names: readonly string[]) => `Signed in turn by ${few(names)}.`,
+    filledAfter: (signer: string, fields: readonly string[]) =>
+      `Filled in after ${signer} signed: ${fields.length > 3 ? `${fields.length} fields` : few(fields)}.`,
+    commentedAfter: (signer: string, pages: readonly string[]) =>
+      `Comments were added on page ${few(pages)} after ${signer} signed.`,
+    addedAfter: (signer: string, by: string) =>
+      by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
+    isMarked: (pages: readonly string[], signer: string) =>
+      `What came ${signer ? `after ${signer} signed` : 'later'} is marked blue on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
-      `What you see may not be what was signed. Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
+      `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
-      commented: (names: string) =>
-        names
-          ? `Comments were added after it was signed by ${names}.`
-          : 'Comments were added after it was signed.',
-      filled: (names: string) =>
-        names
-          ? `Fields were filled in after it was signed by ${names}.`
-          : 'Fields were filled in after it was signed.',
       unclear: (names: string) =>
         names
           ? `Signed by ${names}, but whether it was changed since cannot be told.`
@@ -74,10 +63,10 @@ export const text = texts(
           : 'Not what was signed: the document was altered or damaged.',
     },
     doubts: {
-      revoked: doubt('and', 'The certificate has been revoked', 'The certificates have been revoked'),
-      expired: doubt('and', 'The certificate had expired before', 'The certificates had expired before'),
-      notYetValid: doubt('and', 'The certificate was not valid yet', 'The certificates were not valid yet'),
-      unverified: doubt('and', 'The name is not verified', 'The names are not verified'),
+      revoked: doubt(few, 'The certificate has been revoked', 'The certificates have been revoked'),
+      expired: doubt(few, 'The certificate had expired before', 'The certificates had expired before'),
+      notYetValid: doubt(few, 'The certificate was not valid yet', 'The certificates were not valid yet'),
+      unverified: doubt(few, 'The name is not verified', 'The names are not verified'),
     },
 
     // The list
@@ -88,6 +77,7 @@ export const text = texts(
     isInvisible: 'Cannot be seen on the pages',
     signatureOf: (name: string) => `Signature of ${name}`,
     nameless: 'Unknown signer',
+    somebody: 'somebody unknown',
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
@@ -108,6 +98,9 @@ export const text = texts(
     why: 'Why',
     filledLater: 'Filled in later',
     alsoLater: 'Also later',
+    signedLater: (name: string, pages: string) =>
+      pages ? `${name} signed and added something on page ${pages}.` : `${name} signed.`,
+    commentedLater: (pages: string) => `Comments were added on page ${pages}.`,
     obstacles: {
       certificateIsMissing: 'The signer’s certificate is missing',
       methodIsUnknown: 'It was made with a method that is out of date, or unknown here',
@@ -158,44 +151,32 @@ export const text = texts(
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',
     notChecked: 'Dokument je potpisan, ali to ne može da se proveri.',
     isDrawnOn: 'Izmena je ono što ste nacrtali.',
-    names: listOf('i'),
+    all: listOf('i'),
     server: (name: string) => `server za vremenski žig ${name}`,
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
-    theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
-    lookAt: ({ commented, touched }: LaterPages) =>
-      [
-        commented.length && `Dodati su komentari na strani ${listOf('i')(commented)}.`,
-        ...touched.map(({ page, lines }) =>
-          lines.length > 0
-            ? `Na strani ${page} nešto novo stoji na tekstu ili pored teksta ${listOf('i')(lines)}.`
-            : `Na strani ${page} nešto novo dodiruje liniju ili crtež koji je tu bio.`,
-        ),
-      ]
-        .filter(Boolean)
-        .join(' '),
-    signedBy: (names: string) => `Potpis: ${names}.`,
-    alsoSigned: (names: readonly string[]) =>
-      `${names.length > 1 ? 'Kasniji potpisi' : 'Kasniji potpis'}: ${listOf('i')(names)}.`,
-    addedLater: 'Dodato kasnije',
-    isMarked: (pages: readonly string[]) =>
-      `Ono što je dodato označeno je plavo na strani ${listOf('i')(pages)}.`,
+    few: malo,
+    lookAt: (pages: string, lines: string) =>
+      `Pogledajte stranu ${pages}: nešto novo stoji ${
+        lines ? `na tekstu ili pored teksta ${lines}` : 'na onome što je tu bilo ili pored toga'
+      }.`,
+    signedInTurn: (names: readonly string[]) => `Potpisi redom: ${malo(names)}.`,
+    filledAfter: (signer: string, fields: readonly string[]) =>
+      `Popunjena polja posle potpisa ${signer}: ${fields.length > 3 ? fields.length : malo(fields)}.`,
+    commentedAfter: (signer: string, pages: readonly string[]) =>
+      `Posle potpisa ${signer} dodati su komentari na strani ${malo(pages)}.`,
+    addedAfter: (signer: string, by: string) =>
+      by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
+    isMarked: (pages: readonly string[], signer: string) =>
+      `Dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'} označeno je plavo na strani ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
-      `To što vidite možda nije ono što je potpisano. Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
+      `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
     summaries: {
       unchanged: (names: string) =>
         names
           ? `Nije menjano od potpisivanja. Potpis: ${names}.`
           : 'Nije menjano od potpisivanja.',
-      commented: (names: string) =>
-        names
-          ? `Komentari su dodati posle potpisivanja. Potpis: ${names}.`
-          : 'Komentari su dodati posle potpisivanja.',
-      filled: (names: string) =>
-        names
-          ? `Polja su popunjena posle potpisivanja. Potpis: ${names}.`
-          : 'Polja su popunjena posle potpisivanja.',
       unclear: (names: string) =>
         names
           ? `Ne može da se utvrdi da li je menjano posle potpisivanja. Potpis: ${names}.`
@@ -210,10 +191,10 @@ export const text = texts(
           : 'Izmenjeno ili oštećeno od potpisivanja.',
     },
     doubts: {
-      revoked: doubt('i', 'Sertifikat je opozvan', 'Sertifikati su opozvani'),
-      expired: doubt('i', 'Sertifikat je pre toga istekao', 'Sertifikati su pre toga istekli'),
-      notYetValid: doubt('i', 'Sertifikat tada još nije važio', 'Sertifikati tada još nisu važili'),
-      unverified: doubt('i', 'Ime nije potvrđeno', 'Imena nisu potvrđena'),
+      revoked: doubt(malo, 'Sertifikat je opozvan', 'Sertifikati su opozvani'),
+      expired: doubt(malo, 'Sertifikat je pre toga istekao', 'Sertifikati su pre toga istekli'),
+      notYetValid: doubt(malo, 'Sertifikat tada još nije važio', 'Sertifikati tada još nisu važili'),
+      unverified: doubt(malo, 'Ime nije potvrđeno', 'Imena nisu potvrđena'),
     },
 
     none: 'Ovaj dokument još niko nije potpisao.',
@@ -223,6 +204,7 @@ export const text = texts(
     isInvisible: 'Ne vidi se na stranama',
     signatureOf: (name: string) => `Potpis: ${name}`,
     nameless: 'Nepoznat potpisnik',
+    somebody: 'nepoznate osobe',
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
@@ -243,6 +225,9 @@ export const text = texts(
     why: 'Zašto',
     filledLater: 'Popunjeno kasnije',
     alsoLater: 'Još kasnije',
+    signedLater: (name: string, pages: string) =>
+      pages ? `Potpis ${name}, uz koji je nešto dodato na strani ${pages}.` : `Potpis ${name}.`,
+    commentedLater: (pages: string) => `Dodati su komentari na strani ${pages}.`,
     obstacles: {
       certificateIsMissing: 'Nedostaje sertifikat potpisnika',
       methodIsUnknown: 'Napravljen je postupkom koji je zastareo ili ovde nije poznat',

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+namespace orvan::redact {
+
+inline constexpr std::size_t fewest_phone_digits = 7;
+
+// Whether a number, with what parts its groups, can be that of a phone.
+bool is_phone(std::string_view number);
+
+// Whether it hardly can be anything else.
+bool is_surely_phone(std::string_view number);
+
+// As most phone numbers have it; others may hold something else, or not all.
+bool has_usual_length(std::string_view phone);
+
+// Whether it begins as only phone numbers do: with "+", "(0" or a zero, or has the groups of
+// "1-800-555-0199".
+bool is_dialled(std::string_view number);
+
+// "555-0199", "3248-555", "212-555-0187": called without a code before it.
+bool is_local_phone(std::string_view number);
+
+// "1 2 3 4"
+bool counts_up(std::string_view numbers);
+
+}  // namespace orvan::redact

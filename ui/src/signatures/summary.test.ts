@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import type { SignatureReport } from '../bridge/signatures';
+import { summaryOf } from './summary';
+
+const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) =>
+  ({
+    signerCommonName,
+    fieldName: signerCommonName,
+    validity: 'valid',
+    trusted: true,
+    documentIntact: true,
+    coversWholeDocument: true,
+    fieldsFilledLater: [],
+    pagesCommentedLater: [],
+    touchedLater: [],
+    laterPlaces: [],
+    coveredLater: [],
+    ...later,
+  }) as unknown as SignatureReport;
+const rect = { x: 0, y: 0, width: 1, height: 1 };
+const on = (page: number, fieldName = '') => ({ page, fieldName, rect, lines: [] as string[] });
+
+it('tells who signed in which order, and that nobody signs what comes later', () => {
+  expect(summaryOf([signed('Ana')])).toBe('Unchanged since it was signed by “Ana”.');
+  const boris = signed('Boris', { laterPlaces: [on(0, 'Ana'), on(0, 'again')] });
+  const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
+  expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
+    'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
+      'Otherwise unchanged. The name is not verified (“Boris”). ' +
+      'What came after “Ana” signed is marked blue on page 1.',
+  );
+});
+
+it('says after whom fields were filled in and comments added', () => {
+  const filled = (...fieldsFilledLater: string[]) => ({ fieldsFilledLater });
+  const many = filled(...Array.from({ length: 24 }, (_, i) => `Field ${i}`));
+  expect(summaryOf([signed('Ana', many)])).toBe(
+    'Filled in after “Ana” signed: 24 fields.',
+  );
+  const reports = [signed('Ana', filled('Place', 'Date')), signed('Marko', filled('Date'))];
+  expect(summaryOf(reports)).toBe(
+    'Signed in turn by “Ana” and “Marko”. ' +
+      'Filled in after “Marko” signed: “Date”. Filled in after “Ana” signed: “Place”.',
+  );
+  expect(summaryOf([signed('Ana', { pagesCommentedLater: [4, 0] })])).toBe(
+    'Comments were added on page 1 and 5 after “Ana” signed.',
+  );
+});
+
+it('begins with what one has to look at', () => {
+  const beside = (...lines: string[]) => ({
+    fieldsFilledLater: ['Cents'],
+    touchedLater: [{ ...on(1), lines }],
+  });
+  expect(summaryOf([signed('Ana', beside('EUR 100'))])).toMatch(
+    /^Look at page 2: something new stands in or beside “EUR 100”\. Filled in/,
+  );
+  expect(summaryOf([signed('Ana', beside())])).toMatch(/ stands in or beside what was there\./);
+});
+
+it('says of a changed document what to do', () => {
+  const changed = { documentIntact: false, coveredLater: [on(0, 'Eve')] };
+  expect(summaryOf([signed('Ana', changed), signed('Eve')])).toBe(
+    'Changed after it was signed by “Ana”. Do not rely on it: ask “Ana” for the file as it was ' +
+      'signed. On page 1, the signature of “Eve” covers or alters what was signed.',
+  );
+});

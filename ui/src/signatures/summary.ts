@@ -1,0 +1,89 @@
+import type { SignatureReport } from '../bridge/signatures';
+import {
+  type Finding,
+  coveringOf,
+  doubtOf,
+  isDocumentTimestamp,
+  isSound,
+  pageNumbers,
+  signaturesWith,
+  signerOf,
+  worstDoubt,
+  worstFinding,
+} from './judgement';
+import { afterWhom, nameOf, peopleOf, touchedBy } from './later';
+import { quoted } from './names';
+import { text } from './texts';
+
+/**
+ * What all signatures together say, for somebody who has ten seconds: the worst first, a few names
+ * of many, and each sentence true by itself.
+ */
+export function summaryOf(reports: readonly SignatureReport[], isOwnChange = false) {
+  const finding = worstFinding(reports);
+  const sentences = isSound(finding)
+    ? soundSummary(finding, reports)
+    : unsoundSummary(finding, reports, isOwnChange);
+  return sentences.filter(Boolean).join(' ');
+}
+
+function unsoundSummary(
+  finding: 'unclear' | 'changed' | 'broken',
+  reports: readonly SignatureReport[],
+  isOwnChange: boolean,
+) {
+  const names = namesWith(finding, reports);
+  const covering = coveringOf(reports, reports);
+  return [
+    text().summaries[finding](names),
+    isOwnChange && text().isDrawnOn,
+    !isOwnChange && finding !== 'unclear' && text().doNotRely(names),
+    finding === 'changed' && covering && text().isCovered(covering.name, covering.page),
+  ];
+}
+
+function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
+  const people = peopleOf(reports);
+  const signers = people.length > 0 ? people : reports;
+  const touched = touchedBy(reports);
+  const isOnlySigned = finding === 'unchanged' && touched.pages.length === 0;
+  return [
+    touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().few(touched.lines)),
+    people.length > 1 && text().signedInTurn(people.map(nameOf)),
+    people.length > 1 && isOnlySigned && text().otherwiseUnchanged,
+    people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),
+    ...laterFillings(signers),
+    ...laterComments(signers),
+    doubtAbout(signers),
+    ...(touched.pages.length > 0 ? [] : laterMarks(signers)),
+  ];
+}
+
+function namesWith(finding: Finding, reports: readonly SignatureReport[]) {
+  const names = signaturesWith(finding, reports).map((report) =>
+    isDocumentTimestamp(report) ? text().server(quoted(signerOf(report))) : nameOf(report),
+  );
+  return text().few(names);
+}
+
+const laterFillings = (signers: readonly SignatureReport[]) =>
+  afterWhom(signers, (report) => report.fieldsFilledLater).map(({ signer, items }) =>
+    text().filledAfter(signer, items.map((field) => quoted(field))),
+  );
+
+const laterComments = (signers: readonly SignatureReport[]) =>
+  afterWhom(signers, (report) => report.pagesCommentedLater).map(({ signer, items }) =>
+    text().commentedAfter(signer, pageNumbers(items)),
+  );
+
+/** Between two signers it is clear who came later. */
+const laterMarks = (signers: readonly SignatureReport[]) =>
+  afterWhom(signers, (report) => report.laterPlaces.map(({ page }) => page)).map(
+    ({ signer, items }) => text().isMarked(pageNumbers(items), signers.length > 2 ? signer : ''),
+  );
+
+function doubtAbout(signers: readonly SignatureReport[]) {
+  const doubt = worstDoubt(signers);
+  const doubtful = signers.filter((report) => doubtOf(report) === doubt);
+  return doubt && text().doubts[doubt](doubtful.map(nameOf), doubtful.length === signers.length);
+}
