@@ -15,8 +15,8 @@ namespace orvan::edit {
 
 namespace {
 
-// Whether its texts say what they were asked for, and no more. Stretched lines may read as cells:
-// in which order is the reader's business, as long as there are whole words.
+// Whether its texts say what they were asked for, and no more. Exponents and stretched lines may
+// read as texts of their own: in which order is the reader's business.
 bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& page,
                 const MadeEdit& made) {
     const TextIds ids = made.texts();
@@ -30,20 +30,19 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
     const bool has_leader = made.result->dots_added != 0;  // with as many dots as have room
     std::u32string asked = plain_letters(utf8_of(all_new_text(*made.edit)));
     if (has_leader) std::erase(asked, U'.');
-    std::size_t next = 0;
+    std::u32string written;
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
             if (!is_own(block.object_ids[i])) continue;
             std::u32string letters = plain_letters(block.runs[i].text);
             if (has_leader) std::erase(letters, U'.');
-            const std::size_t place = asked.find(letters);
-            const bool goes_on = asked.compare(next, letters.size(), letters) == 0;
-            if (!goes_on && (place == asked.npos || letters.size() < 2)) return false;
-            if (!goes_on) next = place;
-            asked.erase(next, letters.size());
+            if (asked.find(letters) == asked.npos) return false;
+            written += letters;
         }
     }
-    return asked.empty();
+    std::ranges::sort(asked);
+    std::ranges::sort(written);
+    return written == asked;
 }
 
 // Digits run from left to right, also within words that run to the left.
