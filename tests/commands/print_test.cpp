@@ -94,7 +94,8 @@ TEST_F(PrintCommands, PaperSaysWhatTheWindowShows) {
              Case{"one that nothing lists", "<</Type/OCG" + states + ">>", "", "4", "759"},
              Case{"one for another purpose", "8 0 R", "/OFF[8 0 R]", "4", "7509"},
              Case{"a note for paper", "6 0 R", "", "36", "750"},
-             Case{"a note for the screen", "6 0 R", "", "0", "750"},
+             Case{"a text that says nothing of paper", "6 0 R", "", "0", "7509"},
+             Case{"a button for the screen", "6 0 R", "", "0/Ff 65536", "750"},
          }) {
         open(build_pdf({
             "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R 7 0 R 8 0 R]/D<<" +

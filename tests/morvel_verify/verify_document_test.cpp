@@ -166,6 +166,15 @@ TEST(VerifyDocument, JudgesAFormThatContradictsItself) {
     EXPECT_TRUE(is_changed(SignedFile(folder.path()).sign().update({{{6, "<</Fields 5>>"}}})));
 }
 
+TEST(VerifyDocument, EndlessUpdatesHideNoChange) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    SignedFile file = SignedFile(folder.path()).sign();
+    for (int i = 0; i < 1001; ++i)
+        file.update({{{50, "null"}}});
+    EXPECT_TRUE(verify(file, nullptr).at(0).modified_after_signing);
+}
+
 // Whoever replaces it and signs anew speaks for himself only.
 TEST(VerifyDocument, RemembersASignatureThatWasReplaced) {
     const orvan::TempFolder folder;

@@ -37,21 +37,17 @@ SignatureEnd::Standing standing_of(SignatureStatus status) {
     }
 }
 
-std::optional<RevisionAnalysis> analyze_later_changes(
-    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
-    const std::vector<ExtractedSignature>& extracted,
-    const std::vector<SignatureVerification>& signatures) {
+RevisionAnalysis analyze_later_changes(const orvan::SharedBytes& pdf,
+                                       const std::optional<orvan::pdfobj::Password>& password,
+                                       const std::vector<ExtractedSignature>& extracted,
+                                       const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
     for (std::size_t i = 0; i < signatures.size(); ++i) {
         ends.push_back({end_of(extracted[i].byte_range),
                         extracted[i].subfilter_kind == SubFilterKind::EtsiRfc3161,
                         standing_of(signatures[i].status), extracted[i].field});
     }
-    try {
-        return analyze_revisions(pdf, ends, password);
-    } catch (const std::exception&) {
-        return std::nullopt;  // every signature reports that its later changes are unknown
-    }
+    return analyze_revisions(pdf, ends, password);
 }
 
 // What nobody can tell must not read like a yes.
@@ -70,14 +66,16 @@ void call_changed(SignatureVerification& signature, const std::string& objection
     signature.findings.push_back("changed after signing: " + objection);
 }
 
-// How many signatures, which are in order, were made while the form was still sound.
+// How many signatures, which are in order, were made while the file could still be read.
 std::size_t count_before_fault(const std::vector<ExtractedSignature>& signatures,
                                const orvan::SharedBytes& pdf,
                                const std::optional<orvan::pdfobj::Password>& password) {
     const auto was_sound = [&](const ExtractedSignature& signature) {
         try {
-            extract_signature_fields_strict(orvan::pdfobj::Document::open(
-                pdf, {.password = password, .length = end_of(signature.byte_range)}));
+            const auto state = orvan::pdfobj::Document::open(
+                pdf, {.password = password, .length = end_of(signature.byte_range)});
+            extract_signature_fields_strict(state);
+            state.require_readable();
             return true;
         } catch (const std::exception&) {
             return false;
@@ -114,12 +112,16 @@ class Aftermath {
 
     void judge(std::size_t index, SignatureVerification& signature);
 
+    // Why nothing is known of it, if so.
+    const std::string& failure() const { return failure_; }
+
   private:
     void judge_pages(std::size_t index, SignatureVerification& signature) const;
     std::string field_signed_in(const RevisionInfo& revision) const;
 
     const std::vector<ExtractedSignature>& extracted_;
     std::optional<RevisionAnalysis> analysis_;
+    std::string failure_;
     std::vector<LaterChanges> changes_;
     // Of those signatures whose later changes are allowed, by their index.
     std::map<std::size_t, std::optional<PageComparison>> compared_;
@@ -129,9 +131,13 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
                      const std::optional<orvan::pdfobj::Password>& password,
                      const std::vector<ExtractedSignature>& extracted,
                      const std::vector<SignatureVerification>& signatures)
-    : extracted_(extracted),
-      analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
-    if (!analysis_) return;
+    : extracted_(extracted) {
+    try {
+        analysis_ = analyze_later_changes(pdf, password, extracted, signatures);
+    } catch (const std::exception& error) {
+        failure_ = error.what();
+        return;
+    }
     std::vector<std::size_t> candidates, revisions;
     Liberty liberty = Liberty::None;  // holds for those who sign later, too
     for (std::size_t i = 0; i < extracted.size(); ++i) {
@@ -266,13 +272,14 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
     });
 
     Aftermath aftermath(options, pdf, password, extracted, report.signatures);
+    const std::string fault = fields.fault ? fields.fault->what() : aftermath.failure();
     const std::size_t sound_count =
-        fields.fault ? count_before_fault(extracted, pdf, password) : 0;
+        fault.empty() ? 0 : count_before_fault(extracted, pdf, password);
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         SignatureVerification& signature = report.signatures[i];
         aftermath.judge(i, signature);
         if (i < sound_count && !signature.covers_whole_file)
-            call_changed(signature, fields.fault->what());
+            call_changed(signature, fault);
         signature.summary = status_text(signature.status, signature.findings);
     }
 

@@ -7,7 +7,7 @@ import { text } from './texts';
 
 export function nameOf(report: SignatureReport) {
   const name = signerOf(report);
-  return name ? quoted(name) : text().somebody;
+  return name ? quoted(name, 30) : text().somebody;
 }
 
 /** In the order in which they signed. Authorities sign for none. */

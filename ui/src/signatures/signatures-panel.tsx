@@ -69,6 +69,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const covering = coveringOf([report], reports);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   const alsoLater = isSound(finding) ? additionsAfter(report, reports).join(' ') : '';
+  const filled = report.fieldsFilledLater.map((field) => quoted(field));
+  const isLongList = text().few(filled) !== text().all(filled);
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
       <button
@@ -92,8 +94,8 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
               ? text().isCovered(covering.name, covering.page)
               : obstacle && text().obstacles[obstacle],
           ],
-          [text().filledLater, report.fieldsFilledLater.map((field) => quoted(field)).join(', ')],
           [text().alsoLater, alsoLater],
+          [text().filledLater, text().few(filled)],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, seenText(report.reason ?? '')],
@@ -112,6 +114,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
             [text().kind, isTimestamp ? text().documentTimestamp : report.padesLevel],
             [text().field, seenText(report.fieldName)],
             [text().limits, limitsOf(report)],
+            [text().filledLater, isLongList && text().all(filled)],
             // They only know that no list of trusted issuers was given to the check itself.
             [text().findingsOfCheck, report.qualifiedStatus !== 'qualified' && report.message],
           ]}

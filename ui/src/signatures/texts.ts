@@ -168,7 +168,7 @@ export const text = texts(
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
     isMarked: (pages: readonly string[], signer: string) =>
-      `Dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'} označeno je plavo na strani ${malo(pages)}.`,
+      `Plavo je označeno šta je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'}: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,

@@ -43,10 +43,6 @@ export default [
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],
   [
-    'This change would have moved other words of the page out of their places, so it was not made.',
-    'Ova izmena bi pomerila druge reči na strani sa njihovih mesta, pa nije sprovedena.',
-  ],
-  [
     'Nobody would see some of these words: they would lie under a black bar or another shape, or have the colour of what is behind them. So nothing was changed. Write about as many letters as there were, or change another paragraph.',
     'Neke od ovih reči niko ne bi video: bile bi ispod crne trake ili drugog oblika ili iste boje kao ono iza njih. Zato ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
   ],
