@@ -59,6 +59,7 @@ it('begins with what one has to look at', () => {
 });
 
 it('says of a changed document what to do', () => {
+  expect(summaryOf([])).toMatch(/^The signature cannot be read/);
   const changed = { documentIntact: false, coveredLater: [on(0, 'Eve')] };
   expect(summaryOf([signed('Ana', changed), signed('Eve')])).toBe(
     'Changed after it was signed by “Ana”. Do not rely on it: ask “Ana” for the file as it was ' +

@@ -20,6 +20,7 @@ import { text } from './texts';
  * of many, and each sentence true by itself.
  */
 export function summaryOf(reports: readonly SignatureReport[], isOwnChange = false) {
+  if (reports.length === 0) return text().unreadable;
   const finding = worstFinding(reports);
   const sentences = isSound(finding)
     ? soundSummary(finding, reports)

@@ -28,6 +28,7 @@ export const text = texts(
     formIsClosed: 'The form can’t be filled in here any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
+    unreadable: 'The signature cannot be read, so whether this document was changed cannot be told.',
     isDrawnOn: 'The change is what you have drawn.',
     all: listOf('and'),
     server: (name: string) => `the time-stamp server ${name}`,
@@ -150,6 +151,7 @@ export const text = texts(
 
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',
     notChecked: 'Dokument je potpisan, ali to ne može da se proveri.',
+    unreadable: 'Potpis ne može da se pročita, pa ni da se utvrdi da li je dokument menjan.',
     isDrawnOn: 'Izmena je ono što ste nacrtali.',
     all: listOf('i'),
     server: (name: string) => `server za vremenski žig ${name}`,
