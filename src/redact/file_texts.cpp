@@ -223,8 +223,12 @@ class Holder {
         return is_shown() ? TextPlace::Shown : open_.place;
     }
 
+    // On its page, where people find it. What a note says shows only to who opens it.
     bool is_shown() {
         if (!holder_.hasKey("/Rect")) return is_field(holder_) && holder_.hasKey("/Kids");
+        if (!is_field(holder_) && !holder_.getKey("/Subtype").isNameAndEquals("/FreeText")) {
+            return false;
+        }
         const bool is_listed =
             !holder_.isIndirect() || annotations_.contains(pdfobj::id_of(holder_));
         return is_listed && !is_hidden(holder_);

@@ -10,8 +10,8 @@ namespace orvan::redact {
 
 // Where a document holds text besides the contents of its pages.
 enum class TextPlace : std::uint8_t {
-    Shown,  // comments and form fields, which people see
-    Said,   // titles, bookmarks, descriptions, names, addresses of links, texts in scripts
+    Shown,  // typed on pages and in form fields, where people see them
+    Said,  // comments, titles, bookmarks, descriptions, names, addresses of links, texts in scripts
 };
 
 // Calls `visit` for every such text, in UTF-8, and puts in its place what it answers, if anything.

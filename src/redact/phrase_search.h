@@ -28,7 +28,8 @@ enum class Blocks : std::uint8_t { OfOnePage, Apart };
 
 // Finds the words that a reader sees, however the page has set them: spaced out, broken at the ends
 // of lines, with other gaps between the groups of a number. Answers the places of each phrase.
-std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& phrases, bool match_case,
-                                   bool whole_word, const pdf::PageTextLayout& page, Blocks blocks);
+std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& phrases,
+                                                bool match_case, bool whole_word,
+                                                const pdf::PageTextLayout& page, Blocks blocks);
 
 }  // namespace orvan::redact

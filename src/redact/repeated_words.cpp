@@ -15,7 +15,8 @@ namespace orvan::redact {
 
 namespace {
 
-// Which of these words the document says unseen, but for those that a comment or field shows.
+// Which of these words the document says unseen, but for those that people see in a field or typed
+// on a page.
 Words find_said(const pdfobj::Document& objects, const Words& words) {
     Words said, shown;
     std::map<TextPlace, Words> seen;

@@ -5,9 +5,9 @@
 
 namespace orvan::redact {
 
-// Titles, bookmarks, descriptions and the like often repeat what stands on the pages. Blacks out
-// these words there, unless people still find them on a page or in a comment or field: then nothing
-// is given away. Throws AppError when a word stays in a place that can't be changed.
+// Titles, bookmarks, comments and the like often repeat what stands on the pages. Blacks out these
+// words there, unless people still find them on a page or in a field: then nothing is given away.
+// Throws AppError when a word stays in a place that can't be changed.
 void remove_repeated_words(pdf::EngineDocument& document, const Words& words);
 
 // The names of attached files that can't be searched for words, or not in full.

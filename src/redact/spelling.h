@@ -10,8 +10,8 @@ namespace orvan::redact {
 
 // Text as somebody compares it who looks for a name: as it is read and typed, not as it is written.
 // Accents and vowel points are left out, "Straße" is "strasse", and "Đoković" is "dokovic" as well
-// as "djokovic", and so is "Ђоковић". For words that are to be blacked out, one place too many is better than one too
-// few; where words are replaced, pdf::fold_text() is for it.
+// as "djokovic", and so is "Ђоковић". For words that are to be blacked out, one place too many is
+// better than one too few; where words are replaced, pdf::fold_text() is for it.
 using Spelling = pdf::FoldedText;
 
 // Added to a sign that some write and others leave out, such as the "e" in "Mueller".

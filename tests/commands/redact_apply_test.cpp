@@ -1065,6 +1065,16 @@ TEST_F(ApplyRedactions, WhatIsLeftCanStillBeSearched) {
     EXPECT_EQ(pages_of(out), "left||");
 }
 
+TEST_F(ApplyRedactions, CommentsElsewhereLoseTheWords) {
+    open("BT /F1 10 Tf 60 700 Td (secret) Tj 0 -300 Td (known) Tj ET", {},
+         "/Annots[<</Subtype/Text/Rect[400 100 420 120]/Contents(Ask the secret known man)>>]");
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    const std::string file = unpacked();
+    EXPECT_EQ(file.find("secret"), std::string::npos);
+    const std::string comments = text("list_comments");
+    EXPECT_NE(comments.find("Ask the \u2588 known man"), std::string::npos) << comments;
+}
+
 TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {
     open("BT /F1 10 Tf 60 700 Td (Smith) Tj 0 -100 Td (Smith) Tj ET",
          {"<</First 8 0 R/Last 8 0 R>>", "<</Title(On Smith)/Parent 7 0 R>>"}, "",

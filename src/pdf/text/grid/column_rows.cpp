@@ -11,15 +11,9 @@ namespace orvan::pdf {
 namespace {
 
 bool is_fixed(const TextBlock& block) {
-    switch (block.place.kind) {
-        case TextKind::Note:
-        case TextKind::Mark:
-        case TextKind::Header:
-        case TextKind::Footer:
-            return true;
-        default:
-            return false;
-    }
+    constexpr TextKind fixed[] = {TextKind::Note, TextKind::Mark, TextKind::Header,
+                                  TextKind::Footer};
+    return std::ranges::find(fixed, block.place.kind) != std::end(fixed);
 }
 
 class RowsOfColumn {
@@ -116,14 +110,6 @@ class RowsOfColumn {
     std::optional<double> held_at_;  // of the next row
 };
 
-// Goes with the row that it begins beside, if any.
-void add_note(const TextPlace& note, std::size_t block, std::vector<ColumnRow>& rows) {
-    const auto beside = std::ranges::find_if(rows.rbegin(), rows.rend(), [&](const auto& row) {
-        return row.top > note.lines.front().baseline;
-    });
-    if (beside != rows.rend()) beside->pieces.push_back({block, 0, note.lines.size()});
-}
-
 }  // namespace
 
 std::vector<double> ColumnRows::shifts(double old_end, double new_end) const {
@@ -175,10 +161,16 @@ std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block
 ColumnRows rows_of_column(const PageTextLayout& layout, const ColumnPiece& own) {
     ColumnRows column = RowsOfColumn(layout, own).take();
     for (std::size_t i = 0; i < layout.size(); ++i) {
-        const TextPlace& place = layout[i].place;
-        if (i != own.block && place.kind == TextKind::Note &&
-            place.direction == layout[own.block].place.direction)
-            add_note(place, i, column.rows);
+        const TextPlace& note = layout[i].place;
+        if (i == own.block || note.kind != TextKind::Note ||
+            note.direction != layout[own.block].place.direction)
+            continue;
+        // Goes with the row that it begins beside.
+        for (auto row = column.rows.rbegin(); row != column.rows.rend(); ++row) {
+            if (row->top <= note.lines.front().baseline) continue;
+            row->pieces.push_back({i, 0, note.lines.size()});
+            break;
+        }
     }
     return column;
 }

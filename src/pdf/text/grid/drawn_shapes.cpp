@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "joined_areas.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/letters/text_style.h"
 #include "pdf/text/page_model.h"
@@ -70,7 +69,7 @@ class ShapeReader {
             figure.points.push_back(to_there.apply({x, y}));
             figure.has_curves |= type == curve;
         }
-        if (!areas.empty() && fill != 0) add_shades(path, areas);
+        if (fill != 0) add_shades(path, areas);
         // A border may be what lies between two areas.
         for (std::size_t i = 1; i < areas.size(); ++i) {
             if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
@@ -95,10 +94,9 @@ class ShapeReader {
     };
 
     static bool is_near(const Rect& a, const Rect& b) {
-        return std::abs(a.left - b.left) < thickest_rule &&
-               std::abs(a.right - b.right) < thickest_rule &&
-               std::abs(a.bottom - b.bottom) < thickest_rule &&
-               std::abs(a.top - b.top) < thickest_rule;
+        const Rect inner = a.intersected(b), outer = united(a, b);
+        return outer.width() - inner.width() < 2 * thickest_rule &&
+               outer.height() - inner.height() < 2 * thickest_rule;
     }
 
     // `boxes` takes the rectangles, also those with round corners. False for what is neither
@@ -160,6 +158,34 @@ DrawnShapes read_drawn_shapes(const Page& page) {
     for (const DrawnObject& object : all.objects)
         reader.read(object.handle, all.to_page(object));
     return reader.take();
+}
+
+std::vector<Rect> joined_areas(const std::vector<Rect>& places,
+                               const std::function<bool(const Rect&, const Rect&)>& are_one) {
+    constexpr std::size_t most = 3000;  // beyond this the whole page is one drawing
+    if (places.size() > most) return {};
+    std::vector<Rect> joined;
+    for (Rect place : places) {
+        // It may join several that were told apart so far.
+        for (std::size_t i = 0; i < joined.size();) {
+            if (are_one(joined[i], place)) {
+                place = united(place, joined[i]);
+                joined.erase(joined.begin() + static_cast<std::ptrdiff_t>(i));
+                i = 0;
+            } else {
+                ++i;
+            }
+        }
+        joined.push_back(place);
+    }
+    return joined;
+}
+
+std::vector<Rect> joined_areas(const std::vector<Rect>& places, double gap) {
+    return joined_areas(places, [gap](const Rect& a, const Rect& b) {
+        const Rect shared = a.intersected(b);
+        return shared.width() > -gap && shared.height() > -gap;
+    });
 }
 
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "base/geometry.h"
@@ -34,5 +35,12 @@ DrawnShapes read_drawn_shapes(const Page& page);
 // Charts and other figures, with all that is drawn in them: they have curves or slanting lines, or
 // bars that stand on one axis. `texts` are the places of the page's texts, which no bar holds.
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts);
+
+// Makes one of those that belong together: the rectangle around them. None where there are
+// thousands.
+std::vector<Rect> joined_areas(const std::vector<Rect>& places,
+                               const std::function<bool(const Rect&, const Rect&)>& are_one);
+// Of those that stand no further apart than this.
+std::vector<Rect> joined_areas(const std::vector<Rect>& places, double gap);
 
 }  // namespace orvan::pdf

@@ -6,7 +6,6 @@
 #include <iterator>
 
 #include "drawn_shapes.h"
-#include "joined_areas.h"
 
 namespace orvan::pdf {
 

@@ -108,18 +108,12 @@ class CellColumns {
 // room than words need.
 enum class Parting { Rule, Text, Room };
 
-bool is_digit(const DrawnCharacter& character) {
-    return u_isdigit(static_cast<UChar32>(character.code)) != 0;
-}
-
 // Between two letters, in the order in which they stand.
 struct Gap {
-    double begin = 0;
     double end = 0;
+    double width = 0;
     bool has_blank = false;
     std::optional<Parting> parting{};
-
-    double width() const { return end - begin; }
 };
 
 // Finds the cells that one text draws, in the order in which they are read. Blanks at their ends
@@ -182,8 +176,8 @@ class CellSearch {
         if (direction_ == 0 && lines_.fill(next.origin.y, reach, begin, size_))
             return Parting::Text;
         // Numbers that stand apart are two, in whatever columns.
-        const bool is_next_column =
-            columns_.begin_at(direction_, begin) || (is_digit(before) && is_digit(next));
+        const bool is_next_column = columns_.begin_at(direction_, begin) ||
+                                    (u_isdigit(before.code) && u_isdigit(next.code));
         // What has signs between its thousands doesn't go on behind a blank.
         const double usual = has_signs ? widest_behind_number : widest_blank;
         // Typewriters have wide blanks, and people write two or three of them in a sentence.
@@ -221,7 +215,7 @@ class CellSearch {
             if (before) {
                 const auto parting = parting_between(*before, character, reach, has_signs);
                 const bool has_blank = blank && is_drawn(*blank, reach, own.left);
-                gaps.push_back({reach, own.left, has_blank, parting});
+                gaps.push_back({own.left, own.left - reach, has_blank, parting});
             }
             has_signs |= character.code == U',' || character.code == U'.';
             reach = std::max(reach, own.right);
@@ -233,16 +227,12 @@ class CellSearch {
 
     // Whether other texts draw the rest of its first or last word.
     bool goes_on() const {
-        if (direction_ != 0) return false;
-        Edges own{INFINITY, -INFINITY};
-        double baseline = 0;
+        Rect own = characters_.front().advance;
         for (const DrawnCharacter& character : characters_) {
-            if (draws_nothing(character)) continue;
-            own.left = std::min(own.left, character.advance.left);
-            own.right = std::max(own.right, character.advance.right);
-            baseline = character.origin.y;
+            if (!draws_nothing(character)) own = united(own, character.advance);
         }
-        return lines_.go_on(baseline, own.left, own.right, size_);
+        const double baseline = characters_.front().origin.y;
+        return direction_ == 0 && lines_.go_on(baseline, own.left, own.right, size_);
     }
 
     // Of all cells but the first.
@@ -252,23 +242,21 @@ class CellSearch {
         double narrowest = INFINITY, widest = 0;  // of the blanks, and between cells
         bool is_stretched = true;
         for (const Gap& gap : gaps) {
-            if (gap.has_blank) narrowest = std::min(narrowest, gap.width());
+            if (gap.has_blank) narrowest = std::min(narrowest, gap.width);
             if (gap.parting != Parting::Room) continue;
-            widest = std::max(widest, gap.width());
+            widest = std::max(widest, gap.width);
             is_stretched &= gap.has_blank;
         }
         // Where a line is stretched to the edges of its column, all of its blanks are alike.
         is_stretched &= widest < 1.5 * narrowest;
         // Forms have a box for each letter of a word or number. Some programs draw the last letter
         // of one cell and the first of the next in one, as far apart as these are.
-        const bool is_spelled =
-            std::ranges::all_of(gaps,
-                                [](const Gap& gap) { return gap.parting == Parting::Rule; }) &&
-            !goes_on();
+        const auto is_ruled = [](const Gap& gap) { return gap.parting == Parting::Rule; };
+        const bool is_spelled = std::ranges::all_of(gaps, is_ruled) && !goes_on();
         std::vector<double> begins;
         for (const Gap& gap : gaps) {
             const bool is_none = !gap.parting || (gap.parting == Parting::Room && is_stretched) ||
-                                 (gap.parting == Parting::Rule && is_spelled);
+                                 (is_ruled(gap) && is_spelled);
             if (!is_none) begins.push_back(gap.end);
         }
         return begins;
@@ -291,7 +279,6 @@ void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
     for (TextObject& object : objects)
         rows[object.id % next_cell_id].push_back(&object);
     for (auto& [id, cells] : rows) {
-        if (cells.size() == 1) continue;
         const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front()->text));
         const auto begins_cell = [&](const TextObject* one, const TextObject* next) {
             const double size = std::abs(one->size);

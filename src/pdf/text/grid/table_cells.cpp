@@ -86,7 +86,10 @@ class Arrangement {
     // Drawn tables end where their lines do: what stands above, below or in another one has columns
     // of its own.
     bool goes_on(const TextPlace& place) const {
-        if (place.cell && table_) return touch(*table_, *place.cell);
+        if (place.cell && table_) {
+            const Rect shared = table_->intersected(*place.cell);
+            return std::min(shared.width(), shared.height()) > -2 * thickest_rule;
+        }
         return place.cell.has_value() == table_.has_value() || !is_apart(place);
     }
 
@@ -126,11 +129,6 @@ class Arrangement {
     }
 
   private:
-    static bool touch(const Rect& a, const Rect& b) {
-        const Rect shared = a.intersected(b);
-        return shared.width() > -2 * thickest_rule && shared.height() > -2 * thickest_rule;
-    }
-
     // Whether a text without a cell stands above or below a drawn table, or the other way round.
     bool is_apart(const TextPlace& place) const {
         const auto is_outside = [](const Rect& drawn, double top, double bottom) {
@@ -181,11 +179,6 @@ class Arrangement {
     std::u32string words_;
 };
 
-bool may_be_cell(const TextPlace& place) {
-    return place.kind == TextKind::Cell || place.kind == TextKind::Label ||
-           place.kind == TextKind::Entry;
-}
-
 }  // namespace
 
 void find_table_cells(PageTextLayout& layout) {
@@ -197,7 +190,8 @@ void find_table_cells(PageTextLayout& layout) {
         const TextPlace& place = block.place;
         if (holds_sentences(place.kind) || place.direction != direction) end();
         direction = place.direction;
-        if (!may_be_cell(place)) continue;
+        constexpr TextKind cells[] = {TextKind::Cell, TextKind::Label, TextKind::Entry};
+        if (std::ranges::find(cells, place.kind) == std::end(cells)) continue;
         if (!arrangement.goes_on(place)) end();
         arrangement.add(block);
     }

@@ -7,7 +7,6 @@
 #include <tuple>
 #include <utility>
 
-#include "joined_areas.h"
 #include "pdf/text/page_model.h"
 
 namespace orvan::pdf {
@@ -123,15 +122,14 @@ bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, dou
 }
 
 std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
-    std::optional<Span> across = rules_around(column_rules, point.x, {point.y, point.y});
-    if (!across) return std::nullopt;
-    std::optional<Span> upward = rules_around(row_rules, point.y, *across);
-    if (!upward) return std::nullopt;
-    // The side of a box to tick, or a line to write on, is no border of the cell that it stands in.
-    across = rules_around(column_rules, point.x, *upward);
-    if (!across) return std::nullopt;
-    upward = rules_around(row_rules, point.y, *across);
-    if (!upward) return std::nullopt;
+    std::optional<Span> across, upward = Span{point.y, point.y};
+    // The side of a box to tick, or a line to write on, is no border of the cell that it stands in:
+    // the second time they are told from those.
+    for (int i = 0; i < 2; ++i) {
+        across = rules_around(column_rules, point.x, *upward);
+        if (across) upward = rules_around(row_rules, point.y, *across);
+        if (!across || !upward) return std::nullopt;
+    }
     return Cell{across->begin, across->end, upward->begin, upward->end};
 }
 
@@ -147,11 +145,10 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     add_cells(shapes.frames, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
-    grid.row_rules = joined(rows);
     grid.columns = places_of(grid.column_rules);
-    grid.rows = places_of(grid.row_rules);
-    if (grid.columns.size() < 2 || grid.rows.size() < 2) return std::nullopt;
-    if (grid.columns.size() == 2 && grid.rows.size() == 2) return std::nullopt;
+    const std::size_t row_count = places_of(joined(rows)).size();
+    const bool is_frame = grid.columns.size() == 2 && row_count == 2;
+    if (grid.columns.size() < 2 || row_count < 2 || is_frame) return std::nullopt;
     // Rows of a table also end where their shading does.
     for (const Rect& area : visible_areas(shapes.shades)) {
         for (const double y : {area.bottom, area.top})

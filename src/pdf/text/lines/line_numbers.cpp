@@ -68,9 +68,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
             continue;
         }
         amounts += texts.back()->content == LineContent::Figure;
-        const std::u32string words = code_points(trimmed(texts.front()->run.text));
-        going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
-                    !u_isupper(static_cast<UChar32>(words[0]));
+        going_on += u_islower(code_points(trimmed(texts.front()->run.text))[0]) != 0;
     }
     return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
 }
@@ -79,13 +77,9 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
 
 std::optional<int> line_number_in(const TextRun& run) {
     const std::string_view digits = trimmed(run.text);
-    if (digits.empty() || digits.size() > 4) return std::nullopt;
-    int number = 0;
-    for (const char c : digits) {
-        if (c < '0' || c > '9') return std::nullopt;
-        number = number * 10 + (c - '0');
-    }
-    return number;
+    const bool is_number = digits.find_first_not_of("0123456789") == digits.npos;
+    if (!is_number || digits.empty() || digits.size() > 4) return std::nullopt;
+    return std::stoi(std::string(digits));
 }
 
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {

@@ -41,11 +41,6 @@ double first_word_width(const std::vector<PlacedText>& texts) {
     return width;
 }
 
-bool has_letter(const std::string& text) {
-    return std::ranges::any_of(code_points(text),
-                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
-}
-
 // "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
 // stand apart from its word, and three dots for words left out. Those of "To be continued..."
 // belong to the word.
@@ -78,21 +73,11 @@ bool begins_with_bullet(const TextRun& run, bool is_typewritten) {
             (text == U"o" && !is_typewritten && is_typewriter_font_name(run.font_name)));
 }
 
-// "me@example.org", "www.example.org", "https://example.org"
-bool is_address(std::u32string_view word) {
-    return word.find(U'@') != word.npos || word.find(U"://") != word.npos ||
-           word.starts_with(U"www.");
-}
-
 std::optional<int> leading_number(std::u32string_view text) {
     constexpr std::size_t most_digits = 3;
-    int number = 0;
-    for (std::size_t i = 0; i < text.size() && i <= most_digits; ++i) {
-        if (is_white_space(text[i])) return i > 0 ? std::optional(number) : std::nullopt;
-        if (text[i] < '0' || text[i] > '9') return std::nullopt;
-        number = 10 * number + static_cast<int>(text[i] - '0');
-    }
-    return std::nullopt;
+    const std::size_t end = text.find_first_not_of(U"0123456789");
+    if (end == 0 || end > most_digits || !is_white_space(text[end])) return std::nullopt;
+    return std::stoi(utf8_of(text.substr(0, end)));
 }
 
 // Programs round the places of words: many gaps together tell more exactly than one. Those beside
@@ -118,7 +103,8 @@ void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, Lin
     shape.first_look = shape.last_look = main;
     bool has_look = false;
     for (const PlacedText& part : texts) {
-        if (!has_letter(part.run.text)) continue;
+        const std::u32string codes = code_points(part.run.text);
+        if (std::ranges::none_of(codes, u_isalpha)) continue;
         if (!std::exchange(has_look, true)) shape.first_look = part.run.font_flags;
         shape.last_look = part.run.font_flags;
     }
@@ -131,28 +117,24 @@ void read_looks(const std::vector<PlacedText>& texts, const FontFlags& main, Lin
 // "in the booklet. Multiply that", "in 2014). Include". Behind short forms, such as "Mr. Smith",
 // none begins.
 bool begins_another_sentence(std::u32string_view text) {
-    const auto is_small = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
     for (std::size_t end = text.find(U". "); end != text.npos; end = text.find(U". ", end + 1)) {
         const std::size_t next = text.find_first_not_of(U' ', end + 1);
         const std::size_t word = text.find_last_of(U' ', end) + 1;
         const bool is_word =
             end > word + 1 && (text[end - 1] == ')' ||
-                               std::all_of(text.begin() + word, text.begin() + end, is_small));
-        if (next != text.npos && u_isupper(static_cast<UChar32>(text[next])) && is_word)
-            return true;
+                               std::all_of(text.begin() + word, text.begin() + end, u_islower));
+        if (next != text.npos && u_isupper(text[next]) && is_word) return true;
     }
     return false;
 }
 
 // How its text begins and ends; there are no blanks at its ends.
 void read_sentence(std::u32string_view text, LineShape& shape) {
-    const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
-    const auto is_capital = [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; };
     const char32_t first = text.front();
-    const bool is_small = u_islower(static_cast<UChar32>(first)) != 0;
-    // An address that has a line for itself was put there.
-    shape.begins_small = is_small && !(shape.is_one_word && is_address(text));
-    shape.begins_caseless = is_letter(first) && !is_small && !is_capital(first);
+    const bool is_small = u_islower(first) != 0;
+    // "me@example.org" was put on a line for itself.
+    shape.begins_small = is_small && !(shape.is_one_word && text.find(U'@') != text.npos);
+    shape.begins_caseless = u_isalpha(first) && !is_small && !u_isupper(first);
     shape.ends_with_comma = text.back() == ',';
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
@@ -187,7 +169,7 @@ std::size_t find_item_text(std::u32string_view text) {
     const std::u32string_view mark = text.substr(begin, end - begin);
     const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
     const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
-    const bool is_letter = mark.size() == 1 && u_isalpha(static_cast<UChar32>(mark[0]));
+    const bool is_letter = mark.size() == 1 && u_isalpha(mark[0]);
     const bool is_mark =
         (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
         (is_letter && text[end] == ')') ||
@@ -199,8 +181,7 @@ std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string
     if (content != LineContent::Figure) return std::nullopt;
     const std::size_t sign = text.find_last_of(U".,");
     const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
-                            u_isdigit(static_cast<UChar32>(text[sign - 1])) &&
-                            u_isdigit(static_cast<UChar32>(text[sign + 1]));
+                            u_isdigit(text[sign - 1]) && u_isdigit(text[sign + 1]);
     return has_digits ? std::optional(sign) : std::nullopt;
 }
 
@@ -216,17 +197,16 @@ bool are_apart(const PlacedText& before, const PlacedText& text) {
 LineContent content_of(std::u32string_view text) {
     std::size_t digits = 0, letters = 0, signs = 0, amounts = 0;
     for (const char32_t c : text) {
-        const auto code = static_cast<UChar32>(c);
-        if (u_isdigit(code)) {
+        if (u_isdigit(c)) {
             ++digits;
-        } else if (u_isalpha(code)) {
+        } else if (u_isalpha(c)) {
             // "of 12 May 2025" is the end of a sentence.
-            if (digits + letters == 0 && u_islower(code)) return LineContent::Words;
+            if (digits + letters == 0 && u_islower(c)) return LineContent::Words;
             ++letters;
         } else if (!is_white_space(c)) {
             ++signs;
             // A dash for none, or a currency whose amounts stand beside it.
-            const auto type = u_charType(code);
+            const auto type = u_charType(c);
             amounts += type == U_DASH_PUNCTUATION || type == U_CURRENCY_SYMBOL;
         }
     }
@@ -310,10 +290,6 @@ std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
             *place += by;
     }
     return lines;
-}
-
-bool LineShape::flows_into(const LineShape& next, double edge) const {
-    return edge - right < next.first_word + 0.25 * size;
 }
 
 }  // namespace orvan::pdf

@@ -62,7 +62,9 @@ struct LineShape {
 
     // Whether the first word of the next line had no room on this one, where lines reach as far as
     // `edge`.
-    bool flows_into(const LineShape& next, double edge) const;
+    bool flows_into(const LineShape& next, double edge) const {
+        return edge - right < next.first_word + 0.25 * size;
+    }
 
     // Whether the next line can only be the rest of this one's sentence. Lines of an address may be
     // full as well; but they begin anew. An amount is no sentence, and neither are words below each

@@ -78,24 +78,19 @@ class ColumnGaps {
         double top = 0;        // with the rows near by
         double bottom = 0;
 
+        bool begins(const Rect& text) const { return std::abs(edge - text.left) <= same_place; }
         bool is_beside(const Rect& text) const {
             return text.top <= top + same_place && text.bottom >= bottom - same_place;
         }
     };
     using Columns = std::multimap<long, Column>;  // by their edges
 
-    // Whether this holds for a column that has an edge there.
-    static bool any_at(double edge, const Columns& columns, auto holds) {
-        const long key = std::lround(edge);
-        return std::any_of(columns.lower_bound(key - 1), columns.upper_bound(key + 1),
-                           [&](const auto& near) {
-                               const Column& column = near.second;
-                               return std::abs(column.edge - edge) <= same_place && holds(column);
-                           });
-    }
     static void add(Columns& columns, double edge, const Rect& text, std::size_t row,
                     std::size_t next_rows, bool is_behind_gap);
-    void keep_amounts(const Columns& columns, const std::vector<TextRow>& rows);
+    // Those that are no chance, with so many rows above and below.
+    static void keep(const Columns& columns, std::size_t fewest_rows, std::size_t fewest_gaps,
+                     const std::vector<TextRow>& rows, std::size_t near_by,
+                     std::vector<Column>& kept);
 
     // Figures with words behind them, which begin at one place.
     struct FiguresBefore {
@@ -112,19 +107,19 @@ class ColumnGaps {
     };
     std::map<long, FiguresBefore> figures_before_;  // by where the words begin
     std::map<long, int> wide_gaps_;
-    Columns begins_;
-    Columns marks_;  // gaps: where nothing stands behind them
+    std::vector<Column> begins_;
+    std::vector<Column> marks_;  // gaps: where nothing stands behind them
     std::vector<Column> amounts_;
 };
 
 ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
-    Columns lefts, rights;
+    Columns begins, marks, lefts, rights;
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const std::vector<PlacedText*>& texts = rows[row].texts;
         for (std::size_t i = 0; i < texts.size(); ++i) {
             const Rect& place = texts[i]->bounds;
             const bool is_behind_gap = i > 0 && is_gap(*texts[i - 1], *texts[i]);
-            add(begins_, place.left, place, row, 2, is_behind_gap);
+            add(begins, place.left, place, row, 2, is_behind_gap);
             if (is_behind_gap && is_wide_gap(*texts[i - 1], *texts[i]))
                 ++wide_gaps_[std::lround(place.left)];
             const bool is_behind_figure = i > 0 && texts[i - 1]->content == LineContent::Figure &&
@@ -141,52 +136,44 @@ ColumnGaps::ColumnGaps(const std::vector<TextRow>& rows) {
             }
             if (texts[i]->content == LineContent::Words) continue;
             if (texts[i]->content == LineContent::Mark)
-                add(marks_, place.left, place, row, 2, i + 1 == texts.size());
+                add(marks, place.left, place, row, 2, i + 1 == texts.size());
             // The text beside an amount may take some lines.
             add(lefts, place.left, place, row, 4, is_behind_gap);
             add(rights, place.right, place, row, 4, is_behind_gap);
         }
     }
-    for (auto column = begins_.begin(); column != begins_.end();) {
-        Column& begin = column->second;
-        begin.top = rows[begin.first].band.top;
-        begin.bottom = rows[begin.last].band.bottom;
-        const bool is_chance = begin.rows < fewest_words || begin.gaps < 2;
-        column = is_chance ? begins_.erase(column) : std::next(column);
-    }
-    keep_amounts(lefts, rows);
-    keep_amounts(rights, rows);
+    keep(begins, fewest_words, 2, rows, 0, begins_);
+    keep(marks, fewest_amounts, 2, rows, 0, marks_);
+    keep(lefts, fewest_amounts, 0, rows, rows_near_by, amounts_);
+    keep(rights, fewest_amounts, 0, rows, rows_near_by, amounts_);
 }
 
-void ColumnGaps::keep_amounts(const Columns& columns, const std::vector<TextRow>& rows) {
+void ColumnGaps::keep(const Columns& columns, std::size_t fewest_rows, std::size_t fewest_gaps,
+                      const std::vector<TextRow>& rows, std::size_t near_by,
+                      std::vector<Column>& kept) {
     for (const auto& [place, column] : columns) {
-        if (column.rows < fewest_amounts) continue;
-        Column& kept = amounts_.emplace_back(column);
-        kept.top = rows[column.first - std::min(column.first, rows_near_by)].band.top;
-        kept.bottom = rows[std::min(column.last + rows_near_by, rows.size() - 1)].band.bottom;
+        if (column.rows < fewest_rows || column.gaps < fewest_gaps) continue;
+        kept.push_back(column);
+        kept.back().top = rows[column.first - std::min(column.first, near_by)].band.top;
+        kept.back().bottom = rows[std::min(column.last + near_by, rows.size() - 1)].band.bottom;
     }
 }
 
 void ColumnGaps::add(Columns& columns, double edge, const Rect& text, std::size_t row,
                      std::size_t next_rows, bool is_behind_gap) {
     const long key = std::lround(edge);
-    for (auto i = columns.lower_bound(key - 1); i != columns.end() && i->first <= key + 1; ++i) {
-        Column& column = i->second;
-        if (std::abs(column.edge - edge) > same_place || row > column.last + next_rows) continue;
-        column.left = std::min(column.left, text.left);
-        column.right = std::max(column.right, text.right);
-        column.rows += row > column.last;
-        column.gaps += is_behind_gap;
-        column.last = row;
-        return;
-    }
-    columns.emplace(key, Column{.edge = edge,
-                                .left = text.left,
-                                .right = text.right,
-                                .first = row,
-                                .last = row,
-                                .rows = 1,
-                                .gaps = is_behind_gap});
+    const auto end = columns.upper_bound(key + 1);
+    auto known = std::find_if(columns.lower_bound(key - 1), end, [&](const auto& near) {
+        const Column& column = near.second;
+        return std::abs(column.edge - edge) <= same_place && row <= column.last + next_rows;
+    });
+    if (known == end) known = columns.emplace(key, Column{edge, text.left, text.right, row, row});
+    Column& column = known->second;
+    column.left = std::min(column.left, text.left);
+    column.right = std::max(column.right, text.right);
+    column.rows += column.rows == 0 || row > column.last;
+    column.gaps += is_behind_gap;
+    column.last = row;
 }
 
 bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
@@ -198,8 +185,9 @@ bool ColumnGaps::part(const PlacedText& before, const PlacedText& next) const {
             gaps += i->second;
         if (gaps >= fewest_wide_gaps) return true;
     }
-    return any_at(next.bounds.left, begins_,
-                  [&](const Column& column) { return column.is_beside(next.bounds); });
+    return std::ranges::any_of(begins_, [&](const Column& column) {
+        return column.begins(next.bounds) && column.is_beside(next.bounds);
+    });
 }
 
 bool ColumnGaps::stand_behind_figures(const PlacedText& words) const {
@@ -209,10 +197,8 @@ bool ColumnGaps::stand_behind_figures(const PlacedText& words) const {
 }
 
 bool ColumnGaps::is_between_sides(const PlacedText& text) const {
-    return text.content == LineContent::Mark &&
-           any_at(text.bounds.left, marks_, [](const Column& column) {
-               return column.rows >= fewest_amounts && column.gaps >= 2;
-           });
+    const auto begins = [&](const Column& column) { return column.begins(text.bounds); };
+    return text.content == LineContent::Mark && std::ranges::any_of(marks_, begins);
 }
 
 bool ColumnGaps::begin_amounts(const PlacedText& before, const PlacedText& next) const {
@@ -239,9 +225,7 @@ void order_line(TextLine& line) {
     };
     // Signs between words or numbers go with them; those at their ends belong to the sentence.
     const auto is_sign = [](const PlacedText& text) {
-        return std::ranges::none_of(code_points(text.run.text), [](char32_t c) {
-            return u_isalnum(static_cast<UChar32>(c)) != 0;
-        });
+        return std::ranges::none_of(code_points(text.run.text), u_isalnum);
     };
     std::ranges::reverse(texts);
     for (auto first = texts.begin(); first != texts.end();) {

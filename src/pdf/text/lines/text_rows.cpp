@@ -33,7 +33,7 @@ bool are_stacked(const Rect& a, const Rect& b) {
 // Such as an exponent, or the number of a footnote: it stands within its line or at its ends.
 bool is_raised_or_lowered(const Rect& script, const Rect& line) {
     const double part = script.height() / line.height();
-    return part < 0.9 && part > 0.4 && script.left >= line.left - line.height() &&
+    return part > 0.4 && script.left >= line.left - line.height() &&
            script.right <= line.right + line.height() && share_height(script, line);
 }
 

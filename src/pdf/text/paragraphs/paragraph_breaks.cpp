@@ -56,13 +56,6 @@ class Reading {
             edge = std::max(edge, lines_[first + i].right);
         for (std::size_t i = 1; i < paragraph.size(); ++i)
             paragraph[i - 1].flows_on = goes_on(first + i, edge);
-        // Without capital letters, one full line above others that are not says nothing.
-        const bool is_caseless = paragraph.size() > 2 && lines_[first + 1].begins_caseless;
-        const auto flowing = std::ranges::count_if(paragraph, &TextLine::flows_on);
-        if (is_caseless && !is_running_text_ && flowing + 1 < std::ssize(paragraph)) {
-            for (TextLine& line : paragraph)
-                line.flows_on = false;
-        }
     }
 
     // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
@@ -213,14 +206,6 @@ class Reading {
     bool is_running_text_ = false;
 };
 
-bool begins_with_white_space(const std::string& text) {
-    return !text.empty() && trimmed(text).data() != text.data();
-}
-bool ends_with_white_space(const std::string& text) {
-    const std::string_view rest = trimmed(text);
-    return rest.data() + rest.size() != text.data() + text.size();
-}
-
 // Objects of a page do not say that a line ends or a blank stands between them.
 void add_joints(TextLine& line, bool is_first) {
     const PlacedText* before = nullptr;
@@ -228,8 +213,8 @@ void add_joints(TextLine& line, bool is_first) {
         std::string& words = text.run.text;
         if (!before) {
             if (!is_first && !words.starts_with('\n')) words.insert(0, 1, '\n');
-        } else if (are_apart(*before, text) && !begins_with_white_space(words) &&
-                   !ends_with_white_space(before->run.text)) {
+        } else if (are_apart(*before, text) && words.starts_with(trimmed(words)) &&
+                   before->run.text.ends_with(trimmed(before->run.text))) {
             words.insert(0, 1, ' ');
         }
         before = &text;

@@ -18,30 +18,24 @@ namespace {
 // On both sides.
 constexpr std::size_t pages_around = 6;
 
-bool is_letter(char32_t c) {
-    return u_isalpha(static_cast<UChar32>(c)) != 0;
-}
-bool is_small(char32_t c) {
-    return u_islower(static_cast<UChar32>(c)) != 0;
-}
-
 std::u32string small_letters(std::u32string_view text) {
     std::u32string small(text);
     for (char32_t& c : small)
-        c = static_cast<char32_t>(u_tolower(static_cast<UChar32>(c)));
+        c = static_cast<char32_t>(u_tolower(c));
     return small;
 }
 
 }  // namespace
 
 bool NearbyWords::is_broken(std::u32string_view text, std::u32string_view next) {
-    if (text.empty() || !is_hyphen(text.back()) || next.empty() || !is_small(next[0])) return false;
+    if (text.empty() || !is_hyphen(text.back()) || next.empty() || !u_islower(next[0]))
+        return false;
     text.remove_suffix(1);
     const std::u32string_view word = text.substr(text.find_last_of(U' ') + 1);
     // Names, numbers and words with another hyphen keep theirs, and nobody breaks off one letter.
-    if (word.size() < 2 || !is_small(word.back()) || word.find(U'-') != word.npos) return false;
-    const auto begin = std::find_if_not(word.rbegin(), word.rend(), is_letter).base();
-    const auto end = std::ranges::find_if_not(next, is_letter);
+    if (word.size() < 2 || !u_islower(word.back()) || word.find(U'-') != word.npos) return false;
+    const auto begin = std::find_if_not(word.rbegin(), word.rend(), u_isalpha).base();
+    const auto end = std::ranges::find_if_not(next, u_isalpha);
     const std::u32string first = small_letters({begin, word.end()});
     const std::u32string second = small_letters({next.begin(), end});
 
@@ -57,9 +51,9 @@ bool NearbyWords::is_one_word(std::u32string_view text, std::u32string_view next
     if (text.empty() || next.empty() || !is_korean(text.back()) || !is_korean(next[0]))
         return false;
     if (words_.empty()) read();
-    const auto begin = std::find_if_not(text.rbegin(), text.rend(), is_letter).base();
+    const auto begin = std::find_if_not(text.rbegin(), text.rend(), u_isalpha).base();
     const std::u32string first(begin, text.end());
-    const std::u32string second(next.begin(), std::ranges::find_if_not(next, is_letter));
+    const std::u32string second(next.begin(), std::ranges::find_if_not(next, u_isalpha));
     if (has(first + second)) return true;
     // What other words end with, as "으로" in "자동으로", begins none.
     return !has(second) && std::ranges::any_of(words_, [&](const std::u32string& word) {
@@ -108,7 +102,7 @@ void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {
     text = small_letters(text);
     std::ranges::replace_if(text, is_hyphen, U'-');
     const auto letters_end = [&](std::size_t i) {
-        while (i < text.size() && is_letter(text[i]))
+        while (i < text.size() && u_isalpha(text[i]))
             ++i;
         return i;
     };
