@@ -55,6 +55,7 @@ it('begins with what one has to look at', () => {
   expect(summaryOf([signed('Ana', beside('EUR 100'))])).toMatch(
     /^Look at page 2: something new stands in or beside “EUR 100”\. Filled in/,
   );
+  expect(summaryOf([signed('Ana', beside('EUR 100', '1 May'))])).toContain('100” (and 1 more).');
   expect(summaryOf([signed('Ana', beside())])).toMatch(/ stands in or beside what was there\./);
 });
 

@@ -35,6 +35,8 @@ export const text = texts(
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
     few,
+    oneOf: (lines: readonly string[]) =>
+      lines.length > 1 ? `${lines[0]} (and ${lines.length - 1} more)` : (lines[0] ?? ''),
     lookAt: (pages: string, lines: string) =>
       `Look at page ${pages}: something new stands in or beside ${lines || 'what was there'}.`,
     signedInTurn: (names: readonly string[]) => `Signed in turn by ${few(names)}.`,
@@ -158,6 +160,8 @@ export const text = texts(
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
     few: malo,
+    oneOf: (lines: readonly string[]) =>
+      lines.length > 1 ? `${lines[0]} (i još ${lines.length - 1})` : (lines[0] ?? ''),
     lookAt: (pages: string, lines: string) =>
       `Pogledajte stranu ${pages}: nešto novo stoji ${
         lines ? `na tekstu ili pored teksta ${lines}` : 'na onome što je tu bilo ili pored toga'
