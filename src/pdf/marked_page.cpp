@@ -52,6 +52,15 @@ std::vector<Rect> notes_without_look(const pdfobj::Document& document, std::size
     return notes;
 }
 
+// Viewers turn the page below some notes, which then lie elsewhere around their upper left corner.
+Rect place_of(QPDFObjectHandle annotation, const Rect& rect) {
+    constexpr long long no_rotation = 0x10;
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    if (!flags.isInteger() || !(flags.getIntValue() & no_rotation)) return rect;
+    const double side = std::max(rect.width(), rect.height());
+    return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
+}
+
 morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle annotation) {
     if (!look.is_foreseen) return morvel::MarkColour::Unforeseen;
     const bool is_filling = annotation.getKey("/Subtype").isNameAndEquals("/Widget") &&
@@ -82,7 +91,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         const bool is_replaced = former.isDictionary() &&
                                  (morvel::has_value(former) || morvel::shown_look(former).isNull());
         marked.places.push_back(
-            {rect->normalised(), marks.back().colour,
+            {place_of(annotation, rect->normalised()), marks.back().colour,
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
     show_only_marks(document, sheet, marks);

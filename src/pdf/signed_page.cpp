@@ -98,8 +98,8 @@ std::vector<PixelBox> new_rows(const Image& before, const Image& after,
             while (y < below && !(differ_at(before, after, x, y) && is_within(places, x, y)))
                 ++y;
             if (y == below) continue;
-            const bool goes_on = !rows.empty() && rows.back().top == top &&
-                                 x - rows.back().right <= 2 * row_height;
+            const bool goes_on =
+                !rows.empty() && rows.back().top == top && x - rows.back().right <= 2 * row_height;
             if (!goes_on) rows.push_back({x, top, x, std::min(top + row_height, height) - 1});
             rows.back().right = x;
         }
@@ -193,6 +193,13 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
+bool takes_most_of_page(const NormRect& place) {
+    const auto length = [](float begin, float size) {
+        return std::clamp(begin + size, 0.0F, 1.0F) - std::clamp(begin, 0.0F, 1.0F);
+    };
+    return length(place.x, place.width) * length(place.y, place.height) >= 0.5F;
+}
+
 }  // namespace
 
 SignedPages::SignedPages(const SignedStates& states)
@@ -218,8 +225,15 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
         uncrop(before_, page.page);  // some viewers show all of it
         uncrop(after_, page.page);
     }
+    const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks));
+        // Nobody foresaw what would come into a field of this size.
+        if (std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
+                return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
+            })) {
+            harms.back().harm = Harm::Changed;
+        }
         if (harms.back().harm == Harm::None) harms.pop_back();
     }
     return harms;

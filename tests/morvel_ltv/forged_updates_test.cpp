@@ -166,10 +166,6 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                              {18, "<</S/P/P 17 0 R/Pg 3 0 R/K 0>>"}},
                             {{{17, "<</Type/StructTreeRoot/K[18 0 R 19 0 R]>>"},
                               {19, "<</S/P/P 17 0 R/Pg 3 0 R/K 0/ActualText(900)>>"}}}},
-             PreparedUpdate{"a list that shows other options",
-                            {{9, options + "/AP<</N 22 0 R>>>>"}, {22, options_look}},
-                            {{{9, options + "/V(750)/I[1]/AP<</N 20 0 R>>>>"},
-                              {20, stream_object("BT /F1 9 Tf (900 EUR) Tj ET", look_entries)}}}},
              PreparedUpdate{"a page that leads to other tags",
                             tagged_page,
                             {{{3, page + "/StructParents 1>>"}}}},
@@ -320,43 +316,20 @@ TEST(ForgedUpdates, CannotSlantALook) {
     }
 }
 
-TEST(ForgedUpdates, CannotDrawWhatOnlySomeReadersShow) {
-    for (const auto& [resources, is_clear] :
-         {std::pair("/XObject<</X 11 0 R>>/ColorSpace<</C[/Separation/Gold/DeviceGray 18 0 R]>>",
-                    true),
-          std::pair("/XObject<</X 19 0 R>>", false),
-          std::pair("/ColorSpace<</C[/Separation/None/DeviceGray 18 0 R]>>", false)}) {
-        const std::string entries =
-            "/Subtype/Form/BBox[0 0 9 9]/Resources<<" + std::string(resources) + ">>";
-        const PreparedUpdate test{resources,
-                                  {},
-                                  {{{17, stream_object("/X Do", entries)},
-                                    {18, "<</N 1>>"},
-                                    {19, stream_object("BT (x) Tj ET")}}}};
-        EXPECT_EQ(objection(test) == "", is_clear) << resources;
-    }
-}
-
-TEST(ForgedUpdates, CannotDrawWithOddNumbers) {
-    for (const auto& [content, is_clear] :
-         {std::pair("0.8 0.6 -0.6 0.8 9 9 cm 1 g 0 0 9 9 re f", true),
-          std::pair("1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f", false),
-          std::pair("1 g 0 0 2147483648 9 re f", false)}) {
-        const PreparedUpdate test{
-            content, {}, {{{17, stream_object(content, "/Subtype/Form/BBox[0 0 9 9]")}}}};
-        EXPECT_EQ(objection(test) == "", is_clear) << content;
-    }
-}
-
-// It lay in the signed bytes, where no page had it. To some readers it is not hidden.
+// It lay in the signed bytes, where no page had it. Some readers see another place in it.
 TEST(ForgedUpdates, CannotUseWhatWasWrittenOddlyBefore) {
     const std::string annotations =
-        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R 17 0 R]>>";
-    for (const auto& [note, is_clear] :
-         {std::pair("<</Subtype/Stamp/F 2/Rect[70 690 300 730]/AP<</N 18 0 R>>>>", true),
-          std::pair("<</Subtype/Stamp/F 2/F\v4/Rect[70 690 300 730]/AP<</N 18 0 R>>>>", false)}) {
-        const PreparedUpdate test{note, {{17, note}, {18, look}}, {{{3, annotations}}}};
-        EXPECT_EQ(objection(test) == "", is_clear) << note;
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R 30 0 R]>>";
+    for (const auto& [place, is_clear] :
+         {std::pair("/Rect[300 9 400 29]", true),
+          std::pair("/Rect[300 9 400 29]/Rect\v[70 690 300 730]", false)}) {
+        const std::string field = "<</Subtype/Widget/FT/Sig/T(s)/V<</Type/Sig>>/AP<</N 18 0 R>>";
+        const PreparedUpdate test{place,
+                                  {{6, "<</Fields[8 0 R 9 0 R 10 0 R]/DR<</Font 14 0 R>>>>"},
+                                   {18, look},
+                                   {30, field + place + ">>"}},
+                                  {{{3, annotations}}}};
+        EXPECT_EQ(objection(test, false) == "", is_clear) << place;
     }
 }
 

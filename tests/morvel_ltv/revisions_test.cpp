@@ -118,6 +118,11 @@ const Change changes[] = {
      false,
      {{{6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, "<</Subtype/Widget/F 2/FT/Tx/T(a)/Rect[0 0 0 0]/V(y)>>"}}}},
+    {"a hidden annotation added",
+     false,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+       {30, "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 99 99]>>"}}}},
     {"a hidden annotation shown",
      false,
      false,
@@ -208,11 +213,6 @@ const Change changes[] = {
      false,
      true,
      {{{14, stream_object("<new/>")}, {15, "<</Producer(b)>>"}}, 1, 0, "/Info 15 0 R"}},
-    {"a hidden annotation added",
-     false,
-     true,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
-       {30, "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 99 99]>>"}}}},
     {"objects written anew as they were",
      false,
      true,
@@ -361,6 +361,26 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     }
 }
 
+// As far as they came later: nobody signed for them.
+TEST(AnalyzeRevisions, CommentsMayBeCorrectedAndTakenBackWhereTheyAreOpen) {
+    const ChangeLimits commenting = read_change_limits(QPDFObjectHandle::parse(
+        "<</Reference[<</TransformMethod/DocMDP/TransformParams<</P 3>>>>]>>"));
+    const std::string page = page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>";
+    const std::string note = "<</Subtype/Text/Rect[72 600 92 620]/Contents";
+    for (const Update& update :
+         {Update{{{30, note + "(no)>>"}}},
+          Update{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>"}}}}) {
+        PdfHistory file = signed_file();
+        const std::size_t first = file.size();
+        const std::size_t second = file.update({{{3, page}, {30, note + "(yes)>>"}}}).size();
+        file.update(update);
+        const SignatureEnd signatures[] = {{first}, {second}};
+        const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+        EXPECT_FALSE(changes_after(analysis, first, commenting).suspicious);
+        EXPECT_TRUE(changes_after(analysis, second).suspicious);
+    }
+}
+
 TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
     PdfHistory file = signed_file();
     const std::size_t first = file.size();
@@ -381,9 +401,8 @@ TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
     const SignatureEnd signature{file.size(), false};
     file.update({{{1, catalog + "/Extensions<<>>>>"}}});
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
-    EXPECT_TRUE(analysis.revisions[1].is_dss_update);
-    EXPECT_EQ(analysis.revisions[1].added_catalog_keys,
-              (std::vector<std::string>{"DSS", "Extensions"}));
+    EXPECT_TRUE(analysis.revisions[1].changes_allowed);
+    EXPECT_TRUE(analysis.revisions[1].only_preserves);
 }
 
 // Signers differ in whether the line break behind the marker is signed.

@@ -39,6 +39,13 @@ Look group_under_veil(const std::string& rect) {
     return look;
 }
 
+// Some viewers take it for a form.
+Look drawing_of_no_kind() {
+    Look look = drawing(over_text, "/X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("BT /F1 24 Tf 2 10 Td (Pay 900) Tj ET");
+    return look;
+}
+
 // A frame filled with white that hangs below the signature's field.
 Look note_below_field() {
     return {"0 0 0 0",
@@ -48,7 +55,6 @@ Look note_below_field() {
                       std::string(over_text) + "]>>"}}};
 }
 
-// Viewers show people but one of them.
 Look in_two_places() {
     Look look = drawing("", name);
     const std::string widget =
@@ -133,7 +139,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"note", false, note_below_field()},
              Case{"beyond the page", true, drawing("500 300 640 330", name)},
-             Case{"a large box", true, drawing("10 10 600 680", name)},
+             Case{"a large box", false, drawing("10 10 600 680", name)},
              Case{"two places", false, in_two_places()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
              Case{"only in print", false, drawing(over_text, white, "/F 36")},
@@ -149,6 +155,9 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "/N cs 1 scn 0 0 999 999 re f", "",
                           "/ColorSpace<</N[/Separation/None/DeviceGray<</FunctionType 2/Domain[0 "
                           "1]/N 1/C0[1]/C1[1]>>]>>")},
+             Case{"numbers that some leave out", false,
+                  drawing(over_text, "1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f")},
+             Case{"a drawing of no kind", false, drawing_of_no_kind()},
              Case{"a colour with a number too many", false,
                   drawing(over_text, "/DeviceGray cs 1 0 sc 0 0 999 999 re f")},
              Case{"group under a veil", false, group_under_veil(over_text)},
@@ -270,6 +279,29 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
         EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
         // By its name only: a font can make any text look like another.
         EXPECT_TRUE(first.summary.ends_with("the field \"Size\"")) << first.summary;
+    }
+}
+
+// A list without a value shows its options, and nothing forces it to show them for ever.
+TEST_F(CoveredPages, TheNextSignerMayNotReplaceWhatAnEmptyFieldShows) {
+    for (const char* chosen : {"150 EUR", "900 EUR"}) {
+        morvel::SignedFile file(folder.path());
+        const auto sign = [&](const std::string& fields, const std::string& entries,
+                              const std::string& shown, const std::string& rect) {
+            Look look = drawing(rect, name);
+            look.objects[3] = morvel::SignedFile::page_head + ("/Annots[50 0 R " + fields + "]>>");
+            look.objects[50] =
+                "<</Subtype/Widget/FT/Ch/T(Sum)/Opt[(150 EUR)]/F 4/Rect[300 300 420 320]" +
+                entries + "/AP<</N 51 0 R>>>>";
+            look.objects[51] = stream_object("BT /F1 12 Tf 2 5 Td (" + shown + ") Tj ET",
+                                             "/Type/XObject/Subtype/Form/BBox[0 0 120 20]"
+                                             "/Resources<</Font<</F1 5 0 R>>>>");
+            file.show(look).sign();
+        };
+        sign("10 0 R", "", "150 EUR", "300 500 460 540");
+        sign("10 0 R 20 0 R", "/V(150 EUR)/I[0]", chosen, beside_text);
+        const auto first = judge(file);
+        EXPECT_EQ(first.modified_after_signing, chosen != std::string("150 EUR")) << first.summary;
     }
 }
 

@@ -15,27 +15,12 @@ using orvan::pdfobj::number_of;
 
 namespace {
 
-enum Flag : long long {
-    hidden = 0x02,
-    print = 0x04,
-    read_only = 0x40,
-    locked = 0x80,
-    locked_contents = 0x200,
-};
+enum Flag : long long { hidden = 0x02, read_only = 0x40, locked = 0x80, locked_contents = 0x200 };
 
 bool has_zero_size(QPDFObjectHandle annotation) {
     const auto rect = orvan::pdfobj::read_rect(annotation.getKey("/Rect"));
     return rect && std::abs(rect->right - rect->left) <= 0.001 &&
            std::abs(rect->top - rect->bottom) <= 0.001;
-}
-
-double border_width(QPDFObjectHandle annotation) {
-    QPDFObjectHandle border = annotation.getKey("/Border");
-    if (border.isArray() && border.getArrayNItems() >= 3) {
-        return number_of(border.getArrayItem(2)).value_or(1);
-    }
-    QPDFObjectHandle style = annotation.getKey("/BS");
-    return style.isDictionary() ? number_of(style.getKey("/W")).value_or(1) : 1;
 }
 
 // NoZoom and NoRotate
@@ -75,16 +60,6 @@ bool is_last_of_its_name(QPDFObjectHandle field) {
            !kids.getArrayItem(0).getKeyIfDict("/T").isString();
 }
 
-// A click on it may run a script, hide what was signed, or lead elsewhere than the link below it.
-bool acts_on_click(QPDFObjectHandle annotation) {
-    return !annotation.getKey("/A").isNull() || !annotation.getKey("/Dest").isNull();
-}
-
-// Some viewers draw it there, others nowhere.
-bool takes_its_place_from_parent(QPDFObjectHandle annotation) {
-    return !annotation.hasKey("/Rect") && !inherited_entry(annotation, "/Rect").isNull();
-}
-
 // Far beyond any paper some viewers cut numbers down until they lie on the page again.
 bool is_place(QPDFObjectHandle value) {
     constexpr double farthest = 1e6;
@@ -93,13 +68,19 @@ bool is_place(QPDFObjectHandle value) {
                              std::abs(rect->top)}) < farthest;
 }
 
+// A click or the opening of the page may run a script, hide what was signed, or lead elsewhere than
+// the link below.
+bool acts(QPDFObjectHandle annotation) {
+    return annotation.hasKey("/AA") || annotation.hasKey("/A") || annotation.hasKey("/Dest");
+}
+
 // Some viewers draw no page at all when they meet a value of another kind, or draw something at a
-// place with too few or too many numbers.
+// place that has other numbers or comes from the parent.
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    return (place.isNull() || is_place(place)) && (state.isNull() || state.isName()) &&
-           (look.isNull() || look.isDictionary()) &&
+    return (place.isNull() ? inherited_entry(annotation, "/Rect").isNull() : is_place(place)) &&
+           (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
 }
@@ -138,6 +119,23 @@ bool is_comment(QPDFObjectHandle annotation) {
            kinds.contains(subtype.getName());
 }
 
+// Some viewers mark these words themselves, whatever the look says.
+bool marks_words_elsewhere(QPDFObjectHandle comment) {
+    constexpr double rounding = 3;
+    const auto rect = orvan::pdfobj::read_rect(comment.getKey("/Rect"));
+    QPDFObjectHandle words = comment.getKey("/QuadPoints");
+    if (!rect || !words.isArray()) return false;
+    const auto place = rect->normalised();
+    for (int i = 0; i < words.getArrayNItems(); ++i) {
+        const double number = number_of(words.getArrayItem(i)).value_or(NAN);
+        const bool is_within =
+            i % 2 == 0 ? place.left - rounding <= number && number <= place.right + rounding
+                       : place.bottom - rounding <= number && number <= place.top + rounding;
+        if (!is_within) return true;
+    }
+    return false;
+}
+
 // Without a look all know where an icon or a marker goes, but not what else looks like.
 bool is_drawn_in_many_ways(QPDFObjectHandle comment) {
     static const std::set<std::string> plain{"/Text",      "/Popup",     "/Highlight",
@@ -155,27 +153,15 @@ bool shows_nothing(QPDFObjectHandle widget) {
 }  // namespace
 
 bool is_unseen_annotation(QPDFObjectHandle annotation) {
-    if (!annotation.isDictionary()) return false;
-    if (annotation.hasKey("/AA")) return false;  // scripts that run when the page opens
-
     // Readers make different things of a number that is too large.
     constexpr long long all_flags = 0xFFFF;
-    QPDFObjectHandle flag_value = annotation.getKey("/F");
-    if (!flag_value.isNull() && !flag_value.isInteger()) return false;
-    const long long flags = flag_value.isInteger() ? flag_value.getIntValue() : 0;
-    if (flags < 0 || flags > all_flags) return false;
-    // The Invisible flag hides only types that a viewer does not know, and some show those with
-    // NoView.
-    if (flags & hidden) return true;
-
-    if (annotation.hasKey("/AP")) return false;
-    QPDFObjectHandle subtype = annotation.getKey("/Subtype"), open = annotation.getKey("/Open");
-    if (subtype.isNameAndEquals("/Popup")) return !open.isBool() || !open.getBoolValue();
-    if (!has_zero_size(annotation)) return false;
-    // The rectangle says nothing of the others: notes have an icon, lines their own places.
-    const bool is_link = subtype.isNameAndEquals("/Link") && !annotation.hasKey("/QuadPoints");
-    if (!is_link && !is_field(annotation)) return false;
-    return (is_link && border_width(annotation) == 0) || !(flags & print);
+    QPDFObjectHandle flags = annotation.getKey("/F"), open = annotation.getKey("/Open");
+    if (flags.isInteger() && flags.getIntValue() >= 0 && flags.getIntValue() <= all_flags &&
+        (flags.getIntValue() & hidden)) {
+        return true;
+    }
+    return annotation.getKey("/Subtype").isNameAndEquals("/Popup") && !annotation.hasKey("/AP") &&
+           (!open.isBool() || !open.getBoolValue());
 }
 
 AnnotationJudge::AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& before,
@@ -205,45 +191,26 @@ bool AnnotationJudge::is_own(QPDFObjectHandle annotation) const {
     return belongs_to(own_, annotation);
 }
 
-// Viewers take all fields of one name for one field, and show the value of any of them.
-bool AnnotationJudge::may_join_form(QPDFObjectHandle annotation) {
-    if (!belongs_to_form(annotation)) return true;
-    if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
-    if (is_own(annotation)) return true;
-    // A script that was signed can show a hidden field by its name.
-    if (is_unseen_annotation(annotation) && !has_blank_look(annotation)) return false;
-    return is_signature_field(annotation) || !has_value(annotation);
-}
-
 bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
-    if (!annotation.isDictionary() || !is_well_formed(annotation)) return false;
+    if (!annotation.isDictionary() || !is_well_formed(annotation) || acts(annotation)) return false;
     if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
-    if (!may_join_form(annotation)) return false;
     const bool is_own = this->is_own(annotation);
-    const auto may_add_kids = [&] {
-        QPDFObjectHandle kids = annotation.getKey("/Kids");
-        return !kids.isArray() ||
-               std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
-                   return may_add(kid, depth + 1);
-               });
-    };
-    if (is_unseen_annotation(annotation)) {
-        if (!is_own) revision_.only_preserves = false;
-        return may_add_kids();
-    }
-    if (annotation.hasKey("/AA")) return false;
-    if (acts_on_click(annotation) || takes_its_place_from_parent(annotation)) return false;
-    if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
-    if (!is_by_an_authority() && is_comment(annotation)) {
-        revision_.only_preserves = false;
+    const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
+    if (!is_seen && (is_own || belongs_to(open_, annotation))) return true;
+    if (is_by_an_authority()) return false;
+    revision_.only_preserves = false;
+    if (is_comment(annotation)) {
         comments_.insert(id_of(annotation));
         return true;
     }
+    // Some programs leave a field out of the form that stands on a page.
+    if (is_signature_field(annotation) && stood_on_page(annotation)) return true;
     if (!is_by_a_person()) return false;
-    revision_.only_preserves = false;
+    // Viewers take all fields of one name for one field, and show the value of any of them.
+    if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
     // Notes and frames can stand below a signature field too, and viewers draw those.
     const bool is_place_for_others = is_field(annotation) && is_signature_field(annotation) &&
                                      has_blank_look(annotation) && !annotation.hasKey("/MK") &&
@@ -253,7 +220,27 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
         return true;
     }
     // A node of the field tree, which shows nothing itself.
-    return !annotation.hasKey("/Subtype") && annotation.getKey("/Kids").isArray() && may_add_kids();
+    QPDFObjectHandle kids = annotation.getKey("/Kids");
+    return !annotation.hasKey("/Subtype") && !annotation.hasKey("/V") && kids.isArray() &&
+           std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
+               return may_add(kid, depth + 1);
+           });
+}
+
+bool AnnotationJudge::stood_on_page(QPDFObjectHandle annotation) const {
+    QPDFObjectHandle page = before_.object(id_of(annotation)).getKeyIfDict("/P");
+    QPDFObjectHandle list = page.getKeyIfDict("/Annots");
+    return list.isArray() && std::ranges::any_of(list.getArrayAsVector(), [&](const auto& other) {
+               return id_of(other) == id_of(annotation);
+           });
+}
+
+bool AnnotationJudge::may_correct(ObjectId annotation) {
+    if (is_by_an_authority() || !revision_.comments.contains(annotation)) return false;
+    revision_.only_preserves = false;
+    comments_.insert(annotation);
+    revision_.object_to("a comment was changed", Liberty::Comment);
+    return true;
 }
 
 bool AnnotationJudge::may_fill_in(ObjectId id) {
@@ -304,10 +291,6 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
         QPDFObjectHandle field = after_.object(id);
         if (!is_well_formed(field))
             revision_.object_to(quoted_name(field_name(field)) + " is no field any more");
-        if (shows_its_options(before_.object(id)) && !shows_its_options(field)) {
-            revision_.object_to("the list " + quoted_name(field_name(field)) +
-                                " shows other options");
-        }
     }
     for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
         if (says_other_than_its_value(after_.object(id))) {
@@ -332,6 +315,7 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
 }
 
 void AnnotationJudge::note_drawn_pages() {
+    revision_.comments.insert(comments_.begin(), comments_.end());
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
     if (drawn.empty() && comments_.empty()) return;
@@ -345,7 +329,7 @@ void AnnotationJudge::note_drawn_pages() {
             if (comments_.contains(id_of(annotation))) {
                 drawn_page.looks.push_back({id_of(annotation), true});
                 revision_.note_comment(drawn_page.page);
-                if (is_drawn_in_many_ways(annotation)) {
+                if (is_drawn_in_many_ways(annotation) || marks_words_elsewhere(annotation)) {
                     revision_.doubt = "only some viewers draw a comment on page " +
                                       std::to_string(drawn_page.page + 1);
                 }
@@ -360,7 +344,6 @@ void AnnotationJudge::note_drawn_pages() {
                 revision_.object_to("only some viewers draw the field " +
                                     quoted_name(field_name(annotation)));
             }
-            // People are shown one place of each signature, and take all else for the document.
             if (is_own(annotation) && ++signature_count > revision_.signed_fields.size()) {
                 revision_.object_to("the signature " + quoted_name(field_name(annotation)) +
                                     " stands in several places");

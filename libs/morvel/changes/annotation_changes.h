@@ -8,7 +8,7 @@
 
 namespace morvel {
 
-// An annotation that shows nothing on the screen or on paper and does nothing by itself.
+// An annotation that all viewers hide, or a pop-up that is closed.
 bool is_unseen_annotation(QPDFObjectHandle annotation);
 
 // Judges what a revision does to annotations and form fields, and notes in its record what depends
@@ -39,6 +39,10 @@ class AnnotationJudge {
     // Whether the entry may change to what it is now, whatever that is.
     bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after);
 
+    // A comment that came after the first signature, where comments are left open to everybody:
+    // they can be corrected and taken back.
+    bool may_correct(orvan::pdfobj::ObjectId annotation);
+
     // For what filling in a form takes besides the fields. Always true.
     bool fill_in(const std::string& what);
 
@@ -58,7 +62,7 @@ class AnnotationJudge {
     bool is_by_a_person() const { return revision_.has_signature; }
     bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
     bool may_add(QPDFObjectHandle annotation, int depth);
-    bool may_join_form(QPDFObjectHandle annotation);
+    bool stood_on_page(QPDFObjectHandle annotation) const;
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
 
     RevisionInfo& revision_;

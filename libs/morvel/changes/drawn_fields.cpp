@@ -15,99 +15,74 @@ using orvan::pdfobj::Document;
 
 namespace {
 
-// What viewers take from the form for a text that they set themselves.
-struct FormSettings {
-    explicit FormSettings(const Document& document) {
-        QPDFObjectHandle form = document.catalog().getKeyIfDict("/AcroForm");
-        QPDFObjectHandle flag = form.getKeyIfDict("/NeedAppearances");
-        QPDFObjectHandle list = form.getKeyIfDict("/DR").getKeyIfDict("/Font");
-        QPDFObjectHandle own_style = form.getKeyIfDict("/DA");
-        if (own_style.isString()) style = own_style.getStringValue();
-        alignment = form.getKeyIfDict("/Q").unparseResolved();
-        if (list.isDictionary()) fonts = list.getKeys();
-        draws_all_fields = flag.isBool() && flag.getBoolValue();
+// The fonts that this text takes from the form, as "/Helv" in "/Helv 12 Tf 0 g". Only new ones may
+// come, so one that was there is still the same.
+std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts,
+                            QPDFObjectHandle form) {
+    QPDFObjectHandle fonts = form.getKeyIfDict("/DR").getKeyIfDict("/Font");
+    std::string found;
+    orvan::pdfobj::for_each_operation(content, [&](const orvan::pdfobj::Operation& operation) {
+        if (operation.name != "Tf" || operation.operands.empty()) return true;
+        const std::string name = orvan::pdfobj::name_operand(operation.operands.front());
+        const bool is_own = !own_fonts.getKeyIfDict(name).isNull();
+        if (!is_own && !fonts.getKeyIfDict(name).isNull()) found += name;
+        return true;
+    });
+    return found;
+}
+
+// An appearance that lacks a font gets it from the form.
+std::string fonts_of_look(QPDFObjectHandle look, QPDFObjectHandle form) {
+    constexpr std::size_t largest_appearance = 1 << 20;
+    std::string fonts;
+    if (look.isDictionary()) {
+        for (auto [state, one] : look.getDictAsMap())
+            if (one.isStream()) fonts += fonts_of_look(one, form);
     }
-    bool operator==(const FormSettings&) const = default;
-
-    std::string style, alignment;
-    std::set<std::string> fonts;
-    bool draws_all_fields = false;
-};
-
-class Comparison {
-  public:
-    Comparison(const Document& before, const Document& after) : before_(before), after_(after) {}
-
-    bool finds_difference() const { return before_ != after_; }
-
-    bool is_drawn_otherwise(QPDFObjectHandle annotation) const {
-        QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
-        if (is_look_drawn_otherwise(look)) return true;
-        QPDFObjectHandle style = inherited_entry(annotation, "/DA");
-        if (!is_field(annotation)) return look.isNull() && is_other_style(style);  // a note
-        if (shows_nothing_without_look(annotation)) return false;
-        if (!look.isNull() && before_.draws_all_fields != after_.draws_all_fields) {
-            return !shows_its_value(annotation);
-        }
-        if (!look.isNull() && !before_.draws_all_fields) return false;
-        if (inherited_entry(annotation, "/Q").isNull() && before_.alignment != after_.alignment)
-            return true;
-        return is_other_style(style);
+    orvan::Bytes content;
+    if (look.isStream() && orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
+        fonts += fonts_from_form(orvan::as_text(content),
+                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"), form);
     }
+    return fonts;
+}
 
-  private:
-    // "/Helv" in "/Helv 12 Tf 0 g". Only new fonts may come, so one that was there is still the
-    // same.
-    bool finds_other_fonts(std::string_view content, QPDFObjectHandle own_fonts) const {
-        bool found = false;
-        orvan::pdfobj::for_each_operation(content, [&](const orvan::pdfobj::Operation& operation) {
-            if (operation.name != "Tf" || operation.operands.empty()) return true;
-            const std::string name = orvan::pdfobj::name_operand(operation.operands.front());
-            found = own_fonts.getKeyIfDict(name).isNull() &&
-                    before_.fonts.contains(name) != after_.fonts.contains(name);
-            return !found;
-        });
-        return found;
+// What viewers take from the form to draw the annotation.
+std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form) {
+    QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+    if (!look.isNull()) {
+        // Where the form asks for it, this window draws values anew, too, which pictures show.
+        QPDFObjectHandle draws_all = form.getKeyIfDict("/NeedAppearances");
+        return fonts_of_look(look, form) + (has_caption(annotation) ? draws_all.unparse() : "");
     }
-    // What has no style gets that of the form.
-    bool is_other_style(QPDFObjectHandle style) const {
-        if (style.isNull() && before_.style != after_.style) return true;
-        return finds_other_fonts(style.isString() ? style.getStringValue() : before_.style,
-                                 QPDFObjectHandle::newNull());
-    }
-
-    // An appearance that lacks a font gets it from the form.
-    bool is_look_drawn_otherwise(QPDFObjectHandle look) const {
-        constexpr std::size_t largest_appearance = 1 << 20;
-        if (look.isDictionary()) {
-            return std::ranges::any_of(look.getKeys(), [&](const std::string& state) {
-                QPDFObjectHandle one = look.getKey(state);
-                return one.isStream() && is_look_drawn_otherwise(one);
-            });
-        }
-        orvan::Bytes content;
-        return look.isStream() &&
-               orvan::pdfobj::append_decoded_data(content, look, largest_appearance) &&
-               finds_other_fonts(orvan::as_text(content),
-                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"));
-    }
-
-    FormSettings before_, after_;
-};
+    if (is_field(annotation) && shows_nothing_without_look(annotation)) return {};
+    QPDFObjectHandle style = inherited_entry(annotation, "/DA");
+    if (style.isNull()) style = form.getKeyIfDict("/DA");
+    QPDFObjectHandle alignment = inherited_entry(annotation, "/Q");
+    if (alignment.isNull()) alignment = form.getKeyIfDict("/Q");
+    const std::string text = style.isString() ? style.getStringValue() : "";
+    return text + alignment.unparse() + fonts_from_form(text, QPDFObjectHandle::newNull(), form);
+}
 
 }  // namespace
 
 bool are_values_drawn_otherwise(const Document& before, const Document& after) {
-    const Comparison comparison(before, after);
-    if (!comparison.finds_difference()) return false;
+    QPDFObjectHandle former = before.catalog().getKey("/AcroForm");
+    QPDFObjectHandle present = after.catalog().getKey("/AcroForm");
+    const auto settings = [](QPDFObjectHandle form) {
+        return form.getKeyIfDict("/DA").unparse() + form.getKeyIfDict("/Q").unparse() +
+               form.getKeyIfDict("/NeedAppearances").unparse() +
+               form.getKeyIfDict("/DR").getKeyIfDict("/Font").unparseResolved();
+    };
+    if (settings(former) == settings(present)) return false;
     return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {
         QPDFObjectHandle annotations = page.getKey("/Annots");
         return annotations.isArray() &&
-               std::ranges::any_of(annotations.getArrayAsVector(),
-                                   [&](QPDFObjectHandle annotation) {
-                                       return annotation.isDictionary() &&
-                                              comparison.is_drawn_otherwise(annotation);
-                                   });
+               std::ranges::any_of(
+                   annotations.getArrayAsVector(), [&](QPDFObjectHandle annotation) {
+                       return annotation.isDictionary() && taken_from_form(annotation, former) !=
+                                                               taken_from_form(annotation, present);
+                   });
     });
 }
 

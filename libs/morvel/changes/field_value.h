@@ -14,11 +14,8 @@ std::string field_name(QPDFObjectHandle field);
 // As a report tells it: fields can be called "none", or turn the line round.
 std::string quoted_name(std::string_view name);
 
-// Whether the reader sees a value there: filling in is no longer possible, only replacing.
+// Whether it has a value: filling in is no longer possible, only replacing.
 bool is_filled_in(QPDFObjectHandle field);
-
-// A list of which some options can be seen at a time, whether or not one of them is chosen.
-bool shows_its_options(QPDFObjectHandle widget);
 
 bool is_signature_field(QPDFObjectHandle field);
 
@@ -30,13 +27,12 @@ bool has_value(QPDFObjectHandle field);
 // By a script of the form, from the values of others.
 bool is_calculated(QPDFObjectHandle field);
 
-// Whether its appearance shows just what viewers draw that make their own: the value of its field,
-// or the caption or the sign of a button.
-bool shows_its_value(QPDFObjectHandle widget);
-
 // Whether the text in its appearance is another one than its value, as far as nobody has to guess:
 // scripts of the form can put values into other words.
 bool says_other_than_its_value(QPDFObjectHandle widget);
+
+// Of a push button.
+bool has_caption(QPDFObjectHandle widget);
 
 // Viewers draw captions, lists of options and values; else there is nothing to draw.
 bool shows_nothing_without_look(QPDFObjectHandle widget);

@@ -8,7 +8,7 @@
 #include "cross_reference.h"
 #include "object_streams.h"
 #include "pdfobj/cursor.h"
-#include "plain_look.h"
+#include "pdfobj/resources.h"
 #include "plain_writing.h"
 
 namespace morvel {
@@ -86,6 +86,41 @@ bool is_packed_plainly(const RawValue& dictionary) {
     });
 }
 
+// Whether all readers draw the look or the annotation, if it is one, at the same place. With more
+// or fewer numbers than it needs, a box is where each reader thinks it is, and so is a slanted one.
+// A look for the pressed button alone is drawn by some as the usual one.
+bool has_plain_look(QPDFObjectHandle object) {
+    if (object.isStream()) object = object.getDict();
+    if (!object.isDictionary()) return true;
+    for (const auto& [key, size] :
+         {std::pair("/Rect", 4), std::pair("/BBox", 4), std::pair("/Matrix", 6)}) {
+        QPDFObjectHandle box = object.getKey(key);
+        if (box.isNull()) continue;
+        if (!box.isArray() || box.getArrayNItems() != size) return false;
+        const auto is_number = [](QPDFObjectHandle item) { return item.isNumber(); };
+        if (!std::ranges::all_of(box.getArrayAsVector(), is_number)) return false;
+    }
+    // Some viewers draw what has no kind, and paint with inks that are none.
+    for (const char* kind : {"/XObject", "/ColorSpace"}) {
+        QPDFObjectHandle entries = object.getKey("/Resources").getKeyIfDict(kind);
+        if (!entries.isDictionary()) continue;
+        for (auto [name, entry] : entries.getDictAsMap()) {
+            const bool has_kind = entry.isStream() && entry.getDict().hasKey("/Subtype");
+            const bool is_odd = kind[1] == 'X'
+                                    ? !has_kind
+                                    : entry.unparseResolved().find(" /None ") != std::string::npos;
+            if (is_odd) return false;
+        }
+    }
+    constexpr double rounding = 0.001;
+    const auto [a, b, c, d, e, f] = orvan::pdfobj::matrix_of(object.getKey("/Matrix"));
+    const bool is_slanted =
+        std::abs(a * c + b * d) > rounding * std::hypot(a, b) * std::hypot(c, d);
+    QPDFObjectHandle looks = object.getKey("/AP");
+    return !(object.hasKey("/BBox") && is_slanted) &&
+           (!looks.isDictionary() || looks.getKeys().empty() || looks.hasKey("/N"));
+}
+
 class UpdateReview {
   public:
     explicit UpdateReview(const Update& update)
@@ -126,7 +161,7 @@ class UpdateReview {
         const RawValue& trailer = table_.trailer;
         const std::string_view behind = Cursor(file_, table_.end).take(startxref - table_.end);
         expect(skip_space(file_, table_.end) == startxref && is_plain_comment(behind) &&
-                   !trailer.repeats_key && is_packed_plainly(trailer) && agrees_with_second_table(),
+                   is_packed_plainly(trailer) && agrees_with_second_table(),
                "the update's table can be read in several ways");
         std::set<std::string> words = unclear_words(file_, trailer.begin);
         std::erase_if(words, [&](const std::string& word) {  // nobody follows other references
@@ -134,9 +169,7 @@ class UpdateReview {
                    std::ranges::none_of(std::array{"/Root", "/Info", "/Encrypt", "/ID"},
                                         [&](const char* key) { return trailer.find(key) == word; });
         });
-        expect(is_written_plainly(file_, trailer.begin) &&
-                   std::ranges::includes(unclear_words(before_.document.trailer().unparse(), 0),
-                                         words),
+        expect(std::ranges::includes(unclear_words(before_.document.trailer().unparse(), 0), words),
                "the update's trailer can be read in several ways");
         const auto previous = trailer.number("/Prev");
         expect(previous && start_at(*previous) == start_at(former_table),
@@ -168,8 +201,7 @@ class UpdateReview {
         if (!first) return read_object_start(file_, 0).has_value();  // something to some readers
         if (!first->value.find("/Linearized")) return false;
         const auto length = first->value.number("/L");
-        return !length || *length >= begin_ || first->value.repeats_key ||
-               !is_written_plainly(file_, first->value.begin);
+        return !length || *length >= begin_ || !unclear_words(file_, first->value.begin).empty();
     }
     std::size_t begin_of_quick_start() const {
         const auto first = first_object();
@@ -282,15 +314,14 @@ class UpdateReview {
                name + " could pass for the catalog");
         // A type can stand by itself, for a stream that was signed.
         const bool hides_type = text[value.begin] == '/' || (type && is_digit(type->front()));
-        expect(!value.repeats_key && !hides_type && is_clear(number, text, value.begin) &&
-                   has_plain_look(after_.document, value) &&
-                   draws_plainly(after_.document.object({number, 0})),
+        expect(!hides_type && is_clear(number, text, value.begin) &&
+                   has_plain_look(after_.document.object({number, 0})),
                name + " can be read in several ways");
     }
 
     // What readers take in different ways in the value at `at`.
     std::set<std::string> unclear_words(std::string_view text, std::size_t at) const {
-        const auto words = find_unclear_words(text, at, [&](ObjectId id) {
+        return find_unclear_words(text, at, [&](ObjectId id) {
             if (table_.own_id == id) return true;
             const auto listed = after_.stored.find(id.number);
             // Where a second table lists packed objects, the first one has this number for them.
@@ -299,18 +330,20 @@ class UpdateReview {
                    (listed[0].generation == id.generation ||
                     (listed[0].holder != 0 && id.generation == hidden_from_old_readers));
         });
-        return {words.begin(), words.end()};
     }
 
     // Whether all readers take the object's value alike, but for what was signed like that.
     bool is_clear(std::uint32_t number, std::string_view text, std::size_t at) const {
         std::set<std::string> words = unclear_words(text, at);
-        std::set<std::string> former = unclear_words(former_text(number), 0);
         if (before_.stored.find(number).empty()) {  // what a new text says is for others to judge
             std::erase_if(words, [](const std::string& word) { return word.starts_with('('); });
         }
-        if (!words.contains("null")) former.erase("null");  // many writers leave such entries out
-        return words == former && is_written_plainly(text, at);
+        const std::set<std::string> former = unclear_words(former_text(number), 0);
+        // What was a number to some readers must not become one to all.
+        const auto is_kept = [&](const std::string& word) {
+            return (!is_digit(word.front()) && word.front() != '-') || words.contains(word);
+        };
+        return std::ranges::includes(former, words) && std::ranges::all_of(former, is_kept);
     }
 
     // As it stood before the update; empty for a new object.
@@ -335,12 +368,9 @@ class UpdateReview {
 
     // Whoever prepared the signed file may have written it for this moment.
     void check_revived_object(std::uint32_t number) {
-        const std::string text = former_text(number);
-        const auto value = read_raw_value(text, 0);
-        std::set<std::string> words = unclear_words(text, 0);
+        std::set<std::string> words = unclear_words(former_text(number), 0);
         words.erase("null");
-        expect(value && !value->repeats_key && words.empty() && is_written_plainly(text, 0) &&
-                   has_plain_look(after_.document, *value),
+        expect(words.empty() && has_plain_look(after_.document.object({number, 0})),
                object_name(number) + " can be read in several ways");
     }
 

@@ -13,6 +13,7 @@ using orvan::pdfobj::end_of_word;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::ObjectId;
 using orvan::pdfobj::ObjectStart;
+using orvan::pdfobj::read_raw_value;
 using orvan::pdfobj::skip_space;
 
 namespace {
@@ -97,17 +98,7 @@ bool is_clear_reference(std::string_view word, const std::function<bool(ObjectId
            exists({static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)});
 }
 
-bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
-    constexpr std::size_t longest_name = 127;                 // the limit for names
-    if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
-    if (word[0] == '<') return true;
-    if (word[0] == '/') return word.size() > 1 && word.size() <= longest_name;
-    if (word == "true" || word == "false" || word == "null") return true;
-    return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
-}
-
-}  // namespace
-
+// Some readers cut off digits, larger numbers overflow, and "--5" is anything.
 bool is_clear_number(std::string_view word) {
     constexpr std::size_t longest_number = 30;
     constexpr std::uint64_t largest_number = INT32_MAX;
@@ -120,6 +111,17 @@ bool is_clear_number(std::string_view word) {
            (whole.empty() ||
             orvan::parse_number<std::uint64_t>(whole).value_or(UINT64_MAX) <= largest_number);
 }
+
+bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists) {
+    constexpr std::size_t longest_name = 127;                 // the limit for names
+    if (word[0] == '(') return word.find('\r') == word.npos;  // to some "\r\n" is two characters
+    if (word[0] == '<') return true;
+    if (word[0] == '/') return word.size() > 1 && word.size() <= longest_name;
+    if (word == "true" || word == "false" || word == "null") return true;
+    return word.ends_with('R') ? is_clear_reference(word, exists) : is_clear_number(word);
+}
+
+}  // namespace
 
 std::optional<std::size_t> find_possible_object(std::string_view text, std::size_t begin,
                                                 std::size_t end) {
@@ -152,22 +154,6 @@ bool begins_plainly(std::string_view text, const ObjectStart& start) {
            end_of_word(text, start.value) == start.value;
 }
 
-bool is_written_plainly(std::string_view text, std::size_t at) {
-    bool is_plain = true;
-    std::size_t end = std::min(at, text.size());
-    const auto take_gap = [&](std::size_t next) {
-        is_plain = is_plain && is_plain_gap_in_value(text.substr(end, next - end));
-    };
-    const auto value = orvan::pdfobj::read_raw_value(text, at, [&](std::string_view word, bool) {
-        const auto begin = static_cast<std::size_t>(word.data() - text.data());
-        take_gap(begin);
-        is_plain = is_plain && has_plain_bytes(word);
-        end = begin + word.size();
-    });
-    if (value) take_gap(value->end);
-    return value && is_plain;
-}
-
 bool is_framed_plainly(std::string_view file, const orvan::pdfobj::RawObject& object) {
     Cursor cursor(file, object.value.end);
     cursor.take_while(is_plain_space);
@@ -191,12 +177,24 @@ bool is_plain_comment(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return is_plain_space(c) || is_sign(c); });
 }
 
-std::vector<std::string_view> find_unclear_words(std::string_view text, std::size_t at,
-                                                 const std::function<bool(ObjectId)>& exists) {
-    std::vector<std::string_view> found;
-    orvan::pdfobj::read_raw_value(text, at, [&](std::string_view word, bool is_entry) {
-        if (!is_clear(word, exists) || (is_entry && word == "null")) found.push_back(word);
+std::set<std::string> find_unclear_words(std::string_view text, std::size_t at,
+                                         const std::function<bool(ObjectId)>& exists) {
+    std::set<std::string> found;
+    std::size_t end = std::min(at, text.size());
+    const auto take_gap = [&](std::size_t next) {
+        const std::string_view gap = text.substr(end, next - end);
+        if (!is_plain_gap_in_value(gap)) found.emplace(gap);
+    };
+    const auto value = read_raw_value(text, at, [&](std::string_view word, bool is_entry) {
+        const auto begin = static_cast<std::size_t>(word.data() - text.data());
+        take_gap(begin);
+        end = begin + word.size();
+        if (!has_plain_bytes(word) || !is_clear(word, exists) || (is_entry && word == "null"))
+            found.emplace(word);
     });
+    if (!value) return {"no value"};
+    take_gap(value->end);
+    if (value->repeats_key) found.insert("a repeated key");
     return found;
 }
 

@@ -10,13 +10,13 @@
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
-#include "same_values.h"
 #include "stated_properties.h"
 #include "tag_numbers.h"
 
 namespace morvel {
 
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::number_of;
 using orvan::pdfobj::ObjectId;
 
 namespace {
@@ -71,6 +71,19 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
 
 bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
+}
+
+// Programs keep the places of boxes as 32-bit numbers, and write as many digits as they like.
+bool is_same_box(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after) {
+    static const std::set<std::string> boxes{"/MediaBox", "/CropBox", "/BleedBox",
+                                             "/TrimBox",  "/ArtBox",  "/Rect"};
+    const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
+        return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
+               static_cast<float>(*number_of(a)) == static_cast<float>(*number_of(b));
+    };
+    return boxes.contains(key) && before.isArray() && after.isArray() && !before.isIndirect() &&
+           !after.isIndirect() &&
+           std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
 }
 
 class Walk {
@@ -167,10 +180,23 @@ class Walk {
         if (is_link) {
             return meet({id, {spot.place == Place::Link ? Place::Fixed : Place::Annotation}});
         }
+        if (spot.place == Place::Annotation && info_.comments.contains(id)) {
+            if (is_look_changed(id) && !annotations_.may_correct(id)) differ(spot);
+            return;
+        }
         if (!is_changed(id.number)) return follow_unchanged(thing);
         const auto before = read(before_, id), after = read(after_, id);
         if (!before || !after) return differ(spot);
         compare_values(*before, *after, spot);
+    }
+
+    // Or something else of an annotation.
+    bool is_look_changed(ObjectId annotation) {
+        const auto* references = references_.of(before_.document, annotation, Place::Annotation);
+        return is_changed(annotation.number) || !references ||
+               std::ranges::any_of(*references, [&](const Reference& reference) {
+                   return reference.place == Place::Drawing && is_changed(reference.target.number);
+               });
     }
 
     void follow_unchanged(const Thing& thing) {
@@ -246,8 +272,12 @@ class Walk {
             return compare_dictionaries(before.getDict(), after.getDict(), spot);
         }
         if (!before.isArray() || !after.isArray()) {
-            if (before.getTypeCode() != after.getTypeCode()) return differ(spot);
-            return compare_texts(before, after, spot);
+            // 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag.
+            const bool is_same = before.isReal() && after.isReal()
+                                     ? number_of(before) == number_of(after)
+                                     : before.getTypeCode() == after.getTypeCode() &&
+                                           before.unparseResolved() == after.unparseResolved();
+            return is_same ? void() : differ(spot);
         }
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
@@ -255,15 +285,19 @@ class Walk {
             compare(old_items[i], new_items[i], spot);
     }
 
-    void compare_texts(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-        if (plain_text(before) != plain_text(after)) return differ(spot);
-    }
-
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
     void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-        const auto old_items = items_of(before);
+        auto old_items = items_of(before);
+        const auto new_items = items_of(after);
+        std::erase_if(old_items, [&](const QPDFObjectHandle& item) {
+            return spot.place == Place::Annotations && info_.comments.contains(id_of(item)) &&
+                   std::ranges::none_of(
+                       new_items,
+                       [&](const QPDFObjectHandle& other) { return is_same_item(item, other); }) &&
+                   annotations_.may_correct(id_of(item));
+        });
         auto next = old_items.begin();
-        for (const QPDFObjectHandle& item : items_of(after)) {
+        for (const QPDFObjectHandle& item : new_items) {
             if (next != old_items.end() && is_same_item(*next, item)) {
                 compare(*next++, item, {place_of_item(spot.place, item), spot.field});
             } else if (spot.place == Place::Annotations) {
@@ -293,7 +327,6 @@ class Walk {
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
             if (is_same_box(key, old_value, new_value)) continue;
-            if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
             compare(old_value, new_value,
@@ -348,13 +381,6 @@ class Walk {
             key == "/NeedAppearances" && !(after.isBool() && after.getBoolValue());
         return (is_new_style || draws_no_fields || key == "/CO") &&
                annotations_.fill_in("the form was changed");
-    }
-
-    void note_catalog_entry(const std::string& key, QPDFObjectHandle before,
-                            QPDFObjectHandle after) {
-        if (is_same_item(before, after)) return;
-        (before.isNull() ? info_.added_catalog_keys : info_.changed_catalog_keys)
-            .push_back(key.substr(1));
     }
 
     void differ(const Spot& spot) {
@@ -431,10 +457,6 @@ void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
                    RevisionInfo& info) {
     Walk(before, after, changed, references, info).run();
     references.forget(changed);
-    const std::vector<std::string>& added = info.added_catalog_keys;
-    info.is_dss_update = info.changes_allowed && info.changed_catalog_keys.empty() &&
-                         (added == std::vector<std::string>{"DSS"} ||
-                          added == std::vector<std::string>{"DSS", "Extensions"});
 }
 
 }  // namespace morvel

@@ -146,7 +146,9 @@ class ChangeReview {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
         if (current_ && next) {
             const std::vector<std::uint32_t> changed = current_->stored.changed_in(next->stored);
+            revision.comments = std::move(comments_);
             judge_changes(*current_, *next, changed, references_, revision);
+            comments_ = revision.comments;
             current_->document.require_readable();
             next->document.require_readable();
             if (revision.doubt.empty()) revision.doubt = trap_;
@@ -180,9 +182,10 @@ class ChangeReview {
     const SharedBytes& pdf_;
     const std::optional<orvan::pdfobj::Password>& password_;
     std::optional<ParsedRevision> current_;
-    std::size_t end_ = 0;    // of it
-    References references_;  // in it
-    std::string trap_;       // in the first revision
+    std::size_t end_ = 0;                         // of it
+    References references_;                       // in it
+    std::string trap_;                            // in the first revision
+    std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
     std::size_t object_count_ = 0;
 };
 

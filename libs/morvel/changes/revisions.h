@@ -51,7 +51,6 @@ struct RevisionInfo {
     // Every change is proven harmless: a further signature with its field, a time-stamp,
     // validation data, metadata, annotations that nobody can see.
     bool changes_allowed = true;
-    bool is_dss_update = false;  // all that it adds to the catalog is validation data
     // Beyond that there is nothing but validation data and time-stamps.
     bool only_preserves = true;
     // What was filled in without a signature, or else empty. Who signs later vouches for it, as for
@@ -60,13 +59,12 @@ struct RevisionInfo {
     std::vector<FilledField> filled_fields;
     std::vector<std::string> new_fields;  // that take room on a page, by their full names
     std::vector<DrawnPage> drawn_pages;
-    std::vector<std::size_t> commented_pages;  // on which somebody wrote notes or marked words
+    std::set<orvan::pdfobj::ObjectId> comments;  // since the first signature
+    std::vector<std::size_t> commented_pages;    // on which somebody wrote notes or marked words
     // Annotations and fields that it brings, seen or not. Others had their place before.
     std::set<orvan::pdfobj::ObjectId> new_annotations;
     // What lay in the earlier bytes and was part of no page until now.
     std::vector<std::uint32_t> revived_objects;
-    std::vector<std::string> changed_catalog_keys;  // removed ones included
-    std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
     // What no honest program does and nobody can judge, as readers may take it in different ways.
     std::string doubt;
