@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <numeric>
 #include <unordered_map>
 
 #include "pdf/text/grid/column_rows.h"
@@ -100,15 +99,11 @@ std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before
     for (const MadeEdit& made : edits)
         edited.merge(made.old_texts());
     const KeptTexts kept(before, after, std::move(edited));
-    std::vector<std::size_t> found;
-    for (std::size_t i = 0; i < before.size() && found.empty(); ++i) {
-        if (std::ranges::all_of(pieces_of(before, i),
-                                std::bind_front(&KeptTexts::are_whole, &kept)))
-            continue;
-        found.resize(edits.size());  // nobody knows by which
-        std::iota(found.begin(), found.end(), std::size_t{0});
+    const auto is_whole = std::bind_front(&KeptTexts::are_whole, &kept);
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        if (!std::ranges::all_of(pieces_of(before, i), is_whole)) return all_of(edits);
     }
-    return found;
+    return {};
 }
 
 }  // namespace orvan::edit

@@ -4,31 +4,11 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "pdf/text/search/matching.h"
 #include "read_back.h"
 
 namespace orvan::edit {
 
 namespace {
-
-struct PrintedLetter {
-    NormRect box;
-    std::uint64_t text = 0;
-};
-
-// Signs may touch others: accents, underscores to write on. What runs across the page, such as
-// "Draft", lies on its text anyway.
-std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
-    std::vector<PrintedLetter> letters;
-    for (const pdf::TextBlock& block : page) {
-        if (block.place.direction % 90 != 0) continue;
-        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
-            if (letter.box && u_isalnum(static_cast<UChar32>(letter.code)))
-                letters.push_back({*letter.box, block.object_ids[letter.run]});
-        }
-    }
-    return letters;
-}
 
 // Not where the first is many times as large: words lie on "DRAFT" without harm.
 bool holds_middle(const NormRect& box, const NormRect& other) {
@@ -40,6 +20,11 @@ bool holds_middle(const NormRect& box, const NormRect& other) {
 // How many letters of each text lie on those of others.
 std::unordered_map<std::uint64_t, std::size_t> count_overprinted(const pdf::PageTextLayout& page) {
     std::vector<PrintedLetter> letters = printed_letters(page);
+    // Signs may touch others: accents, underscores to write on. What runs across the page, such as
+    // "Draft", lies on its text anyway.
+    std::erase_if(letters, [](const PrintedLetter& letter) {
+        return letter.direction % 90 != 0 || !u_isalnum(static_cast<UChar32>(letter.code));
+    });
     std::ranges::sort(letters, {}, [](const PrintedLetter& letter) { return letter.box.x; });
     std::unordered_map<std::uint64_t, std::size_t> counts;
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
@@ -73,11 +58,7 @@ std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& befo
                                 [&](std::uint64_t id) { return now.contains(id); }))
             found.push_back(i);
     }
-    if (found.empty()) {  // what was moved lies on something, and nobody knows by which
-        found.resize(edits.size());
-        std::iota(found.begin(), found.end(), std::size_t{0});
-    }
-    return found;
+    return found.empty() ? all_of(edits) : found;  // what was moved may lie on something
 }
 
 }  // namespace orvan::edit

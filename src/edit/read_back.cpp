@@ -3,105 +3,62 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <map>
+#include <numeric>
 
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/reading_direction.h"
-#include "pdf/text/search/matching.h"
+#include "pdf/text/search/line_rects.h"
 
 namespace orvan::edit {
 
 namespace {
 
-// How often each letter occurs.
-using LetterCounts = std::map<char32_t, int>;
-
-void count_letters(LetterCounts& counts, const std::string& text, int by) {
-    for (const char32_t letter : plain_letters(text))
-        counts[letter] += by;
-}
-
-std::u32string text_of(const pdf::PageTextLayout& page, const TextIds& ids) {
-    std::u32string text;
+// Whether its texts say what they were asked for, and no more. Exponents and stretched lines may
+// read as texts of their own: in which order is the reader's business.
+bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& page,
+                const MadeEdit& made) {
+    const TextIds ids = made.texts();
+    // A text may read as a row of cells that it was not before.
+    const auto is_own = [&](std::uint64_t id) {
+        return ids.contains(id) || (ids.contains(id % pdf::next_cell_id) &&
+                                    std::ranges::none_of(before, [&](const pdf::TextBlock& block) {
+                                        return std::ranges::count(block.object_ids, id) > 0;
+                                    }));
+    };
+    const bool has_leader = made.result->dots_added != 0;  // with as many dots as have room
+    std::u32string asked = plain_letters(utf8_of(all_new_text(*made.edit)));
+    if (has_leader) std::erase(asked, U'.');
+    std::u32string written;
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
-            if (ids.contains(block.object_ids[i])) text += code_points(block.runs[i].text);
+            if (!is_own(block.object_ids[i])) continue;
+            std::u32string letters = plain_letters(block.runs[i].text);
+            if (has_leader) std::erase(letters, U'.');
+            if (asked.find(letters) == asked.npos) return false;
+            written += letters;
         }
     }
-    return text;
+    std::ranges::sort(asked);
+    std::ranges::sort(written);
+    return written == asked;
 }
 
-// Whether its texts have all letters that it was to write, and no others.
-bool shows_all_letters(const pdf::PageTextLayout& page, const MadeEdit& made) {
-    LetterCounts lacking;
-    for (const EditRun& run : made.edit->new_runs)
-        count_letters(lacking, run.text, 1);
-    lacking[U'.'] += made.result->dots_added;
-    count_letters(lacking, utf8_of(text_of(page, made.texts())), -1);
-    return std::ranges::all_of(lacking, [](const auto& entry) { return entry.second == 0; });
-}
-
-// With their points and colons.
-std::vector<std::u32string> numbers_in(const std::u32string& text) {
-    const auto is_digit = [&](std::size_t at) {
-        return at < text.size() && u_isdigit(static_cast<UChar32>(text[at]));
+// Digits run from left to right, also within words that run to the left.
+bool has_turned_number(const pdf::PageTextLayout& page, const TextIds& ids) {
+    const auto is_digit = [](const pdf::TextCharacter& letter) {
+        return letter.box && u_isdigit(static_cast<UChar32>(letter.code));
     };
-    const auto is_inside = [&](std::size_t at) {
-        const bool is_sign = std::u32string_view(U".,:/").find(text[at]) != text.npos;
-        return is_digit(at) || (is_sign && at > 0 && is_digit(at - 1) && is_digit(at + 1));
-    };
-    std::vector<std::u32string> numbers;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        if (!is_inside(at)) continue;
-        if (at == 0 || !is_inside(at - 1)) numbers.emplace_back();
-        numbers.back() += text[at];
-    }
-    return numbers;
-}
-
-// The letters of a block without blanks, and where they stand.
-struct PlacedLetters {
-    explicit PlacedLetters(const pdf::TextBlock& block) {
-        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
-            if (u_isUWhiteSpace(static_cast<UChar32>(letter.code))) continue;
-            text += letter.code;
-            places.push_back(letter.box.value_or(NormRect()));
-        }
-        runs_left = block.right_to_left || std::ranges::any_of(text, pdf::is_right_to_left);
-    }
-
-    // Digits run from left to right, also within words that run to the left.
-    bool shows(const std::u32string& number) const {
-        for (std::size_t at = 0; (at = text.find(number, at)) != text.npos; ++at) {
-            if (!runs_left || stand_in_order(at, at + number.size())) return true;
-        }
-        return false;
-    }
-
-    bool stand_in_order(std::size_t begin, std::size_t end) const {
-        for (std::size_t i = begin + 1; i < end; ++i) {
-            const NormRect& last = places[i - 1];
-            const NormRect& next = places[i];
-            const bool is_beside = next.y < last.y + last.height && last.y < next.y + next.height;
-            if (is_beside && next.x < last.x) return false;
-        }
-        return true;
-    }
-
-    std::u32string text;
-    std::vector<NormRect> places;
-    bool runs_left = false;
-};
-
-// Whether a number that the edit has written can be read on the page as it was asked for.
-bool shows_new_numbers(const std::vector<PlacedLetters>& blocks, const std::u32string& old_text,
-                       const TextEdit& edit) {
-    const std::vector<std::u32string> had = numbers_in(old_text);
-    return std::ranges::all_of(numbers_in(all_new_text(edit)), [&](const std::u32string& number) {
-        return std::ranges::find(had, number) != had.end() ||
-               std::ranges::any_of(blocks,
-                                   [&](const PlacedLetters& block) { return block.shows(number); });
+    return std::ranges::any_of(page, [&](const pdf::TextBlock& block) {
+        const pdf::CharacterTable letters = pdf::build_character_table(block.runs);
+        const auto is_turned = [&](const pdf::TextCharacter& one, const pdf::TextCharacter& next) {
+            return ids.contains(block.object_ids[next.run]) && is_digit(one) && is_digit(next) &&
+                   next.box->x < one.box->x && next.box->y < one.box->y + one.box->height &&
+                   one.box->y < next.box->y + next.box->height;
+        };
+        return std::ranges::any_of(letters, pdf::is_right_to_left, &pdf::TextCharacter::code) &&
+               std::ranges::adjacent_find(letters, is_turned) != letters.end();
     });
 }
 
@@ -134,16 +91,39 @@ std::u32string plain_letters(const std::string& text) {
     return letters;
 }
 
+std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
+    const auto is_of_word = [](char32_t c) {
+        return u_isalnum(static_cast<UChar32>(c)) && !pdf::is_without_blanks(c);
+    };
+    std::vector<PrintedLetter> letters;
+    for (const pdf::TextBlock& block : page) {
+        char32_t before = 0;
+        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
+            const bool goes_on = is_of_word(before) && is_of_word(letter.code);
+            before = letter.code;
+            if (const NormRect* box = pdf::visible_box(letter)) {
+                letters.push_back({letter.code, *box, block.object_ids[letter.run], !goes_on,
+                                   block.place.direction});
+            }
+        }
+    }
+    return letters;
+}
+
+std::vector<std::size_t> all_of(const std::vector<MadeEdit>& edits) {
+    std::vector<std::size_t> all(edits.size());
+    std::iota(all.begin(), all.end(), std::size_t{0});
+    return all;
+}
+
 std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits) {
-    const std::vector<PlacedLetters> seen(after.begin(), after.end());
     std::vector<std::size_t> harmful;
     for (std::size_t i = 0; i < edits.size(); ++i) {
-        const std::u32string old_text = text_of(before, edits[i].old_texts());
-        if (!shows_new_numbers(seen, old_text, *edits[i].edit) ||
-            !shows_all_letters(after, edits[i]))
-            harmful.push_back(i);
+        const bool turns_number = has_turned_number(after, edits[i].texts()) &&
+                                  !has_turned_number(before, edits[i].old_texts());
+        if (turns_number || !is_written(before, after, edits[i])) harmful.push_back(i);
     }
     return harmful;
 }

@@ -21,6 +21,19 @@ struct MadeEdit {
 // these.
 std::u32string plain_letters(const std::string& text);
 
+struct PrintedLetter {
+    char32_t code = 0;
+    NormRect box;
+    std::uint64_t text = 0;
+    bool begins_word = false;
+    int direction = 0;  // see pdf::TextPlace
+};
+// All that is seen, in reading order.
+std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page);
+
+// The places of all edits, for harm of which nobody knows by which it was done.
+std::vector<std::size_t> all_of(const std::vector<MadeEdit>& edits);
+
 // Each of these compares a page as it reads now with how it read before its edits. It answers the
 // places of the edits, among those given, that have done harm.
 

@@ -1,41 +1,12 @@
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <functional>
 #include <map>
-#include <numeric>
 
-#include "pdf/text/letters/folding.h"
-#include "pdf/text/search/line_rects.h"
 #include "read_back.h"
 
 namespace orvan::edit {
 
 namespace {
-
-struct PrintedLetter {
-    char32_t code = 0;
-    NormRect box;
-    std::uint64_t text = 0;
-    bool begins_word = false;
-};
-
-std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
-    const auto is_of_word = [](char32_t c) {
-        return u_isalnum(static_cast<UChar32>(c)) && !pdf::is_without_blanks(c);
-    };
-    std::vector<PrintedLetter> letters;
-    for (const pdf::TextBlock& block : page) {
-        char32_t before = 0;
-        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
-            const bool goes_on = is_of_word(before) && is_of_word(letter.code);
-            before = letter.code;
-            if (const NormRect* box = pdf::visible_box(letter))
-                letters.push_back({letter.code, *box, block.object_ids[letter.run], !goes_on});
-        }
-    }
-    return letters;
-}
 
 // The words that a mark touches, with what of each lies under it.
 struct TouchedWords {
@@ -104,10 +75,7 @@ std::vector<std::size_t> find_edits_of_marked_words(const MarkedPage& before,
             };
             if (std::ranges::any_of(edits[i].texts(), is_own)) found.push_back(i);
         }
-        if (found.size() > count) continue;
-        found.resize(edits.size());  // it was moved, and nobody knows by which
-        std::iota(found.begin(), found.end(), std::size_t{0});
-        return found;
+        if (found.size() == count) return all_of(edits);  // it was moved
     }
     return found;
 }
