@@ -13,11 +13,6 @@ namespace orvan::pdf {
 
 namespace {
 
-struct Extent {
-    double begin = 0;
-    double end = 0;
-};
-
 // Rows and columns run through the middles of their shortest texts. Longer ones stand in as many as
 // they reach over: not in those whose edge they only touch.
 std::vector<TableSpan> span_lines(const std::vector<Extent>& extents) {
