@@ -204,9 +204,10 @@ class NumberReader {
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
+        if (counts_up(plain(place))) return false;  // the numbers of lines
         std::string whole(text_.substr(place.begin, place.end - place.begin));
         const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
-        const bool are_in_boxes = gaps + 1 == count_digits(whole) && !counts_up(plain(place));
+        const bool are_in_boxes = gaps + 1 == count_digits(whole);
         const auto is_left_out = [&](char c) {
             return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
         };

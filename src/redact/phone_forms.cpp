@@ -85,7 +85,7 @@ bool is_row_of_figures(std::string_view number) {
 bool is_phone(std::string_view number) {
     const bool is_citizen = number.size() == jmbg_digits && accept_jmbg_text(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
-           !is_ip_address(number) && !is_amount(number) && !is_citizen;
+           !is_ip_address(number) && !is_amount(number) && !is_citizen && !counts_up(number);
 }
 
 bool is_surely_phone(std::string_view number) {

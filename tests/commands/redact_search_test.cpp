@@ -268,6 +268,7 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
         {"phoneNumbers", "[(011)-3000(3248)-3000(555)] TJ", {}},
         {"phoneNumbers", "[(120)-700(3248)-700(555)] TJ", {}},
         {"phoneNumbers", "(Tel: 064) Tj T* (123 4567) Tj T* (Bonn) Tj", {"064 123 4567"}},
+        {"phoneNumbers", "(14) Tj T* (15) Tj T* (16) Tj T* (17) Tj", {}},
         {"phoneNumbers", "(+39 06) Tj T* (1234) Tj T* (5678) Tj", {"+39 06 1234 5678"}},
         {"phoneNumbers", "(01 42) Tj T* (68 53) Tj T* (00) Tj", {"01 42 68 53 00"}},
         {"phoneNumbers",
