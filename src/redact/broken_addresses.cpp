@@ -2,6 +2,8 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+#include <iterator>
 #include <string>
 
 #include "pdf/text/letters/folding.h"
@@ -28,6 +30,22 @@ bool is_unfinished(std::u32string_view begun, std::u32string_view rest) {
     return point == begun.npos || point + 1 == begun.size();
 }
 
+// "ana@kos.rs", with a word below it that is no part of an address.
+bool is_whole(std::u32string_view begun, std::u32string_view rest) {
+    static constexpr std::u32string_view known[] = {U"com", U"org", U"net",
+                                                    U"edu", U"gov", U"info"};
+    const auto is_known = [](std::u32string_view domain) {
+        return std::ranges::find(known, domain) != std::end(known);
+    };
+    const std::size_t point = begun.rfind(U'.');
+    const std::size_t next_point = std::min(rest.find(U'.'), rest.size());
+    if (begun.find(U'@') >= point || next_point + 1 < rest.size()) return false;
+    const std::u32string domain(begun.substr(point + 1));
+    const bool is_country = domain.size() == 2 && u_isalpha(static_cast<UChar32>(domain[1]));
+    return (is_country || is_known(domain)) &&
+           !is_known(domain + std::u32string(rest.substr(0, next_point)));
+}
+
 }  // namespace
 
 bool breaks_address(const pdf::PageTextLayout& page, const ReadText& reading, std::size_t gap) {
@@ -44,6 +62,7 @@ bool breaks_address(const pdf::PageTextLayout& page, const ReadText& reading, st
     const bool are_two = begun.find(U'@') != begun.npos && rest.find(U'@') != rest.npos;
     if (are_two || rest.starts_with(U"www.")) return false;
     if (is_unfinished(begun, rest)) return true;
+    if (is_whole(begun, rest)) return false;
 
     const auto [block, character, line] = reading.sources[gap - 1];
     const pdf::TextPlace& place = page[block].place;

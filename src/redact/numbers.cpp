@@ -17,6 +17,13 @@ bool is_card(std::string_view text) {
     return expression.find(text, 0).end > 0;
 }
 
+// "1 85 05 78 006 084 36": its end looks like a phone number.
+const Expression& french_insurance() {
+    static const Expression expression(
+        R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b)");
+    return expression;
+}
+
 // Without the values of its digits.
 std::string form_of(std::string_view number) {
     std::string form(number);
@@ -44,6 +51,9 @@ class NumberReader {
             add_other(date, count_digits(plain(date)) > 4 ? sure : 0);
         for (const PatternMatch& account : find_accounts(plain_))
             add_other(account, sure);
+        for (PatternMatch insured = french_insurance().find(plain_, 0); insured.end > 0;
+             insured = french_insurance().find(plain_, insured.end))
+            add_other(insured, sure);
         for (std::size_t i = 0; i < groups_.size(); ++i) {
             add_amount(i);
             add_place(i);
@@ -105,13 +115,13 @@ class NumberReader {
         return std::string_view(plain_).substr(place.begin, place.end - place.begin);
     }
 
-    // Whether no sign ties a phone number to more. But a stroke may part two of them.
+    // Whether no sign ties a phone number to more. But a stroke or comma may part two of them.
     bool stands_free(std::size_t first, const PatternMatch& place) const {
         constexpr std::string_view ties = "-./";
         const auto [begin, end] = place;
-        const bool is_tied =
-            begin > 1 && ties.find(plain_[begin - 1]) != ties.npos && is_digit(plain_[begin - 2]);
-        const bool is_behind_phone = plain_[begin - is_tied] == '/' && are_phones_before_[first];
+        const char before = begin > 1 && is_digit(plain_[begin - 2]) ? plain_[begin - 1] : ' ';
+        const bool is_tied = ties.find(before) != ties.npos || before == ',';  // "1,019"
+        const bool is_behind_phone = (before == '/' || before == ',') && are_phones_before_[first];
         const bool ties_more = end + 1 < plain_.size() && is_digit(plain_[end + 1]) &&
                                (ties.find(plain_[end]) != ties.npos || plain_[end] == ':');
         const bool is_before_phone =
@@ -194,10 +204,14 @@ class NumberReader {
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
+        if (counts_up(plain(place))) return false;  // the numbers of lines
         std::string whole(text_.substr(place.begin, place.end - place.begin));
         const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
-        const bool are_in_boxes = gaps + 1 == count_digits(whole) && !counts_up(plain(place));
-        return std::erase(whole, are_in_boxes ? '\v' : '\n') > 0 && is_one(whole);
+        const bool are_in_boxes = gaps + 1 == count_digits(whole);
+        const auto is_left_out = [&](char c) {
+            return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
+        };
+        return std::erase_if(whole, is_left_out) > 0 && is_one(whole);
     }
 
     // Whether each line could be one by itself.
@@ -222,9 +236,16 @@ class NumberReader {
         if (group == first || between(group - 1).find('\f') == text_.npos) return false;
         const std::string_view before = plain(place_of(first, group));
         const bool is_whole = is_surely_phone(before) && has_usual_length(before);
+        const bool begins_above = first_in_line(group - 1) <= first && !lacks_pairs(before);
         const auto [begin, end] = groups_[group];
         const bool begins_another = plain_[begin] == '0' && end - begin > 2;
-        return is_whole || begins_another || are_rows(group);
+        return is_whole || begins_another || (begins_above && are_rows(group));
+    }
+
+    std::size_t first_in_line(std::size_t group) const {
+        while (group > 0 && between(group - 1).find_first_of("\n\f") == text_.npos)
+            --group;
+        return group;
     }
 
     // Whether this group begins a line that is made like the one above.

@@ -23,9 +23,9 @@ const std::string foreign_phone =
 const std::string home_phone =
     R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
 
-// "064 / 123 - 4567", "011 3 248 555".
+// "064 / 123 - 4567", "011 3 248 555", "06 1 234 5678".
 const std::string wide_home_phone =
-    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3}))";
+    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3,4}))";
 
 // Called from one part of North America to another: "1-800-555-0199", "1 (800) 555-0199".
 const std::string american_phone =
@@ -85,7 +85,7 @@ bool is_row_of_figures(std::string_view number) {
 bool is_phone(std::string_view number) {
     const bool is_citizen = number.size() == jmbg_digits && accept_jmbg_text(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
-           !is_ip_address(number) && !is_amount(number) && !is_citizen;
+           !is_ip_address(number) && !is_amount(number) && !is_citizen && !counts_up(number);
 }
 
 bool is_surely_phone(std::string_view number) {
@@ -114,6 +114,12 @@ bool is_local_phone(std::string_view number) {
     const bool is_like_it =
         lengths == Lengths{3, 4} || lengths == Lengths{4, 3} || lengths == Lengths{3, 3, 4};
     return is_like_it && !is_year(values[0]);
+}
+
+bool lacks_pairs(std::string_view number) {
+    const std::vector<std::size_t> lengths = digit_runs(number).lengths;
+    return number.front() == '0' && lengths.size() > 1 && lengths.size() < 5 &&
+           std::ranges::all_of(lengths, [](auto length) { return length == 2; });
 }
 
 bool counts_up(std::string_view number) {

@@ -23,6 +23,9 @@ bool is_dialled(std::string_view number);
 // "555-0199", "3248-555", "212-555-0187": called without a code before it.
 bool is_local_phone(std::string_view number);
 
+// "01 42": whether it can only be the begin of a French phone number, which has five pairs.
+bool lacks_pairs(std::string_view number);
+
 // "1 2 3 4"
 bool counts_up(std::string_view numbers);
 

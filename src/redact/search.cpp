@@ -17,6 +17,7 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "line_rooms.h"
+#include "page_reading.h"
 #include "page_search.h"
 #include "pdf/text/page_texts.h"
 #include "pdf/text/search/line_rects.h"
@@ -201,7 +202,11 @@ class BrokenWords {
                  const pdf::TextBlock& rest) {
         pdf::TextBlock whole = begun;
         whole.runs.insert(whole.runs.end(), rest.runs.begin(), rest.runs.end());
-        whole.runs[begun.runs.size()].text.insert(0, 1, '\n');
+        // A number that is whole ends with its page.
+        const auto* pattern = std::get_if<PatternId>(&spec_.query);
+        const bool is_address = pattern && *pattern == PatternId::EmailAddresses;
+        const char32_t joint = pattern && !is_address ? text_end : line_end;
+        whole.runs[begun.runs.size()].text.insert(0, 1, static_cast<char>(joint));
         const CharacterTable table = pdf::build_character_table(whole.runs);
         const auto border =
             static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());

@@ -55,10 +55,12 @@ it('begins with what one has to look at', () => {
   expect(summaryOf([signed('Ana', beside('EUR 100'))])).toMatch(
     /^Look at page 2: something new stands in or beside “EUR 100”\. Filled in/,
   );
+  expect(summaryOf([signed('Ana', beside('EUR 100', '1 May'))])).toContain('100” (and 1 more).');
   expect(summaryOf([signed('Ana', beside())])).toMatch(/ stands in or beside what was there\./);
 });
 
 it('says of a changed document what to do', () => {
+  expect(summaryOf([])).toMatch(/^The signature cannot be read/);
   const changed = { documentIntact: false, coveredLater: [on(0, 'Eve')] };
   expect(summaryOf([signed('Ana', changed), signed('Eve')])).toBe(
     'Changed after it was signed by “Ana”. Do not rely on it: ask “Ana” for the file as it was ' +

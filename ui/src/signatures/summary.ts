@@ -20,6 +20,7 @@ import { text } from './texts';
  * of many, and each sentence true by itself.
  */
 export function summaryOf(reports: readonly SignatureReport[], isOwnChange = false) {
+  if (reports.length === 0) return text().unreadable;
   const finding = worstFinding(reports);
   const sentences = isSound(finding)
     ? soundSummary(finding, reports)
@@ -48,7 +49,7 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   const touched = touchedBy(reports);
   const isOnlySigned = finding === 'unchanged' && touched.pages.length === 0;
   return [
-    touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().few(touched.lines)),
+    touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().oneOf(touched.lines)),
     people.length > 1 && text().signedInTurn(people.map(nameOf)),
     people.length > 1 && isOnlySigned && text().otherwiseUnchanged,
     people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),

@@ -28,12 +28,15 @@ export const text = texts(
     formIsClosed: 'The form can’t be filled in here any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
+    unreadable: 'The signature cannot be read, so whether this document was changed cannot be told.',
     isDrawnOn: 'The change is what you have drawn.',
     all: listOf('and'),
     server: (name: string) => `the time-stamp server ${name}`,
     isCovered: (name: string, page: number) =>
       `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
     few,
+    oneOf: (lines: readonly string[]) =>
+      lines.length > 1 ? `${lines[0]} (and ${lines.length - 1} more)` : (lines[0] ?? ''),
     lookAt: (pages: string, lines: string) =>
       `Look at page ${pages}: something new stands in or beside ${lines || 'what was there'}.`,
     signedInTurn: (names: readonly string[]) => `Signed in turn by ${few(names)}.`,
@@ -150,12 +153,15 @@ export const text = texts(
 
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',
     notChecked: 'Dokument je potpisan, ali to ne može da se proveri.',
+    unreadable: 'Potpis ne može da se pročita, pa ni da se utvrdi da li je dokument menjan.',
     isDrawnOn: 'Izmena je ono što ste nacrtali.',
     all: listOf('i'),
     server: (name: string) => `server za vremenski žig ${name}`,
     isCovered: (name: string, page: number) =>
       `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
     few: malo,
+    oneOf: (lines: readonly string[]) =>
+      lines.length > 1 ? `${lines[0]} (i još ${lines.length - 1})` : (lines[0] ?? ''),
     lookAt: (pages: string, lines: string) =>
       `Pogledajte stranu ${pages}: nešto novo stoji ${
         lines ? `na tekstu ili pored teksta ${lines}` : 'na onome što je tu bilo ili pored toga'
