@@ -1571,6 +1571,16 @@ TEST_F(Replacing, AmountsOfNarrowColumnsGrowToTheLeft) {
     EXPECT_NE(places().find("20@96,52 5.520,00@111,52 10.400,00@"), std::string::npos) << places();
 }
 
+// Those of a form end where the paper does, but they are no sentence.
+TEST_F(Replacing, LinesToWriteOnDoNotFlow) {
+    const std::string rule(40, '_');
+    open("BT /F1 12 Tf 50 250 Td (Surname: " + rule + ") Tj 0 -20 Td (First name: " + rule +
+         ") Tj 0 -20 Td (Street and number: " + rule + ") Tj ET");
+    const std::string before = places();
+    replace(find("Surname")[0], "Name");
+    EXPECT_EQ(places().substr(places().find("First")), before.substr(before.find("First")));
+}
+
 // Its digits come closer, and it comes nearer to the lines of its cell.
 TEST_F(Replacing, ALongerAmountStaysInItsNarrowCell) {
     open(

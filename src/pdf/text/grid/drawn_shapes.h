@@ -27,6 +27,12 @@ struct DrawnShapes {
     DrawnShapes turned(const Matrix& turn) const;
 };
 
+// From where to where something reaches, across the page or down.
+struct Extent {
+    double begin = 0;
+    double end = 0;
+};
+
 inline constexpr double thickest_rule = 2;
 inline constexpr double shortest_rule = 6;
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
 
 #include "drawn_shapes.h"
@@ -108,8 +107,7 @@ bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* n
         if (other.left < own.right && other.right > own.left) above.push_back(piece);
         is_first &= right_to_left ? other.left < own.right : other.right > own.left;
     }
-    if (is_first || above.empty()) return false;
-    if (below.front().cell != above.back().cell) return false;
+    if (is_first || above.empty() || below.front().cell != above.back().cell) return false;
     const double size = below.front().size;
     const double gap = around(above).bottom - own.top;
     const double next_gap = next ? own.bottom - around(*next).top : INFINITY;

@@ -1,7 +1,6 @@
 #include "table_cells.h"
 
 #include <algorithm>
-#include <numeric>
 #include <set>
 #include <utility>
 
@@ -14,21 +13,13 @@ namespace orvan::pdf {
 
 namespace {
 
-struct Extent {
-    double begin = 0;
-    double end = 0;
-};
-
 // Rows and columns run through the middles of their shortest texts. Longer ones stand in as many as
 // they reach over: not in those whose edge they only touch.
 std::vector<TableSpan> span_lines(const std::vector<Extent>& extents) {
-    std::vector<std::size_t> order(extents.size());
-    std::iota(order.begin(), order.end(), std::size_t{0});
-    std::ranges::stable_sort(order, {},
-                             [&](std::size_t i) { return extents[i].end - extents[i].begin; });
+    std::vector<Extent> shortest_first = extents;
+    std::ranges::stable_sort(shortest_first, {}, [](const Extent& e) { return e.end - e.begin; });
     std::set<double> found;
-    for (const std::size_t i : order) {
-        const auto& [begin, end] = extents[i];
+    for (const auto& [begin, end] : shortest_first) {
         const auto line = found.lower_bound(begin);
         if (line == found.end() || *line > end) found.insert((begin + end) / 2);
     }

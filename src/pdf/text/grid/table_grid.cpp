@@ -48,13 +48,8 @@ std::vector<double> places_of(const Rules& rules) {
     return places;
 }
 
-struct Span {
-    double begin = 0;
-    double end = 0;
-};
-
 // The next rules on both sides of a place that are at least as long as `length`.
-std::optional<Span> rules_around(const Rules& rules, double place, Span length) {
+std::optional<Extent> rules_around(const Rules& rules, double place, Extent length) {
     std::optional<double> before, after;
     for (const TableGrid::Rule& rule : rules) {
         if (rule.begin > length.begin + widest_crossing || rule.end < length.end - widest_crossing)
@@ -66,7 +61,7 @@ std::optional<Span> rules_around(const Rules& rules, double place, Span length) 
         before = rule.place;
     }
     if (!before || !after) return std::nullopt;
-    return Span{*before, *after};
+    return Extent{*before, *after};
 }
 
 // Some programs draw a table as a frame around each cell. A frame that none like it touches from
@@ -122,7 +117,7 @@ bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, dou
 }
 
 std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
-    std::optional<Span> across, upward = Span{point.y, point.y};
+    std::optional<Extent> across, upward = Extent{point.y, point.y};
     // The side of a box to tick, or a line to write on, is no border of the cell that it stands in:
     // the second time they are told from those.
     for (int i = 0; i < 2; ++i) {

@@ -49,6 +49,8 @@ double first_word_width(const std::vector<PlacedText>& texts) {
 // stand apart from its word, and three dots for words left out. Those of "To be continued..."
 // belong to the word.
 bool leads_on(const std::u32string& text) {
+    // People write on it: what follows begins anew.
+    if (text.ends_with(U"___")) return true;
     std::size_t dots = 0;
     std::size_t of_word = 0;  // of them
     char32_t last = ' ';

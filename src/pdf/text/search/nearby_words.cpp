@@ -3,7 +3,6 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/app_error.h"
 #include "base/text_order.h"
