@@ -174,6 +174,21 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("first words too and these the", " ".join(" ".join(self.saved_text()).split()))
 
+    def test_another_line_can_be_typed_into_at_once(self):
+        next_line = ") Tj 0 -17 Td ("
+        page = self.open_text([next_line.join(["These are the first words", "and these the second ones",
+                                               "that end here"])])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        for line, word in enumerate([" too", " as well"]):
+            self.desktop.click(*self.place_on(1, 90, 48 + 17 * line))
+            self.desktop.press("End")
+            self.desktop.type(word)
+            self.desktop.press("Escape")
+        # The first word drives the last one of the second line to the third.
+        self.assertIn("first words too and these the second as well ones that",
+                      " ".join(" ".join(self.saved_text()).split()))
+
     def test_all_that_is_pressed_counts_in_its_order(self):
         page = self.open_text(["First of all", "Second line", "Third line"])
         self.use_tool("edit", "edit-text")

@@ -263,10 +263,11 @@ const layerFor = (document: OpenDocument): PageLayer => ({
       if (event.button !== 0) return;
       const unit = unitOf(event);
       const editor = current.peek();
-      if ((event.target as Element).closest('.paragraph-text') && !editor?.isFrozen) return;
+      // Another one stays to be seen until its text is written.
+      const isTyped = editor?.element.contains(event.target as Element);
+      if (isTyped && !editor!.isFrozen) return;
       event.preventDefault();
-      if ((event.target as Element).closest('.paragraph-text'))
-        return editor!.focus({ x: event.clientX, y: event.clientY, unit });
+      if (isTyped) return editor!.focus({ x: event.clientX, y: event.clientY, unit });
       const point = view.viewer.pointAt(event.clientX, event.clientY, view.page.peek())!;
       // What people see there may have moved while they typed above it.
       open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY, unit });
