@@ -255,7 +255,9 @@ TEST_F(CoveredPages, TheNextSignerMayFillInWhatIsEmpty) {
     };
     for (const Case& test : {
              Case{"/FT/Ch/Ff 131072/Opt[(small)(large)]", "", "/V(large)/I[1]/AP<</N 51 0 R>>"},
-             Case{"/FT/Btn/MK<</CA(4)>>/AP<</N<</Yes 51 0 R>>>>", "/V/Off/AS/Off", "/V/Yes/AS/Yes"},
+             // Some programs write colours anew, with other digits.
+             Case{"/FT/Btn/AP<</N<</Yes 51 0 R>>>>", "/V/Off/AS/Off/MK<</CA(4)/BG[1.0]>>",
+                  "/V/Yes/AS/Yes/MK<</CA(4)/BG[1]>>"},
              Case{"/FT/Tx", "", "/V(large)/MK<<>>/AP<</N 51 0 R>>"},
          }) {
         SCOPED_TRACE(test.field);

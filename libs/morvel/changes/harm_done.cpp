@@ -41,6 +41,8 @@ struct Sign {
     int height() const { return is_upright ? box.width() : box.height(); }
 };
 
+constexpr std::uint8_t of_letter = 2;  // ink where a letter is known to stand
+
 // Differences that people see, of 255.
 constexpr int ink_step = 16;  // from what lies around
 constexpr int tint_step = 8;  // from the paper, and from what was there
@@ -188,6 +190,15 @@ class Assessment {
             for (int x = 0; x < width_; ++x)
                 ink[index(x, y)] = is_ink(x, y);
         }
+        for (const PrintedLine& line : part_.lines) {
+            for (const PrintedLetter& letter : line.letters) {
+                const PixelBox box = cut(letter.box);
+                for (int y = box.top; y <= box.bottom; ++y) {
+                    for (int x = box.left; x <= box.right; ++x)
+                        if (ink[index(x, y)] != 0) ink[index(x, y)] = of_letter;
+                }
+            }
+        }
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
                 print[index(x, y)] = ink[index(x, y)] != 0 && !lies_on_line(ink, x, y);
@@ -326,16 +337,17 @@ class Assessment {
                                                std::abs(darkness(part_.before, x, y) - ground));
     }
 
-    // A level or upright one, or the side of a frame: far longer than thick, unlike what letters
-    // are made of.
+    // A level or upright one, or the side of a frame: far longer than thick, unlike what most
+    // letters are made of.
     bool lies_on_line(const std::vector<std::uint8_t>& ink, int x, int y) const {
         constexpr int slimness = 8;
+        const double shortest = ink[index(x, y)] == of_letter ? largest_letter : 6;  // in points
         const auto extent = [&](int right, int down) {
             return length_of_run(x, y, right, down, pixels(2 * largest_letter),
                                  [&](int at_x, int at_y) { return ink[index(at_x, at_y)] != 0; });
         };
         const auto [thickness, length] = std::minmax({extent(1, 0), extent(0, 1)});
-        return length >= slimness * thickness && length >= pixels(largest_letter);
+        return length >= slimness * thickness && length >= pixels(shortest);
     }
 
     // To both sides, without a gap.

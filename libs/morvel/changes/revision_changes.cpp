@@ -73,15 +73,15 @@ bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
 }
 
-// Programs keep the places of boxes as 32-bit numbers, and write as many digits as they like.
-bool is_same_box(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after) {
-    static const std::set<std::string> boxes{"/MediaBox", "/CropBox", "/BleedBox",
-                                             "/TrimBox",  "/ArtBox",  "/Rect"};
+// Programs keep boxes and colours as 32-bit numbers, and write as many digits as they like.
+bool has_same_numbers(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after) {
+    static const std::set<std::string> keys{"/MediaBox", "/CropBox", "/BleedBox", "/TrimBox",
+                                            "/ArtBox",   "/Rect",    "/BC",       "/BG"};
     const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
         return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
                static_cast<float>(*number_of(a)) == static_cast<float>(*number_of(b));
     };
-    return boxes.contains(key) && before.isArray() && after.isArray() && !before.isIndirect() &&
+    return keys.contains(key) && before.isArray() && after.isArray() && !before.isIndirect() &&
            !after.isIndirect() &&
            std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
 }
@@ -326,7 +326,7 @@ class Walk {
             };
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
-            if (is_same_box(key, old_value, new_value)) continue;
+            if (has_same_numbers(key, old_value, new_value)) continue;
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
             compare(old_value, new_value,
