@@ -2,7 +2,6 @@
 #include <array>
 #include <cmath>
 #include <map>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -209,7 +208,9 @@ class Assessment {
             for (int x = 0; x < width_; ++x) {
                 if (print[index(x, y)] == 0) continue;
                 const std::vector<PixelBox> piece = take_piece(print, x, y);
-                Sign sign{around(piece)};
+                Sign sign{piece.front()};
+                for (const PixelBox& pixel : piece)
+                    sign.box = united(sign.box, pixel);
                 if (!has_news_around(sign.box)) continue;
                 const int shorter = std::min(sign.box.width(), sign.box.height());
                 find_text(sign);
@@ -222,13 +223,15 @@ class Assessment {
                     signs.push_back(std::move(sign));
                     continue;
                 }
-                std::map<std::pair<int, int>, std::vector<PixelBox>> parts;
+                std::map<std::pair<int, int>, PixelBox> parts;
+                const int size = pixels(part_of_drawing);
                 for (const PixelBox& pixel : piece) {
-                    const int size = pixels(part_of_drawing);
-                    parts[{pixel.left / size, pixel.top / size}].push_back(pixel);
+                    const std::pair place(pixel.left / size, pixel.top / size);
+                    PixelBox& part = parts.try_emplace(place, pixel).first->second;
+                    part = united(part, pixel);
                 }
                 for (const auto& [place, part] : parts)
-                    signs.push_back({around(part), true});
+                    signs.push_back({part, true});
             }
         }
         return signs;
@@ -253,13 +256,9 @@ class Assessment {
         return piece;
     }
 
-    static PixelBox around(std::span<const PixelBox> boxes) {
-        PixelBox all = boxes.front();
-        for (const PixelBox& box : boxes) {
-            all = {std::min(all.left, box.left), std::min(all.top, box.top),
-                   std::max(all.right, box.right), std::max(all.bottom, box.bottom)};
-        }
-        return all;
+    static PixelBox united(const PixelBox& a, const PixelBox& b) {
+        return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+                std::max(a.bottom, b.bottom)};
     }
 
     bool has_news_around(const PixelBox& box) const {
