@@ -325,7 +325,6 @@ class Distribution {
         if (index == 0 || had_blank != has_joint_) return 0;
         const BlockPiece& before = block_.pieces[index - 1];
         if (before.line != piece.line) return 0;
-        constexpr double widest_blank = 0.6;  // type sizes
         const double gap = piece.start - before.end;
         const bool are_new = places_[first] == is_new && first > 1 && places_[first - 2] == is_new;
         return had_blank && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size
