@@ -979,6 +979,12 @@ TEST_F(TextEdits, DotsOfFormsGiveWayToLongerWords) {
               "Foreign@20,52 state@57,52 tax@81,52 credits@97,52 .@136,52 .@148,52 7@165,52 ");
 }
 
+TEST_F(TextEdits, WordsStayOnTheGroundOfTheirColumn) {
+    open(".8 g 10 100 100 180 re f 0 g BT /F1 10 Tf 20 250 Td (Lea Hoffmann) Tj ET");
+    apply({{{"text", "Lea Maria Hoffmann-Steinberger"}}});
+    EXPECT_EQ(places(), "Lea@20,52 Maria@39,52 Hoffmann-@20,64 Steinberger@20,76 ");
+}
+
 // What is drawn or filled in beside the words of a form keeps its place, and so do the rows below.
 TEST_F(TextEdits, NothingOfAFormMakesWay) {
     const std::string words =
@@ -1649,6 +1655,21 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     // This one is around other texts as well.
     EXPECT_FALSE(drawn("q 49 220 33 40 re W n ", other + " Q") == open_amount);
     EXPECT_EQ(places(), "37.96@50,52 12@50,72 ");
+}
+
+TEST_F(Replacing, WhatStandsBehindAWordKeepsItsPlace) {
+    const std::string line(40, '_');
+    open("BT /F1 10 Tf 20 250 Td (Name: " + line + ") Tj 0 -20 Td (Town: " + line + ") Tj ET");
+    for (const char* name : {"Family name", "N"}) {
+        replace(find("Name")[0], name);
+        const std::string words = output_of("pdftotext", {"-bbox", saved(), "-"});
+        EXPECT_NE(words.substr(0, words.find("Town")).find("xMax=\"274.6"), words.npos) << words;
+        program.text("undo", {{"documentId", id}});
+    }
+    open("BT /F1 10 Tf 20 250 Td (14 May) Tj 40 0 Td (12 June) Tj 46 0 Td (27.8) Tj ET");
+    replace(find("14")[0], "4");
+    replace(find("12")[0], "9");
+    EXPECT_EQ(places(), "4@20,52 May@28,52 9@60,52 June@68,52 27.8@106,52 ");
 }
 
 // Some spreadsheets draw every sign through a clip of its own.
