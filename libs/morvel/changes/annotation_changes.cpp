@@ -11,6 +11,7 @@
 namespace morvel {
 
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::inherited;
 using orvan::pdfobj::number_of;
 
 namespace {
@@ -50,7 +51,7 @@ bool inherits_from(const std::set<orvan::pdfobj::ObjectId>& objects, QPDFObjectH
 // To viewers, whatever it calls itself: what an annotation is counts for little in a form.
 bool belongs_to_form(QPDFObjectHandle annotation) {
     return is_field(annotation) || annotation.hasKey("/V") ||
-           !inherited_entry(annotation, "/FT").isNull();
+           !inherited(annotation, "/FT").isNull();
 }
 
 // Not just a group of others.
@@ -79,7 +80,7 @@ bool acts(QPDFObjectHandle annotation) {
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    return (place.isNull() ? inherited_entry(annotation, "/Rect").isNull() : is_place(place)) &&
+    return (place.isNull() ? inherited(annotation, "/Rect").isNull() : is_place(place)) &&
            (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));

@@ -19,9 +19,6 @@ bool is_filled_in(QPDFObjectHandle field);
 
 bool is_signature_field(QPDFObjectHandle field);
 
-// The field's own entry or the one that it inherits.
-QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key);
-
 bool has_value(QPDFObjectHandle field);
 
 // By a script of the form, from the values of others.
