@@ -107,8 +107,11 @@ bool has_value(QPDFObjectHandle field) {
     return says_something(inherited(field, "/V"));
 }
 
-bool is_calculated(QPDFObjectHandle field) {
-    return !inherited(field, "/AA").getKeyIfDict("/C").isNull();
+bool has_preset_value(QPDFObjectHandle field) {
+    if (!inherited(field, "/AA").getKeyIfDict("/C").isNull()) return true;
+    const auto options = orvan::pdfobj::read_field_options(field);
+    return is_combo(field) && options && !options->empty() &&
+           options->front().export_value == orvan::pdfobj::pdf_object_text(inherited(field, "/V"));
 }
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {

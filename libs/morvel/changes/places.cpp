@@ -151,8 +151,7 @@ std::string drawing_text(QPDFObjectHandle stream, Place place) {
     const bool is_page = place == Place::PageContent;
     const bool draws = place == Place::Drawing || place == Place::FieldLook;
     if (!stream.isStream() ||
-        (!is_page &&
-         (!draws || stream.getDict().getKey("/Subtype").isNameAndEquals("/Image")))) {
+        (!is_page && (!draws || stream.getDict().getKey("/Subtype").isNameAndEquals("/Image")))) {
         return {};
     }
     orvan::Bytes data;

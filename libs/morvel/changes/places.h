@@ -26,7 +26,7 @@ enum class Place : std::uint8_t {
     PageContent,
     Drawing,      // all else that draws a page
     Destination,  // of a link or bookmark: a page, which has its own place, or nothing
-    Fixed,    // names, scripts, signatures...: the rest of the document
+    Fixed,        // names, scripts, signatures...: the rest of the document
     // Entries that only name what has its place elsewhere, as an annotation names its page. What
     // has none is judged as an annotation or as fixed.
     AnnotationLink,

@@ -68,8 +68,8 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
         first_signed = std::min(first_signed, revision);
         if (revision == revisions.end()) continue;
         if (!signature.is_doc_timestamp) revision->only_preserves = false;
-        if (signature.standing == Standing::Open) revision->open_fields.push_back(signature.field);
-        if (signature.standing != Standing::Sound) continue;
+        if (signature.standing == Standing::Worthless) continue;
+        revision->is_open |= signature.standing == Standing::Open;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
         revision->signed_fields.push_back(signature.field);
     }
@@ -257,9 +257,12 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     LaterChanges changes{.covers_latest_revision = true};
     auto& filled = changes.filled_fields;
     const auto since = std::span(analysis.revisions).subspan(*own + 1);
-    auto signature_count = std::ranges::count_if(since, &RevisionInfo::has_signature);
+    const auto is_vouched_for = [](const RevisionInfo& revision) {
+        return revision.has_signature && !revision.is_open;
+    };
+    auto signature_count = std::ranges::count_if(since, is_vouched_for);
     for (const RevisionInfo& later : since) {
-        signature_count -= later.has_signature;
+        signature_count -= is_vouched_for(later);
         const bool is_signed_later = signature_count > 0;
         const std::string objection = objection_to(later, limits, is_signed_later);
         if (!objection.empty()) return {false, true, false, objection};
