@@ -128,10 +128,18 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule, false);
     }
-    for (const Rect& frame : around.shapes.frames) {
+    const auto add_box = [&](const Rect& frame) {
         for (std::size_t strip = strip_of(frame.bottom); strip <= strip_of(frame.top); ++strip)
             boxes_in_strips_[strip].push_back(boxes_.size());
         boxes_.push_back({frame});
+    };
+    // Words stay on the ground of their column. One that is no higher than a line marks them.
+    constexpr double highest_mark = 30;
+    for (const DrawnShapes::Shade& ground : around.shapes.shades) {
+        if (ground.place.height() > highest_mark) add_box(ground.place);
+    }
+    for (const Rect& frame : around.shapes.frames) {
+        add_box(frame);
         add({frame.left, frame.bottom, frame.left, frame.top}, false);
         add({frame.right, frame.bottom, frame.right, frame.top}, false);
     }
