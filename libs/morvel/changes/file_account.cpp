@@ -153,8 +153,7 @@ class UpdateReview {
         // Some readers then look for the objects themselves, and find older ones.
         expect(table_.own_id || Cursor(file_, start_at(former_table)).sees("xref"),
                "the update has an old table though the document has a new one");
-        expect(start_at(former_table) == begin_of_quick_start() || !can_start_quickly(),
-               "the file can come to be read from its first table");
+        expect(!can_start_quickly(), "the file can come to be read from its first table");
     }
 
     // A table can name a stream with rows of the same kind. Some readers look there first, some
@@ -173,18 +172,12 @@ class UpdateReview {
     // true, readers begin with the table behind it: updates make it wrong, and must not make it
     // right again.
     bool can_start_quickly() const {
-        const auto first = first_object();
+        const auto first = read_raw_object(file_, 0, [](std::uint32_t) { return std::nullopt; });
         if (!first) return read_object_start(file_, 0).has_value();  // something to some readers
         if (!first->value.find("/Linearized")) return false;
         const auto length = first->value.number("/L");
-        return !length || *length >= begin_ || !unclear_words(file_, first->value.begin).empty();
-    }
-    std::size_t begin_of_quick_start() const {
-        const auto first = first_object();
-        return first ? skip_space(file_, first->end) : file_.size();
-    }
-    std::optional<orvan::pdfobj::RawObject> first_object() const {
-        return read_raw_object(file_, 0, [](std::uint32_t) { return std::nullopt; });
+        return !length || *length >= file_.size() ||
+               !unclear_words(file_, first->value.begin).empty();
     }
 
     void check_rows() {
