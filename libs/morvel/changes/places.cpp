@@ -73,11 +73,6 @@ bool is_look_of_field(std::string_view key, QPDFObjectHandle field, QPDFObjectHa
     return is_field(field) && is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"});
 }
 
-std::uint64_t key_of(ObjectId id, Place place) {
-    return std::uint64_t{id.number} << 32 | std::uint64_t{id.generation} << 8 |
-           static_cast<std::uint8_t>(place);
-}
-
 // The standard allows none there, but some readers follow them all the same.
 void add_references_in_content(QPDFObjectHandle stream, Place place,
                                std::vector<Reference>& references) {
@@ -189,22 +184,6 @@ void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>
     if (!dictionary.isDictionary()) return;
     for (const auto& [key, value] : dictionary.getDictAsMap())
         add(value, place_of_entry(place, key, dictionary, value));
-}
-
-const std::vector<Reference>* References::of(const Document& document, ObjectId id, Place place) {
-    const auto known = known_.find(key_of(id, place));
-    if (known != known_.end()) return &known->second;
-    QPDFObjectHandle object = document.object(id);
-    if (object.isNull()) return nullptr;
-    std::vector<Reference>& references = known_[key_of(id, place)];
-    add_references(object, place, references);
-    return &references;
-}
-
-void References::forget(std::span<const std::uint32_t> changed) {
-    std::erase_if(known_, [&](const auto& known) {
-        return std::ranges::binary_search(changed, static_cast<std::uint32_t>(known.first >> 32));
-    });
 }
 
 }  // namespace morvel

@@ -59,18 +59,4 @@ struct Reference {
 };
 void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references);
 
-// What objects refer to. Taken from a revision when first asked for, it holds in the next ones for
-// all objects that these do not change: so a book is read only once.
-class References {
-  public:
-    // Null for an object that cannot be read. Holds until the next call.
-    const std::vector<Reference>* of(const orvan::pdfobj::Document& document,
-                                     orvan::pdfobj::ObjectId id, Place place);
-
-    void forget(std::span<const std::uint32_t> changed);
-
-  private:
-    std::unordered_map<std::uint64_t, std::vector<Reference>> known_;
-};
-
 }  // namespace morvel

@@ -89,12 +89,10 @@ bool is_same_value(QPDFObjectHandle a, QPDFObjectHandle b, Place place) {
 
 class Walk {
   public:
-    Walk(const ParsedRevision& before, const ParsedRevision& after,
-         std::span<const std::uint32_t> changed, References& references, RevisionInfo& info)
+    Walk(const ParsedRevision& before, const ParsedRevision& after, RevisionInfo& info)
         : before_(before),
           after_(after),
-          changed_(changed),
-          references_(references),
+          changed_(before.stored.changed_in(after.stored)),
           info_(info),
           annotations_(info, before.document, after.document) {}
 
@@ -190,15 +188,17 @@ class Walk {
     }
 
     void follow_unchanged(const Thing& thing) {
-        const auto* references = references_.of(before_.document, thing.id, thing.spot.place);
-        if (!references) {
+        QPDFObjectHandle object = before_.document.object(thing.id);
+        if (object.isNull()) {
             // It can have run beyond the end of the earlier revision.
             if (after_.document.object(thing.id).isNull()) return;
             return info_.object_to("object " + std::to_string(thing.id.number) +
                                    " has become readable");
         }
         const ObjectId field = thing.spot.place == Place::Annotation ? thing.id : thing.spot.field;
-        for (const Reference& reference : *references) {
+        std::vector<Reference> references;
+        add_references(object, thing.spot.place, references);
+        for (const Reference& reference : references) {
             const bool is_look = reference.place == Place::FieldLook;
             meet({reference.target, {reference.place, is_look ? field : ObjectId()}});
         }
@@ -438,8 +438,7 @@ class Walk {
 
     const ParsedRevision& before_;
     const ParsedRevision& after_;
-    std::span<const std::uint32_t> changed_;
-    References& references_;
+    const std::vector<std::uint32_t> changed_;  // by their numbers, ascending
     RevisionInfo& info_;
     AnnotationJudge annotations_;
 
@@ -456,11 +455,8 @@ class Walk {
 
 }  // namespace
 
-void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
-                   std::span<const std::uint32_t> changed, References& references,
-                   RevisionInfo& info) {
-    Walk(before, after, changed, references, info).run();
-    references.forget(changed);
+void judge_changes(const ParsedRevision& before, const ParsedRevision& after, RevisionInfo& info) {
+    Walk(before, after, info).run();
 }
 
 }  // namespace morvel
