@@ -32,12 +32,16 @@ Parts parts_of(const PagePieces& pieces) {
     return differ(&PagePiece::cell) ? Parts::Cells : Parts::Texts;
 }
 
-// Side by side, columns of running text have long pieces, cells of a table short ones.
-bool are_short(const PagePieces& pieces) {
-    std::size_t lines = 0;
-    for (const PagePiece& piece : pieces)
+// Side by side, columns of running text have long pieces, cells of a table short ones. What stands
+// beside a table is told by itself.
+bool are_short(const PagePieces& pieces, Parts parts) {
+    std::size_t lines = 0, count = 0;
+    for (const PagePiece& piece : pieces) {
+        if (parts == Parts::Tables && piece.table) continue;
         lines += piece.lines;
-    return lines <= 2 * pieces.size();
+        ++count;
+    }
+    return lines <= 2 * count;
 }
 
 // That the piece takes up among the others. Lines between two cells belong to neither.
@@ -166,7 +170,7 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
 std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
     std::vector<PagePieces> rows = cut(pieces, Along::Rows, Parts::Texts);
-    bool keep_step = are_short(pieces);
+    bool keep_step = are_short(pieces, Parts::Texts);
     std::size_t count = 0;
     for (const PagePieces& row : rows) {
         if (row.size() == 1) continue;  // a heading or a date
@@ -184,7 +188,7 @@ PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
     if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows), parts)};
     const auto is_in_cell = [](const PagePiece& piece) { return piece.cell.has_value(); };
     const bool has_cells_only = parts != Parts::Texts && std::ranges::all_of(pieces, is_in_cell);
-    if (has_cells_only || are_short(pieces)) {
+    if (has_cells_only || are_short(pieces, parts)) {
         // Where no lines part the rows of a table, its texts do.
         if (parts == Parts::Cells && rows.size() == 1)
             rows = cut(pieces, Along::Rows, Parts::Texts);
@@ -200,15 +204,13 @@ void find_tables(PagePieces& pieces) {
     for (const PagePiece& piece : pieces) {
         if (piece.cell) cells.push_back(*piece.cell);
     }
-    const std::vector<Rect> tables = joined_areas(cells, thickest_rule);
-    const auto stands_beside_other = [&](const Rect& table) {
-        return std::ranges::any_of(tables, [&](const Rect& other) {
-            const Rect shared = table.intersected(other);
-            return shared.width() < 0 && shared.height() > 0;
+    for (const Rect& table : joined_areas(cells, thickest_rule)) {
+        const bool has_others_beside = std::ranges::any_of(pieces, [&](const PagePiece& piece) {
+            const Rect shared = table.intersected(piece.cell.value_or(piece.bounds));
+            const bool is_label = !piece.cell && are_short({piece}, Parts::Texts);
+            return shared.width() < 0 && shared.height() > 0 && !is_label;
         });
-    };
-    for (const Rect& table : tables) {
-        if (!stands_beside_other(table)) continue;
+        if (!has_others_beside) continue;
         for (PagePiece& piece : pieces) {
             if (piece.cell && piece.cell->intersected(table) == *piece.cell) piece.table = table;
         }
