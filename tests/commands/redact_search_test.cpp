@@ -559,7 +559,8 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
 }
 
 TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
-    open({"Mr. H a r t w i g of Bonn, 12. 05. 1980,", "DE89 3704 0044 0532 01, ana@", "kos.rs"});
+    open({"Mr. H a r t w i g of Bonn, 12. 05. 1980,", "DE89 3704 0044 0532 01, ana@", "kos.rs",
+          "160-0000123456789-12, 205-123456-78, +381 (0)64 123 456"});
     const struct {
         const char* phrase;
         Texts found;
@@ -567,6 +568,9 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
         {"Hartwig", {"H a r t w i g"}},
         {"DE89370400440532", {"DE89 3704 0044 0532"}},
         {"12.05.1980", {"12. 05. 1980"}},
+        {"160-123456789-12", {"160-0000123456789-12"}},
+        {"205000000012345678", {"205-123456-78"}},
+        {"+381 64 123456", {"+381 (0)64 123 456"}},
         {"ana@kos.rs", {"ana@ kos.rs"}},
         {"ofBonn", {}},
         {"art", {"a r t"}},  // as in "J o h n S m i t h", whose last name has to be found
