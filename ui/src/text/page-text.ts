@@ -285,7 +285,7 @@ export class PageText {
 
   /** The hyphen was for the end of the line only, unless the page has the word with it elsewhere. */
   #joined(broken: string, rest: string) {
-    const word = /[\p{L}-]+$/u.exec(broken)![0] + /^\p{L}+/u.exec(rest)![0];
+    const word = (/[\p{L}-]+$/u.exec(broken)?.[0] ?? '') + (/^\p{L}+/u.exec(rest)?.[0] ?? '');
     const isOwn = this.#characters.join('').toLowerCase().includes(word.toLowerCase());
     return (isOwn ? broken : broken.slice(0, -1)) + rest;
   }
