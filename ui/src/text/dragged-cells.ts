@@ -140,17 +140,18 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
   const [first, last] = [all.indexOf(one), all.indexOf(other)].sort((a, b) => a - b) as [number, number];
   const read = all.slice(first, last + 1);
   const columns = columnsOf(one, other);
+  const isAlongside = isAside(one) || isAside(other);
   const isMeant = (piece: Piece) => {
     const own = piece.paragraph.block.inTable?.columns;
-    return columns && own ? spansMeet(own, columns) : piece === one || piece === other || !isAside(piece);
+    return columns && own ? spansMeet(own, columns) : isAlongside || !isAside(piece);
   };
   const meant = read.filter(isMeant);
   return meant.length < read.length ? meant : undefined;
 }
 
-/** The columns that both stand in. */
+/** The columns of a form that both stand in. What stands above a table belongs to none of it. */
 function columnsOf(...pieces: [Piece, Piece]): Span | undefined {
-  const [one, other] = pieces.map(({ paragraph }) => paragraph.block.inTable?.columns);
+  const [one, other] = pieces.map(({ paragraph: { block } }) => (block.kind === 'label' ? block.inTable?.columns : null));
   return one && other && spansMeet(one, other) ? spanBetween(one, other) : undefined;
 }
 

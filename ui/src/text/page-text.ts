@@ -2,7 +2,7 @@ import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
-import { areBeside, areInOneCell, nextCell, stepsBetween } from './table-cells';
+import { areBeside, areInOneCell, columnsBefore, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -252,13 +252,15 @@ export class PageText {
       const isOfRow = areInOneCell(one, next) && parts.some(({ paragraph }) => areBeside(paragraph, one));
       return isOfRow || areBeside(one, next);
     };
+    const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
     return parts
       .map(({ text }, index) => {
-        if (!isRow(index) && !isRow(index + 1)) return (index > 0 ? '\n' : '') + text;
+        const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);
+        if (!isRow(index) && !isRow(index + 1)) return begin + text;
         // A row stays one line, whatever its cells hold, and empty ones count as well.
         const before = isRow(index)
           ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph)) || ' '
-          : index > 0 ? '\n' : '';
+          : begin;
         return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })
       .join('');

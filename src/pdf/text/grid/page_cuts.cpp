@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "drawn_shapes.h"
+#include "pdf/text/lines/line_shape.h"
 
 namespace orvan::pdf {
 
@@ -127,8 +128,8 @@ int vote_for_row(const PagePiece& a, const PagePiece& b) {
         return cell.table && (piece.table || piece.lines > 1);
     };
     if (is_beside_table(a, b) || is_beside_table(b, a) || !share_line(a, b)) return -1;
-    const bool end_together =
-        a.lines == b.lines && are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
+    const bool end_together = a.lines == b.lines && !is_long_line(a.bounds.width(), a.size) &&
+                              are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
     return std::min(a.lines, b.lines) == 1 || end_together ? 1 : 0;
 }
 
@@ -175,10 +176,14 @@ bool has_shorter_side(const PagePieces& row) {
 // begin together below it.
 bool is_title_of(const PagePieces& row, const PagePieces& below, Parts parts) {
     if (row.size() > 1) return false;
-    const std::vector<PagePieces> columns = cut(below, Along::Columns, parts);
-    const auto [lowest, highest] = std::ranges::minmax(
-        columns, {}, [](const PagePieces& column) { return around(column).top; });
-    return columns.size() > 1 && around(highest).top - around(lowest).top < below.front().size;
+    std::vector<double> begins;
+    for (const PagePieces& column : cut(below, Along::Columns, parts)) {
+        begins.push_back(-unlimited);
+        for (const PagePiece& piece : column)
+            begins.back() = std::max(begins.back(), first_baseline(piece));
+    }
+    const auto [lowest, highest] = std::ranges::minmax(begins);
+    return begins.size() > 1 && are_on_one_line(lowest, highest, row.front().size);
 }
 
 // Rows above each other that one gutter goes through belong together: columns whose pieces
