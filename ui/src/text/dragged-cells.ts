@@ -151,7 +151,7 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
 
 /** The columns of a form that both stand in. What stands above a table belongs to none of it. */
 function columnsOf(...pieces: [Piece, Piece]): Span | undefined {
-  const [one, other] = pieces.map(({ paragraph: { block } }) => (block.kind === 'label' ? block.inTable?.columns : null));
+  const [one, other] = pieces.map(({ paragraph: { block } }) => (block.kind === 'cell' ? null : block.inTable?.columns));
   return one && other && spansMeet(one, other) ? spanBetween(one, other) : undefined;
 }
 

@@ -243,9 +243,11 @@ export class PageText {
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
-    // Addresses side by side keep their lines.
-    const isOneLine = ({ block, lines }: Paragraph) =>
-      stretches.length > 1 || block.kind === 'cell' || lines.length === 1;
+    // Addresses side by side keep their lines; the headings of a table are of a row.
+    const isOneLine = (paragraph: Paragraph) =>
+      stretches.length > 1 ||
+      paragraph.lines.length === 1 ||
+      [paragraph, nextCell(paragraph, 1, this.paragraphs)].some((cell) => cell?.block.kind === 'cell');
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;

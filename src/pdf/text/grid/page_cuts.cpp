@@ -218,10 +218,46 @@ std::vector<PagePieces> below_title(const std::vector<PagePieces>& rows, Parts p
     return {};
 }
 
+// A cell that reaches over several rows belongs to the first of them.
+std::vector<PagePieces> rows_of_cells(PagePieces pieces) {
+    const auto top_of = [](const PagePiece& piece) {
+        return piece.cell ? piece.cell->top : piece.bounds.top;
+    };
+    std::ranges::stable_sort(pieces, std::greater(), top_of);
+    std::vector<PagePieces> rows;
+    double top = unlimited;
+    for (PagePiece& piece : pieces) {
+        if (rows.empty() || (piece.cell && top_of(piece) < top - 2 * thickest_rule)) {
+            rows.emplace_back();
+            top = top_of(piece);
+        }
+        rows.back().push_back(std::move(piece));
+    }
+    return rows;
+}
+
+// Whether no cell holds several texts.
+bool have_own_cells(const PagePieces& pieces) {
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        for (std::size_t j = 0; j < i; ++j) {
+            if (pieces[i].cell && pieces[i].cell == pieces[j].cell) return false;
+        }
+    }
+    return true;
+}
+
 PageCut cut_page(const PagePieces& pieces, Parts parts, bool right_to_left) {
     std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
     std::vector<PagePieces> rows = cut(pieces, Along::Rows, parts);
     const bool are_rows = columns.size() == 1 || parts == Parts::Cells || stand_in_rows(pieces);
+    if (rows.size() == 1 && columns.size() > 1 && parts == Parts::Cells) {
+        rows = rows_of_cells(pieces);
+        if (rows.size() > 1) return {Along::Rows, std::move(rows)};
+        if (have_own_cells(pieces)) {
+            if (right_to_left) std::ranges::reverse(columns);
+            return {Along::Columns, std::move(columns)};
+        }
+    }
     // Texts may stand in the rows of the table beside them.
     if (rows.size() == 1 && are_rows && parts != Parts::Texts)
         return cut_page(pieces, parts == Parts::Tables ? Parts::Cells : Parts::Texts,
