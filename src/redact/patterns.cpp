@@ -85,7 +85,7 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     // "INC-20240312", "abs/2002.08909"
     const bool is_of_code = before.size() > 1 && (before.back() == '-' || before.back() == '/') &&
                             static_cast<unsigned char>(before[before.size() - 2]) >= 'A';
-    constexpr std::size_t of_sentence = 3, of_heading = 10;  // words
+    constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
     if (name == NumberName::None && is_of_code) name = NumberName::Number;
     if (name >= NumberName::Other) return name;

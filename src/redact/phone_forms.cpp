@@ -91,6 +91,7 @@ bool has_usual_length(std::string_view phone) {
 bool is_dialled(std::string_view number) {
     static const Expression expression(
         R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
+        R"(\(\d\) ?\d{3}-|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
     return expression.find(number, 0).end > 0;
 }
