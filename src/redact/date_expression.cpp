@@ -22,7 +22,8 @@ const std::string full_months =
     "(?:септемб|октоб|новемб|децемб)(?:ар|ра|ру)|"
     "sijecnja|veljace|ozujka|travnja|svibnja|lipnja|srpnja|kolovoza|rujna|listopada|studenoga?|"
     "prosinca|enero|febrero|marzo|abril|mayo|junio|julio|agosto|septiembre|octubre|noviembre|"
-    "diciembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre";
+    "diciembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre|"
+    "marcius|aprilis|majus|junius|julius|augusztus|szeptember";
 const std::string months = "(?:" + full_months + "|" + short_months + ")";
 
 // Where fewer numbers tell that it is a date, a month has to look like one: "section 5 may" and
@@ -54,6 +55,7 @@ std::string date_expression() {
         first_day + day + R"((?: day)?(?: of| de)?[\s.\-/]*)" + months +
         R"((?:\.?,?(?: del?)?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{3,4}|['’]?[4-9]\d|[0-3]\d(?!\.? )" +
         months + R"(\b))(?!\d))";
+    const std::string year_before = R"((?:19|20)\d\d\. )" + months + R"( \d{1,2}\b)";
     const std::string month_and_year =
         "(?:" + months + R"(\.? ?- ?)?)" + sure_months + R"(\.?,?(?: of)?[ \-/]?)" + year;
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + months + word_end + "|" +
@@ -67,8 +69,8 @@ std::string date_expression() {
         R"((?<![$€£])(?<![$€£] )(?:(?:0[1-9]|[12]\d|3[01])\.0[1-9]\.|0[1-9]\.1[0-2]\.|)"
         R"((?:[12]\d|3[01])\.1[0-2]\.|)"
         R"((?<=\bam |\bvom |\bzum |\bden |\bdana |\bдана )\d{1,2}\. ?\d{1,2}\.))";
-    return "(?i)" + numbers + "|" + two_months + "|" + with_year + "|" + month_and_year + "|" +
-           day_and_month + "|" + short_numbers;
+    return "(?i)" + numbers + "|" + two_months + "|" + with_year + "|" + year_before + "|" +
+           month_and_year + "|" + day_and_month + "|" + short_numbers;
 }
 
 }  // namespace orvan::redact

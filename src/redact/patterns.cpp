@@ -34,7 +34,7 @@ const Form& form_of(PatternId id) {
         Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9}))" + word_end),
         accept_ssn};
     static const Form address{
-        Expression(R"((?<![\p{L}\p{N}.!#$%&'*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+)"
+        Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"
                    R"(@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})" +
                    word_end),
         [](std::string_view, const PatternMatch&) { return true; }};

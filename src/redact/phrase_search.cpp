@@ -163,7 +163,10 @@ class PhraseOnPage {
             };
             if (phrase_[next] == blank && reads(next + 1, is_joined)) return true;
             if (is_hyphenated(gap, last)) return width == line_end && reads(next, is_joined);
-            return is_of_layout(width, last, spot) && reads(next, true);
+            // A name's own hyphen may end the line.
+            const bool has_hyphen = without_flags(texts_[last.block].codes[last.sign]) == U'-';
+            return is_of_layout(width, last, spot) &&
+                   reads(next, is_joined || !has_hyphen || width != line_end);
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
         if (blocks_ == Blocks::Apart) return false;

@@ -141,6 +141,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "Steuer-Nr. 044 241 601 03",
           "broj 03-412/2024",
           "GLN 4304171000002",
+          "Capital 10 000 000 EUR",
+          "Broj polise 0012345678",
           "1 85 05 78 006 084 36"}},
         {"dates",
          {"12. januara 2024",
@@ -176,7 +178,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "novembru 2023",
           "7. studenoga 1991",
           "7 de noviembre de 1991",
-          "7 Nov. '91"},
+          "7 Nov. '91",
+          "1966. marcius 3"},
          {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15", "10.20.30.40",
           "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung", "3.1. und 3.2.",
           "Sl. glasnik 12/2024", "for $12.05."}},
@@ -560,6 +563,13 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
     };
     for (const auto& [phrase, texts] : cases)
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
+}
+
+// A name's own hyphen at the end of a line, and an ending.
+TEST_F(RedactionSearch, FindsDoubleNamesOverLineEnds) {
+    open({"Herrn Smith-", "Jonesa und andere"});
+    EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "Smith-Jones"}}}}),
+              Texts{"Smith- Jones"});
 }
 
 TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
