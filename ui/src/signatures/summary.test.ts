@@ -18,7 +18,7 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
     ...later,
   }) as unknown as SignatureReport;
 const rect = { x: 0, y: 0, width: 1, height: 1 };
-const on = (page: number, fieldName = '') => ({ page, fieldName, rect, lines: [] as string[] });
+const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false, lines: [] as string[] });
 
 it('tells who signed in which order, and that nobody signs what comes later', () => {
   expect(summaryOf([signed('Ana')])).toBe('Unchanged since it was signed by “Ana”.');
@@ -27,7 +27,7 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
     'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
       'Otherwise unchanged. The name is not verified (“Boris”). ' +
-      'What came after “Ana” signed is marked blue on page 1.',
+      'What came after “Ana” signed is marked pink on page 1.',
   );
 });
 

@@ -47,7 +47,7 @@ export const text = texts(
     addedAfter: (signer: string, by: string) =>
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     isMarked: (pages: readonly string[], signer: string) =>
-      `What came ${signer ? `after ${signer} signed` : 'later'} is marked blue on page ${few(pages)}.`,
+      `What came ${signer ? `after ${signer} signed` : 'later'} is marked pink on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -174,7 +174,7 @@ export const text = texts(
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
     isMarked: (pages: readonly string[], signer: string) =>
-      `Plavo je označeno šta je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'}: strana ${malo(pages)}.`,
+      `Ružičasto je označeno šta je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'}: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
