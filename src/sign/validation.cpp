@@ -104,6 +104,7 @@ void write_signer(JsonWriter& json, const SignatureVerification& verification) {
     json.key("signerCommonName").value(signer.subject_common_name);
     json.key("signerSubject").value(signer.subject);
     json.key("signerIssuer").value(signer.issuer);
+    json.key("signerFingerprint").value(signer.sha256_fingerprint);
 }
 
 std::string_view source_of(const morvel::RevocationStatus& revocation) {

@@ -8,6 +8,8 @@ export interface SignatureReport {
   signerCommonName: string | null;
   signerSubject: string;
   signerIssuer: string;
+  /** Of the certificate: any other one can bear the same names. Empty where it is missing. */
+  signerFingerprint: string;
   /** A PDF date, as the signer claims it. */
   signingTime: string | null;
   reason: string | null;

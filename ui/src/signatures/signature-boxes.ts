@@ -3,7 +3,7 @@ import type { SignatureReport } from '../bridge/signatures';
 import { type PageLayer, putAt, svgElement } from '../viewer/layers';
 import { checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
-import { originOf, peopleOf } from './later';
+import { originOf, peopleOf, unawareSigner } from './later';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -32,12 +32,10 @@ export const signatureBoxes: PageLayer = {
         putAt(button, rect);
         return button;
       });
-      // What came after several signatures is told with the last of them, which lies above.
-      const places = reports.flatMap((report) =>
-        report.laterPlaces
-          .filter(({ page }) => page === index.value)
-          .map((place) => ({ ...place, title: originOf(place.fieldName, report, reports) })),
-      );
+      const unaware = unawareSigner(reports);
+      const places = (unaware?.laterPlaces ?? [])
+        .filter(({ page }) => page === index.value)
+        .map((place) => ({ ...place, title: originOf(place.fieldName, unaware!, reports) }));
       above.replaceChildren(bars(places));
       element.replaceChildren(...marks(places), ...buttons);
     });

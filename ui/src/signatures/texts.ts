@@ -25,6 +25,8 @@ export const text = texts(
     signatures: 'Signatures',
 
     // The line above the document
+    more: 'More',
+    less: 'Less',
     formIsClosed: 'The form can’t be filled in here any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
@@ -81,6 +83,7 @@ export const text = texts(
     signatureOf: (name: string) => `Signature of ${name}`,
     nameless: 'Unknown signer',
     somebody: 'somebody unknown',
+    namesake: (name: string) => `${name} with another certificate`,
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
@@ -148,6 +151,8 @@ export const text = texts(
   },
   {
     cannotChange: 'Potpisan dokument ne može da se menja.',
+    more: 'Još',
+    less: 'Manje',
     formIsClosed: 'Obrazac ovde više ne može da se popunjava.',
     signatures: 'Potpisi',
 
@@ -211,6 +216,7 @@ export const text = texts(
     signatureOf: (name: string) => `Potpis: ${name}`,
     nameless: 'Nepoznat potpisnik',
     somebody: 'nepoznate osobe',
+    namesake: (name: string) => `${name} s drugim sertifikatom`,
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
