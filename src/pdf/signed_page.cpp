@@ -341,6 +341,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
              std::min(found.right + margin, whole.width - 1),
              std::min(found.bottom + margin, whole.height - 1)};
     if (found.width() <= 0 || found.height() <= 0) return {page, revision, Harm::None};  // off it
+    found.left = 0, found.right = whole.width - 1;  // rows are read from one edge to the other
 
     const double scale =
         std::min(finest, small_scale * std::sqrt(most_pixels / found.width() / found.height()));
