@@ -112,8 +112,8 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     }
     place.column_left = static_cast<float>(column ? std::min(column->left, own.left) : own.left);
     place.column_right = static_cast<float>(std::max(right, own.right));
-    place.text_left =
-        lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.text_left);
+    place.text_left = place.lines[0].flows_on ? place.lines[1].left
+                                              : static_cast<float>(lines[0].shape.text_left);
 }
 
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {
@@ -156,7 +156,8 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
         const bool may_go_on = holds_sentences(place.kind) || place.kind == TextKind::Label ||
                                (place.kind == TextKind::Footer && !stands_behind_others(place));
         const bool breaks = place.cell || place.kind == TextKind::Note ||
-                            (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
+                            ((place.kind == TextKind::Cell || place.kind == TextKind::Label) &&
+                             place.anchor == TextAnchor::Left) ||
                             std::ranges::any_of(place.lines, &LinePlace::flows_on);
         for (LinePlace& line : place.lines)
             line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
