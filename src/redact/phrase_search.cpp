@@ -129,12 +129,13 @@ class PhraseOnPage {
 
     bool goes_down(Spot spot, std::size_t next, bool is_joined) {
         if (blocks_ == Blocks::Apart || next == phrase_.size()) return false;
-        const std::optional<Spot> below = neighbours().letter_below(spot);
+        const std::optional<Spot> below = neighbours().character_below(spot);
         return below && jumps_to(*below, next, spot, is_joined);
     }
 
     // `gap` is a sign of the page, or the end of its block.
     bool crosses_gap(Spot gap, std::size_t next, Spot last, bool is_joined) {
+        if (!is_in_last_part(last)) return false;
         const std::u32string& signs = texts_[gap.block].codes;
         const bool ends_block = gap.sign >= signs.size();
         const char32_t kind = ends_block ? line_end : signs[gap.sign];
@@ -159,11 +160,7 @@ class PhraseOnPage {
             const std::optional<Spot> beside = neighbours().line_beside(last);
             if (beside && reads_on_at(*beside, column_gap)) return true;
         }
-        if (!stands_alone(signs, last.sign) || last.block != gap.block) return false;
-        const std::optional<Spot> beside = neighbours().letter_beside(last);
-        if (beside && reads_on_at(*beside, column_gap)) return true;
-        const std::optional<Spot> below = neighbours().letter_below(last);
-        return below && !is_digit_sign(signs[last.sign]) && reads_on_at(*below, column_gap);
+        return false;
     }
 
     bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {
@@ -216,7 +213,15 @@ class PhraseOnPage {
         return spot.sign >= signs.size() || signs[spot.sign] == line_end;
     }
 
+    // Whether anything was read since the eye has come to another place, such as a cell with
+    // nothing but a hyphen.
+    bool is_in_last_part(Spot last) const {
+        const Spot begin = parts_.back().begin;
+        return last.block == begin.block && last.sign >= begin.sign;
+    }
+
     bool ends_at(Spot last, bool is_joined) {
+        if (!is_in_last_part(last)) return false;
         parts_.back().end = last;
         const std::u32string& signs = texts_[last.block].codes;
         std::size_t next = last.sign + 1;
