@@ -163,21 +163,19 @@ class Walk {
         met_.push_back(thing);
         holders_.push_back(current_);
         const Place place = thing.spot.place;
-        const bool is_link = place == Place::Link || place == Place::AnnotationLink;
+        const bool is_link = place == Place::Link;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
         if (place < Place::FieldLook) places_.try_emplace(thing.id, place);
     }
 
     void visit(const Thing& thing) {
         const auto& [id, spot] = thing;
-        const bool is_link = spot.place == Place::Link || spot.place == Place::AnnotationLink;
+        const bool is_link = spot.place == Place::Link;
         if (is_link || spot.place == Place::Fixed) {
             const auto own = places_.find(id);  // where it is judged
             if (own != places_.end() && (is_link || own->second == Place::PageTree)) return;
         }
-        if (is_link) {
-            return meet({id, {spot.place == Place::Link ? Place::Fixed : Place::Annotation}});
-        }
+        if (is_link) return meet({id, {Place::Fixed}});
         if (!is_changed(id.number)) return follow_unchanged(thing);
         if (spot.place == Place::Annotation && info_.comments.contains(id)) {
             return annotations_.may_correct(id) ? void() : differ(spot);
