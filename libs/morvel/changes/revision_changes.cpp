@@ -30,22 +30,13 @@ constexpr std::size_t most_things = 5'000'000;
 struct Spot {
     Place place = Place::Fixed;
     ObjectId field = {};  // to which the look or value belongs
-    bool operator==(const Spot&) const = default;
+    auto operator<=>(const Spot&) const = default;
 };
 
 struct Thing {
     ObjectId id;
     Spot spot;
-    bool operator==(const Thing&) const = default;
-};
-
-struct ThingHash {
-    std::size_t operator()(const Thing& thing) const {
-        std::uint64_t hash = static_cast<std::uint64_t>(thing.spot.place);
-        for (const ObjectId id : {thing.id, thing.spot.field})
-            hash = (hash ^ id.number ^ std::uint64_t{id.generation} << 32) * 0x9E3779B97F4A7C15;
-        return hash ^ hash >> 32;
-    }
+    auto operator<=>(const Thing&) const = default;
 };
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
@@ -444,7 +435,7 @@ class Walk {
     std::optional<bool> keeps_tags_;  // once it was asked for
     std::vector<Thing> met_;
     std::vector<std::uint32_t> holders_;  // of each, the first that refers to it
-    std::unordered_map<Thing, std::uint32_t, ThingHash> numbers_;
+    std::map<Thing, std::uint32_t> numbers_;
     std::uint32_t current_ = 0;
     // Still to be visited: links last, when everything that has a place of its own is known.
     std::vector<std::uint32_t> things_, fixed_, links_;
