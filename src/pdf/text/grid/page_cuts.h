@@ -19,7 +19,7 @@ struct PagePiece {
     std::size_t lines = 0;
     std::size_t index = 0;       // for whoever asks
     std::optional<Rect> cell{};  // that lines or shading make around it
-    // Around the cells of its table, where others stand beside that: see find_tables().
+    // Around the cells of its table, where another one stands beside that: see find_tables().
     std::optional<Rect> table{};
 };
 using PagePieces = std::vector<PagePiece>;
