@@ -237,18 +237,10 @@ void cut(const pdfobj::Document& document, const LayerHolder& holder, const Obje
          RemovedContent& removed) {
     const LayerCut cut = cut_hidden_layers(content_of(holder), holder, hidden);
     if (!cut.is_changed) return;
-    QPDFObjectHandle object = holder.object;
-    QPDFObjectHandle dictionary = dictionary_of(object);
-    removed.prepare(dictionary);
-    const std::string remaining = removed.finish(dictionary, cut.content, {});
-    if (object.isStream()) {
-        pdfobj::replace_data(object, as_bytes(remaining));
-    } else {
-        pdfobj::set_page_content(document, object, {remaining});
-    }
+    removed.replace_content(holder.object, cut.content);
     for (const std::string& name : cut.drawn_objects)
         removed.take(pdfobj::resource(holder.resources, "/XObject", name));
-    pdfobj::MarkedContent structure(document, dictionary);
+    pdfobj::MarkedContent structure(document, dictionary_of(holder.object));
     for (const int number : cut.numbers)
         structure.drop_descriptions(number);
 }
