@@ -63,12 +63,14 @@ void RemovedContent::remove_cropped_content(QPDFObjectHandle page, std::size_t p
         page.removeKey(key);
 }
 
-void RemovedContent::replace_content(QPDFObjectHandle holder, const std::string& content) {
+void RemovedContent::replace_content(QPDFObjectHandle holder, const std::string& content,
+                                     const std::set<long long>& numbers) {
     QPDFObjectHandle entries = holder.isStream() ? holder.getDict() : holder;
     pdfobj::own_resources(entries);
     used_fonts_.merge(fonts_in(entries));
     drop_copies(entries);
     changed_.emplace_back(entries.getKey("/Resources"), content);
+    numbers_[pdfobj::id_of(holder)].insert(numbers.begin(), numbers.end());
     if (holder.isStream()) {
         pdfobj::replace_data(holder, as_bytes(content));
     } else {

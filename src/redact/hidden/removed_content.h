@@ -23,8 +23,10 @@ class RemovedContent {
     // more.
     void remove_cropped_content(QPDFObjectHandle page, std::size_t page_number);
 
-    // For what was cut out of a page or form by others.
-    void replace_content(QPDFObjectHandle holder, const std::string& content);
+    // Of a page or form out of which others have cut something. `numbers` are those that the
+    // document's structure has for it.
+    void replace_content(QPDFObjectHandle holder, const std::string& content,
+                         const std::set<long long>& numbers);
     // An image or form that is no longer drawn there.
     void take(QPDFObjectHandle object);
 
