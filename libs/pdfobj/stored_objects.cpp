@@ -4,7 +4,6 @@
 
 #include "base/numbers.h"
 #include "operand.h"
-#include "stream_data.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -61,28 +60,18 @@ std::optional<RawValue> StoredObjects::read(ObjectId id) const {
     return is_stream ? std::nullopt : std::move(value);
 }
 
-std::optional<RawValue> StoredObjects::read_packed(int stream, ObjectId id) const {
-    const auto [entry, is_new] = packs_.try_emplace(stream);
-    Pack& pack = entry->second;
-    if (is_new) read_pack(pack, qpdf_.getObject(stream, 0));
-    const auto place = pack.places.find(id.number);
-    if (place == pack.places.end()) return std::nullopt;
-    return read_dictionary(as_text(pack.data).substr(place->second, longest_dictionary), 0);
+StoredObjects::Pack::Pack(QPDFObjectHandle stream) : objects(stream) {
+    for (const auto& [number, place] : objects.objects())
+        places[number] = place;
 }
 
-void StoredObjects::read_pack(Pack& pack, QPDFObjectHandle stream) {
-    if (!stream.isStream()) return;
-    const auto count = number_of(stream.getDict().getKey("/N"));
-    const auto first = number_of(stream.getDict().getKey("/First"));
-    if (!count || !first || *first < 0 || !append_decoded_data(pack.data, stream)) return;
-    const std::string_view text = as_text(pack.data);
-    std::size_t at = 0;
-    for (double i = 0; i < *count; ++i) {
-        const auto number = read_number(text, at, &at);
-        const auto place = read_number(text, at, &at);
-        if (!number || !place || *first + *place > text.size()) return pack.places.clear();
-        pack.places[*number] = static_cast<std::size_t>(*first) + *place;
-    }
+std::optional<RawValue> StoredObjects::read_packed(int stream, ObjectId id) const {
+    auto known = packs_.find(stream);
+    if (known == packs_.end()) known = packs_.emplace(stream, qpdf_.getObject(stream, 0)).first;
+    const Pack& pack = known->second;
+    const auto place = pack.places.find(id.number);
+    if (place == pack.places.end()) return std::nullopt;
+    return read_dictionary(pack.objects.text().substr(place->second, longest_dictionary), 0);
 }
 
 QPDFObjectHandle StoredObjects::object(ObjectId id) const {

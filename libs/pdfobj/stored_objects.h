@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "packed_objects.h"
 #include "raw_object.h"
 
 namespace orvan::pdfobj {
@@ -22,10 +23,10 @@ class StoredObjects {
 
   private:
     struct Pack {  // an object stream
-        Bytes data;
-        std::map<std::uint64_t, std::size_t> places;  // by object number
+        explicit Pack(QPDFObjectHandle stream);
+        PackedObjects objects;
+        std::map<std::uint32_t, std::size_t> places;  // by object number
     };
-    static void read_pack(Pack& pack, QPDFObjectHandle stream);
     std::optional<RawValue> read(ObjectId id) const;
     std::optional<RawValue> read_packed(int stream, ObjectId id) const;
     QPDFObjectHandle object(ObjectId id) const;

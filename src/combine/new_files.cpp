@@ -17,6 +17,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     const auto target = pdfobj::Document::create_empty();
     std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
+    std::vector<std::optional<pdfobj::PageLabel>> labels(pages.size());
+    bool has_labels = false;
     std::optional<pdfobj::Tagged> tagged;
     bool is_all_whole = true;
     const bool is_one_paper =
@@ -42,8 +44,12 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         const auto imported = sources.back().import_pages(target, {indices.begin(), indices.end()});
         const pdfobj::Tagged is_source = pdfobj::is_tagged(sources.back().document());
         tagged = pdfobj::together(tagged.value_or(is_source), is_source);
-        for (std::size_t k = 0; k < places.size(); ++k)
+        const std::vector<pdfobj::PageLabel>& known_labels = sources.back().labels();
+        has_labels |= !known_labels.empty();
+        for (std::size_t k = 0; k < places.size(); ++k) {
             combined[places[k]] = imported[k];
+            if (!known_labels.empty()) labels[places[k]] = known_labels[indices[k]];
+        }
     }
     for (std::size_t place = 0; place < pages.size(); ++place) {
         if (pages[place].quarter_turns == 0) continue;
@@ -51,6 +57,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
                                    QPDFObjectHandle::newInteger(pages[place].quarter_turns * 90));
     }
     pdfobj::set_pages(target, combined);
+    if (has_labels) pdfobj::write_page_labels(target, labels);
     if (tagged) pdfobj::settle_tags(target, *tagged);
     if (!is_all_whole) pdfobj::keep_shown_letters(target);
     if (finish) finish(sources, target);

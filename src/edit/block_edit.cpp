@@ -46,6 +46,7 @@ class BlockEditor {
     Alignment alignment() const;
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
+    void widen_clips();
     Matrix slanted(const BlockPiece& piece, double slant) const;
     bool has_ground_between(std::size_t text, std::size_t next, const NewLine& line,
                             const NewPiece& piece) const;
@@ -134,9 +135,9 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     const bool is_same = !piece.look.change.font && are_same(piece.letters, old.shown.letters);
     if (in_place && is_same && !piece.look.is_new && !moves) return;
     constexpr double slack = 0.5;  // points: letters leave room at their sides
-    const Edges seen = block_.seen_edges(old);
     const double end = piece.start + piece.width - piece.hang;
-    if (piece.start < seen.left - slack || end > seen.right + slack) throw AppError(no_room);
+    if (piece.start < old.seen.left - slack || end > old.seen.right + slack)
+        throw AppError(no_room);
 
     pdfobj::TextChange change = piece.look.change;
     if (!in_place || !is_same) {
@@ -177,6 +178,21 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
     std::ranges::sort(result.created_ids);
 }
 
+void BlockEditor::widen_clips() {
+    for (const std::size_t clip : block_.own_clips) {
+        const Rect place = block_.from_page.bounds(page_.painting().clips[clip].bounds);
+        double left = place.left, right = place.right;
+        for (const NewLine& line : lines_) {
+            left = std::min(left, line.left - block_.size / 2);
+            right = std::max(right, line.right() + block_.size / 2);
+        }
+        const double factor = (right - left) / place.width();
+        const Matrix wider{factor, 0, 0, 1, left - factor * place.left, 0};
+        if (right > place.right || left < place.left)
+            page_.place_clip(clip, block_.from_page.then(wider).then(block_.to_page));
+    }
+}
+
 BlockChange BlockEditor::write() {
     BlockChange result;
     const std::vector<const NewPiece*> heirs = find_heirs();
@@ -206,6 +222,7 @@ BlockChange BlockEditor::write() {
             page_.change_text(block_.pieces[i].text, looks_.blank(block_.pieces[i]));
     }
     add_rewritten_ids(result);
+    widen_clips();
     result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;
     return result;

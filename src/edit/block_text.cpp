@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <unordered_set>
 
 #include "base/app_error.h"
 #include "edit_fonts.h"
@@ -144,33 +145,36 @@ void find_line_sizes(BlockText& block) {
     }
 }
 
-// Some programs clip the last letter alone: the text before it can draw it anywhere.
-void find_cut_out(BlockText& block) {
-    const auto seen_behind = [&](const BlockPiece& piece) {
-        return block.from_page.bounds(piece.state->seen).right - piece.end;
-    };
-    for (std::size_t i = 1; i < block.pieces.size(); ++i) {
-        BlockPiece& piece = block.pieces[i];
-        const BlockPiece& before = block.pieces[i - 1];
-        piece.is_cut_out = piece.line == before.line && piece.joint.empty() &&
-                           piece.state->font == before.state->font &&
-                           pdf::are_of_one_size(piece.size, before.size) &&
-                           seen_behind(piece) < 0.3 * piece.size &&
-                           seen_behind(before) > piece.size;
+// Clips around nothing but texts of the block go with them: many programs cut off each text, and
+// some the last letter alone. What others leave to be seen holds.
+void find_clips(const EditedPage& page, BlockText& block) {
+    const pdfobj::PagePainting& painting = page.painting();
+    std::unordered_set<int> others;
+    for (std::size_t text = 0; text < painting.texts.size(); ++text) {
+        const bool is_own =
+            std::ranges::find(block.pieces, text, &BlockPiece::text) != block.pieces.end();
+        if (is_own || !page.read(page.text_id(text)).run) continue;
+        int clip = painting.texts[text].state->clip;
+        while (clip >= 0 && others.insert(clip).second)
+            clip = painting.clips[clip].former_clip;
     }
-}
-
-// What is seen of the texts at the ends of a line.
-void limit_to_clips(BlockText& block) {
-    for (std::size_t i = 0; i < block.pieces.size(); ++i) {
-        const std::size_t own = block.pieces[i].line;
-        if (block.pieces[i].is_cut_out) continue;
-        const Edges seen = block.seen_edges(block.pieces[i]);
-        BlockLine& line = block.lines[own];
-        if (i == 0 || block.pieces[i - 1].line != own)
-            line.room_left = std::max(line.room_left, seen.left);
-        if (i + 1 == block.pieces.size() || block.pieces[i + 1].line != own)
-            line.room_right = std::min(line.room_right, seen.right);
+    for (BlockPiece& piece : block.pieces) {
+        Rect seen{-1e6, -1e6, 1e6, 1e6};
+        for (int clip = piece.state->clip; clip >= 0; clip = painting.clips[clip].former_clip) {
+            if (others.contains(clip)) {
+                seen = seen.intersected(painting.clips[clip].bounds);
+            } else {
+                block.own_clips.insert(clip);
+            }
+        }
+        seen = block.from_page.bounds(seen);
+        piece.seen = {std::min(seen.left, piece.start),
+                      std::max(seen.right, piece.end - piece.hang)};
+        BlockLine& line = block.lines[piece.line];
+        const bool is_first = &piece == &block.pieces.front() || piece.line != (&piece - 1)->line;
+        const bool is_last = &piece == &block.pieces.back() || piece.line != (&piece + 1)->line;
+        if (is_first) line.room_left = std::max(line.room_left, piece.seen.left);
+        if (is_last) line.room_right = std::min(line.room_right, piece.seen.right);
     }
 }
 
@@ -201,8 +205,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     // An emptied block can be written into again.
     if (block.pieces.empty())
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
-    find_cut_out(block);
-    limit_to_clips(block);
+    find_clips(page, block);
     find_line_sizes(block);
     if (std::ranges::any_of(block.lines, &BlockLine::may_break) && is_line_of_form(page, block)) {
         for (BlockLine& line : block.lines)
@@ -246,11 +249,6 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
                 std::min<double>(place.column_right, old.room_right)};
     }
     return {std::min(room.left, old.left), std::max(room.right, old.right)};
-}
-
-Edges BlockText::seen_edges(const BlockPiece& piece) const {
-    const Rect seen = from_page.bounds(piece.state->seen);
-    return {std::min(seen.left, piece.start), std::max(seen.right, piece.end - piece.hang)};
 }
 
 double BlockText::pitch() const {

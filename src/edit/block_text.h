@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,8 @@ namespace orvan::edit {
 // right: x grows the way the text is read, y upwards. What the block is, and where it may grow, is
 // told by the page's model.
 
+using pdf::Edges;
+
 struct BlockPiece {
     std::size_t text = 0;               // among the page's paintings
     const pdf::TextRun* run = nullptr;  // null when it draws nothing to read
@@ -26,15 +29,13 @@ struct BlockPiece {
     double start = 0;
     double end = 0;
     double hang = 0;            // what of this is blank at the end
+    Edges seen{};               // what clips around others as well leave of its line
     double size = 0;            // of the type, in points
     double line_size = 0;       // the same, or that of its line for a raised or lowered text
     double unit = 1;            // points for a unit of text space, along the letters
     bool is_in_column = false;  // of letters that stand below each other, each a text of its own
-    bool is_cut_out = false;    // by a clip of its own: the text before it draws it elsewhere
     bool is_stand_in = false;   // its font is only there for letters that another one lacks
 };
-
-using pdf::Edges;
 
 struct BlockLine : Edges {
     double baseline = 0;
@@ -51,8 +52,9 @@ struct BlockText {
     double size = 0;  // of the type that its first line is set in: marks of items may be smaller
     pdf::TextPlace place{};
 
-    std::vector<BlockPiece> pieces;  // in reading order, at least one
-    std::vector<BlockLine> lines;    // at least one
+    std::vector<BlockPiece> pieces;     // in reading order, at least one
+    std::vector<BlockLine> lines;       // at least one
+    std::set<std::size_t> own_clips{};  // of the page's painting, around nothing else
 
     Edges edges() const;
     Edges column() const;       // that its lines are set in, or would be if they were longer
@@ -67,8 +69,6 @@ struct BlockText {
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
     // a new one.
     Edges room_for(std::optional<std::size_t> line) const;
-    // Between which edges the clips around a text let it be seen: at least where it stands now.
-    Edges seen_edges(const BlockPiece& piece) const;
 
     Point page_shift(double x, double y) const {
         return {to_page.a * x + to_page.c * y, to_page.b * x + to_page.d * y};

@@ -91,7 +91,7 @@ bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
 double natural_blank(const pdfobj::FontCodes& font) {
     const std::optional<std::uint32_t> code = font.code_of(U" ");
     const double width = code ? font.width(*code) : 0;
-    return width > 0.1 && width < 0.7 ? width : usual_blank;
+    return width > 0.1 && width < widest_blank ? width : usual_blank;
 }
 
 bool parts_cells(double spacing, const pdfobj::GraphicsState& state) {

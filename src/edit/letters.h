@@ -23,6 +23,10 @@ bool covers(const pdfobj::FontCodes& font, std::u32string_view text);
 // The width of a blank in fonts that have none, in ems.
 inline constexpr double usual_blank = 0.3;
 
+// What is wider, also in ems, parts no words: it stands behind the number of a heading, as behind a
+// tab. Only lines that are stretched to their edge have wider blanks.
+inline constexpr double widest_blank = 0.7;
+
 // That of a font, in ems.
 double natural_blank(const pdfobj::FontCodes& font);
 

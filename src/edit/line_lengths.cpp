@@ -13,8 +13,9 @@ namespace orvan::edit {
 
 namespace {
 
-bool is_of_leader(char32_t c) {
-    return c == '.' || c <= ' ';
+// Dots that lead to a number, and lines to write on.
+bool leads_on(char32_t c) {
+    return c == '.' || c == '_';
 }
 
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
@@ -29,9 +30,11 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         const std::u32string& text = line.pieces[i].text;
         is_behind_word &= !line.pieces[i].begins_word &&
-                          (text.size() == 1 || !std::ranges::all_of(text, is_of_leader));
+                          (text.size() == 1 || !std::ranges::all_of(text, [](char32_t c) {
+                               return leads_on(c) || c <= ' ';
+                           }));
         for (std::size_t letter = 0; letter < text.size(); ++letter) {
-            const bool is_dot = text[letter] == '.';
+            const bool is_dot = leads_on(text[letter]);
             const bool is_blank = text[letter] <= ' ';
             const bool begins_word = letter == 0 && line.pieces[i].begins_word;
             if (are_joined && (is_blank || begins_word) && !found) dots = 0;
@@ -54,10 +57,11 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
 // The first dot of a piece as it is drawn, with what parts it from the next one. None when there is
 // no other.
 std::optional<NewPiece> first_dot(const NewPiece& piece) {
+    const char32_t sign = piece.text[0];
     const auto is_dot = [&](const pdfobj::TextElement& element) {
-        return element.is_letter && piece.state.font->text(element.code) == U".";
+        return element.is_letter && piece.state.font->text(element.code) == std::u32string(1, sign);
     };
-    const std::size_t next = piece.text.find(U'.', 1);
+    const std::size_t next = piece.text.find(sign, 1);
     const auto first = std::ranges::find_if(piece.letters, is_dot);
     if (next == piece.text.npos || first == piece.letters.end()) return std::nullopt;
     const auto second = std::find_if(first + 1, piece.letters.end(), is_dot);
@@ -85,7 +89,7 @@ bool change_dots(NewLine& leader, bool adds) {
         }
         return true;
     }
-    if (pieces.size() == 1 || pieces[1].text[0] != '.') return false;
+    if (pieces.size() == 1 || !leads_on(pieces[1].text[0])) return false;
     if (adds) {
         pieces.insert(pieces.begin() + 1, first_dot(pieces[1]).value_or(pieces[1]));
     } else {
@@ -125,7 +129,7 @@ bool Typesetter::has_joined_leader(std::size_t old_line) const {
 
 void Typesetter::spread(NewLine& leader, double by) const {
     const NewPiece& first = leader.pieces.front();
-    const std::size_t dots = std::min(first.text.find_first_not_of(U'.'), first.text.size());
+    const std::size_t dots = std::ranges::find_if_not(first.text, leads_on) - first.text.begin();
     if (dots < 2 || dots > first.letters.size()) return;
     for (std::size_t i = dots; i-- > 1;)
         widen(leader, {0, i}, by / static_cast<double>(dots - 1));
@@ -165,8 +169,15 @@ bool Typesetter::set_leader(NewLine& line) {
         if (spare(longer) < least) break;
         leader = longer;
     }
-    // What is too little for one more goes in front of them, or between them all.
-    if (!words.pieces.empty() && is_joined) spread(leader, spare(leader));
+    // What is too little for one more goes in front of them, or between them all. A line has no
+    // gaps.
+    const bool is_line = leader.pieces.front().text[0] == '_';
+    if (is_line && change_dots(leader, true)) {
+        place_pieces(leader);
+        ++added;
+    }
+    if (!words.pieces.empty() && (is_joined || is_line))
+        spread(leader, spare(leader) - (is_line ? std::max(least, 0.0) : 0));
     const double left = right - (leader.right() - leader.left);
     if (words.pieces.empty()) {
         move_line(leader, left - leader.left);
@@ -277,7 +288,7 @@ void Typesetter::widen(NewLine& line, const Blank& blank, double by) const {
 
 // What was made wider or closer for the old line's sake gets its own width back.
 void Typesetter::even_out(NewLine& line) const {
-    constexpr double widest = 1.2;  // ems: beyond that it is an indent, or room for something else
+    constexpr double widest = 1.2;  // ems, in lines that were stretched
     std::vector<Blank> blanks = blanks_in(line);
     for (; !blanks.empty(); blanks.pop_back()) {
         const NewPiece& piece = line.pieces[blanks.back().piece];

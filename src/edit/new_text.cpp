@@ -161,23 +161,11 @@ class Distribution {
                 owners_[i] = are_joined && i > begin ? owners_[begin] : home_of(owners_[i]);
         }
         // What only draws an accent, in front of the letter, draws no other letter.
-        const std::vector<bool> changes = changed_lines();
         for (std::size_t i = 0; i < text_.size(); ++i) {
-            const BlockPiece& piece = block_.pieces[owners_[i]];
-            if (piece.is_cut_out && changes[piece.line]) --owners_[i];
             const std::size_t next = owners_[i] + 1;
             if (places_[i] == is_new && next < block_.pieces.size() && begins_with_mark(next))
                 owners_[i] = next;
         }
-    }
-
-    std::vector<bool> changed_lines() const {
-        std::vector<bool> lines(block_.lines.size());
-        for (std::size_t i = 0, next = 0; i < text_.size(); ++i) {
-            if (places_[i] != next) lines[block_.pieces[owners_[i]].line] = true;
-            if (places_[i] != is_new) next = places_[i] + 1;
-        }
-        return lines;
     }
 
     bool begins_part(std::size_t i) const {
@@ -219,7 +207,7 @@ class Distribution {
             return text_[i] > ' ' && !pdf::is_right_to_left(text_[i]);
         };
         for (std::size_t index = pieces.size(); index-- > 1;) {
-            const bool may_stay = pieces[index].shown.text.size() == 1 && !pieces[index].is_cut_out;
+            const bool may_stay = pieces[index].shown.text.size() == 1;
             if (counts[index] > 0 || !may_stay) continue;
             std::size_t before = index - 1;
             while (before > 0 && counts[before] == 0)
@@ -325,7 +313,6 @@ class Distribution {
         if (index == 0 || had_blank != has_joint_) return 0;
         const BlockPiece& before = block_.pieces[index - 1];
         if (before.line != piece.line) return 0;
-        constexpr double widest_blank = 0.6;  // type sizes
         const double gap = piece.start - before.end;
         const bool are_new = places_[first] == is_new && first > 1 && places_[first - 2] == is_new;
         return had_blank && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size

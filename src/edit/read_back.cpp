@@ -27,15 +27,19 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
                                         return std::ranges::count(block.object_ids, id) > 0;
                                     }));
     };
-    const bool has_leader = made.result->dots_added != 0;  // with as many dots as have room
-    std::u32string asked = plain_letters(utf8_of(all_new_text(*made.edit)));
-    if (has_leader) std::erase(asked, U'.');
+    const auto letters_of = [&](const std::string& text) {
+        std::u32string letters = plain_letters(text);
+        // What leads on has as many dots as have room.
+        if (made.result->dots_added != 0)
+            std::erase_if(letters, [](char32_t c) { return c == '.' || c == '_'; });
+        return letters;
+    };
+    std::u32string asked = letters_of(utf8_of(all_new_text(*made.edit)));
     std::u32string written;
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
             if (!is_own(block.object_ids[i])) continue;
-            std::u32string letters = plain_letters(block.runs[i].text);
-            if (has_leader) std::erase(letters, U'.');
+            const std::u32string letters = letters_of(block.runs[i].text);
             if (asked.find(letters) == asked.npos) return false;
             written += letters;
         }

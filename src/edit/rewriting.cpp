@@ -75,11 +75,11 @@ double middle_of(std::vector<double> values) {
 
 // What a gap between words measures where there is no letter for it, in ems.
 double blank_among(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font) {
-    constexpr double widest = 0.7;  // beyond that it stands behind the number of a heading
     std::vector<double> gaps;
     for (const TextElement& element : elements) {
         const double gap = -element.gap / 1000;
-        if (!element.is_letter && is_blank(element, font) && gap < widest) gaps.push_back(gap);
+        if (!element.is_letter && is_blank(element, font) && gap < widest_blank)
+            gaps.push_back(gap);
     }
     return gaps.empty() ? usual_blank : middle_of(std::move(gaps));
 }
@@ -340,21 +340,21 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
 
 namespace {
 
-// A letter that ends its cell has the way to the next one behind it, which is none between letters.
-void close_up(std::vector<TextElement>& elements, const ShownText& old,
+// Of one or two letters the spacing is the way to the next word or cell, and none between letters.
+bool parts_words(const ShownText& old, const pdfobj::GraphicsState& state) {
+    return std::abs(state.char_spacing) > 0.2 * std::abs(state.font_size) &&
+           std::ranges::count_if(old.letters, &TextElement::is_letter) <= 2;
+}
+
+void close_up(std::vector<TextElement>& letters, bool is_behind_letter,
               const pdfobj::GraphicsState& state) {
-    if (!parts_cells(state.char_spacing, state) || state.font_size == 0 ||
-        std::ranges::count_if(old.letters, &TextElement::is_letter) != 1)
-        return;
     std::vector<TextElement> closed;
-    bool is_behind_letter = false;
-    for (const TextElement& element : elements) {
-        if (element.is_letter && is_behind_letter)
+    for (const TextElement& element : letters) {
+        if (element.is_letter && std::exchange(is_behind_letter, true))
             closed.push_back({.gap = state.char_spacing / state.font_size * 1000});
         closed.push_back(element);
-        is_behind_letter |= element.is_letter;
     }
-    elements = std::move(closed);
+    letters = std::move(closed);
 }
 
 }  // namespace
@@ -367,6 +367,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
     const bool is_turned = !line.characters.empty() && line.right_to_left != old.right_to_left;
     const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
+    const bool has_wide_spacing = parts_words(old, state);
     // What stood between two characters that stay.
     const auto gone = [&](std::size_t begin, std::size_t end) -> ShownText {
         if (line.characters.empty()) return {old.letters, old.text};
@@ -389,8 +390,11 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
         std::vector<std::vector<TextElement>> stretches;
         for (std::size_t begin = part.begin, end = 0; begin < part.end; begin = end) {
             end = begin + 1;
+            const bool is_behind_letter = begin > 0 && !is_blank(new_text[begin - 1]);
             if (kept[begin] != is_new) {
                 stretches.push_back(line.characters[kept[begin]].elements);
+                if (has_wide_spacing && begin > 0 && kept[begin - 1] == is_new)
+                    close_up(stretches.back(), is_behind_letter, state);
                 continue;
             }
             while (end < part.end && kept[end] == is_new)
@@ -406,6 +410,7 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             // Where the font has no blank, one that is new is a gap as well.
             if (count_blanks(former.text) == count_blanks(text))
                 letters = with_gaps_of(std::move(former.letters), std::move(letters), font);
+            if (has_wide_spacing) close_up(letters, is_behind_letter, state);
             letters.insert(letters.begin(), unread.begin(), unread.end());
             stretches.push_back(std::move(letters));
         }
@@ -413,7 +418,6 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
         for (const std::vector<TextElement>& letters : stretches)
             elements.insert(elements.end(), letters.begin(), letters.end());
     }
-    close_up(elements, old, state);
     return elements;
 }
 

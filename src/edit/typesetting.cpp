@@ -123,6 +123,19 @@ void Typesetter::part_item_mark(NewLine& line) const {
     std::ranges::move(text.pieces, std::back_inserter(line.pieces));
 }
 
+// Behind more than a blank, as behind a tab: whatever stands before it gets longer or shorter.
+bool Typesetter::begins_in_place(const NewLine& line, std::size_t index) const {
+    const std::size_t own = line.pieces[index].piece;
+    const BlockPiece& old = block_.pieces[own];
+    if (own == 0 || line.old_line != old.line || (index > 0 && line.pieces[index - 1].piece == own))
+        return false;
+    const BlockPiece& before = block_.pieces[own - 1];
+    const double gap = old.start - before.end + before.hang;
+    const bool is_stretched = block_.lines[old.line].flows_on &&
+                              std::abs(old.start - block_.place.text_left) > pdf::same_place;
+    return before.line == old.line && gap > widest_blank * old.size && !is_stretched;
+}
+
 void Typesetter::compose(NewLine& line) {
     std::vector<NewPiece> pieces;
     for (NewPiece& piece : line.pieces)
@@ -132,6 +145,8 @@ void Typesetter::compose(NewLine& line) {
     line.left = line.old_line   ? block_.lines[*line.old_line].left
                 : item_text > 0 ? block_.lines[0].left
                                 : block_.place.text_left;
+    if (!line.pieces.empty() && begins_in_place(line, 0))
+        line.left = block_.pieces[line.pieces[0].piece].start;
     double x = line.left;
     for (std::size_t i = 0; i < line.pieces.size(); ++i) {
         NewPiece& piece = line.pieces[i];
@@ -142,6 +157,16 @@ void Typesetter::compose(NewLine& line) {
             line.pieces[item_text].gap = std::max(block_.place.text_left - x, 0.0);
     }
     place_pieces(line);
+}
+
+void Typesetter::keep_columns(NewLine& line) const {
+    double x = line.left;
+    for (std::size_t i = 0; i < line.pieces.size(); ++i) {
+        NewPiece& piece = line.pieces[i];
+        const BlockPiece& old = block_.pieces[piece.piece];
+        if (i > 0 && begins_in_place(line, i)) piece.gap = std::max(old.start - x, 0.5 * old.size);
+        x += (i == 0 ? 0 : piece.gap) + piece.width;
+    }
 }
 
 void Typesetter::place_pieces(NewLine& line, bool keeps_places) const {
@@ -304,7 +329,7 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
             own && std::abs(lines[index].right() - block_.lines[*own].right) < rounded;
         if (has_old_length || set_leader(lines[index])) return;
     }
-
+    keep_columns(lines[index]);
     measure(lines[index]);
     take_up_words(lines, index);
     if (block_.place.kind == TextKind::Label && !block_.is_running()) {

@@ -38,6 +38,8 @@ class Typesetter {
 
     // Gives the line its letters, from the left.
     void compose(NewLine& line);
+    bool begins_in_place(const NewLine& line, std::size_t piece) const;
+    void keep_columns(NewLine& line) const;
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     void set_letters(NewPiece& piece);
     // Pieces that hardly move stay where they are, unless many small changes are to add up.

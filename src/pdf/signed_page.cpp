@@ -193,6 +193,17 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
+// As people see it: a page may show a part of itself only.
+std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfobj::PageFrame& whole,
+                                   const pdfobj::PageFrame& shown) {
+    std::vector<NormRect> result;
+    for (const NormRect& place : places) {
+        const Rect seen = norm_rect_to_pdf(whole, place).intersected(shown.box);
+        if (!seen.empty()) result.push_back(pdf_rect_to_norm(shown, seen));
+    }
+    return result;
+}
+
 bool takes_most_of_page(const NormRect& place) {
     const auto length = [](float begin, float size) {
         return std::clamp(begin + size, 0.0F, 1.0F) - std::clamp(begin, 0.0F, 1.0F);
@@ -221,6 +232,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
     std::vector<morvel::PageHarm> harms;
     remove_replaced(before_, page.page, places);
+    const pdfobj::PageFrame shown = displayed_frame(after_.load_page(page.page));
     if (!marked.empty()) {
         uncrop(before_, page.page);  // some viewers show all of it
         uncrop(after_, page.page);
@@ -234,6 +246,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             })) {
             harms.back().harm = Harm::Changed;
         }
+        harms.back().places = within_frame(harms.back().places, frame, shown);
         if (harms.back().harm == Harm::None) harms.pop_back();
     }
     return harms;

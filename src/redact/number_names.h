@@ -1,16 +1,21 @@
 #pragma once
 
+#include <cstddef>
+#include <cstdint>
 #include <string_view>
 
 #include "patterns.h"
 
 namespace orvan::redact {
 
-// Whether the words before a number say that it is another one than is looked for: "Invoice No.",
-// "PIB:". Where its text has none in front of it, that is told by what the page calls the place.
-// What looks like it already, as "555-0199" does, may still be called a number: only the names of
-// other ones tell then.
-bool is_named_otherwise(PatternId sought, std::string_view text, const PatternMatch& number,
-                        const HeadingOf& heading_of, bool looks_like_it);
+// What the words before a number, or the heading over it, say that it is. The later ones tell more.
+enum class NumberName : std::uint8_t {
+    None,
+    Number,  // "No."
+    Other,   // "PIB:", "Kundennummer"
+    Sought,  // "Tel."
+};
+
+NumberName name_of_number(std::string_view before, PatternId sought, std::size_t most_words);
 
 }  // namespace orvan::redact

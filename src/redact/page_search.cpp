@@ -51,10 +51,10 @@ class PatternSearch {
 
     void look(LineEnds line_ends, SoftHyphens soft_hyphens) {
         const PassText pass = text_of(line_ends, soft_hyphens);
-        const auto heading = [&](std::size_t place) {
-            return heading_of(page_, page_[reading_.sources[pass.sources[place]].block]);
+        const auto headings = [&](std::size_t place) {
+            return headings_of(page_, page_[reading_.sources[pass.sources[place]].block]);
         };
-        for (const PatternMatch& match : find_pattern(pattern_, pass.text, heading)) {
+        for (const PatternMatch& match : find_pattern(pattern_, pass.text, headings)) {
             const std::size_t begin = pass.sources[match.begin];
             const std::size_t end = pass.sources[match.end - 1] + 1;
             // All else was found where the lines end with blanks.

@@ -81,6 +81,23 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     return matches;
 }
 
+// The page is asked only where the text itself says nothing.
+NumberName name_of(PatternId id, std::string_view text, const PatternMatch& number,
+                   const HeadingsOf& headings_of) {
+    std::string_view before = text.substr(0, number.begin);
+    before.remove_prefix(before.find_last_of("\v\f") + 1);
+    // "INC-20240312", "abs/2002.08909"
+    const bool is_of_code = before.size() > 1 && (before.back() == '-' || before.back() == '/') &&
+                            static_cast<unsigned char>(before[before.size() - 2]) >= 'A';
+    constexpr std::size_t of_sentence = 3, of_heading = 10;  // words
+    NumberName name = name_of_number(before, id, of_sentence);
+    if (name == NumberName::None && is_of_code) name = NumberName::Number;
+    if (name >= NumberName::Other) return name;
+    for (const std::string& heading : headings_of(number.begin))
+        name = std::max(name, name_of_number(heading, id, of_heading));
+    return name;
+}
+
 }  // namespace
 
 std::span<const PatternRow> pattern_catalogue() {
@@ -92,12 +109,13 @@ bool knows_line_ends(PatternId id) {
 }
 
 std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
-                                       const HeadingOf& heading_of) {
+                                       const HeadingsOf& headings_of) {
     if (!knows_line_ends(id)) {
         std::vector<PatternMatch> matches = find_form(form_of(id), text);
         if (id == PatternId::SocialSecurityNumbers)
             std::erase_if(matches, [&](const PatternMatch& match) {
-                return is_named_otherwise(id, text, match, heading_of, false);
+                const NumberName name = name_of(id, text, match, headings_of);
+                return name == NumberName::Number || name == NumberName::Other;
             });
         return matches;
     }
@@ -105,10 +123,10 @@ std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
     if (id == PatternId::CreditCards) return std::move(numbers.cards);
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
-        const bool is_grouped = phone.find_first_not_of("0123456789") != phone.npos;
-        return !(is_dialled(phone) && is_grouped) &&
-               is_named_otherwise(id, text, match, heading_of,
-                                  is_dialled(phone) || is_local_phone(phone));
+        if (phone.starts_with('+') || phone.starts_with('(')) return false;
+        const NumberName name = name_of(id, text, match, headings_of);
+        const bool looks_like_it = is_dialled(phone) || is_local_phone(phone);
+        return name == NumberName::Other || (name == NumberName::Number && !looks_like_it);
     });
     return std::move(numbers.phones);
 }

@@ -12,34 +12,28 @@ namespace orvan::redact {
 
 namespace {
 
-// Called from abroad: "+33 1 23 45 67 89", "+49 (0)221 / 12345-0", "00381 11 3248-555",
-// "+44(0)1632960001", "(+381) 64 123 4567".
-const std::string foreign_phone =
-    R"((?:\(\+ ?\d{1,3}\)|(?:\+ ?|00)\d{1,3})[ .\-/]{0,3})"
-    R"((?:(?:\(0\) ?)?(?:\(\d{1,5}\)|\d{1,5})(?: ?[/\-] ?|[ .])\d{2,8}|)"
-    R"(\(0\) ?\d{6,12})(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
-// Called within the country: "0221 / 12 34 56", "011 - 3248 555", "0221 12345-0",
-// "0221 12345 0".
-const std::string home_phone =
-    R"((?:\(0\d{1,4}\)|0\d{1,4})(?: ?[/\-] ?| )\d{2,8}(?:[ .\-/]\d{2,8}){0,4}(?:-\d{1,4}| - ?0| 0)?)";
+// Whatever stands between its groups, a number that is dialled from its begin has few of a single
+// digit: of the area ("06 1 234 56 78", "(0 30) 1 23 45 67") and of an extension ("0221 12345-0").
+bool has_groups_of_phone(std::string_view number) {
+    constexpr std::size_t most = 8;
+    const std::size_t end_of_area = number.find('+') == number.npos ? 3 : 4;
+    const std::vector<std::size_t> lengths = digit_runs(number).lengths;
+    for (std::size_t i = 1; i < lengths.size(); ++i) {
+        const bool is_last = i + 1 == lengths.size();
+        const char tie = number[number.size() - 2];
+        const bool is_extension = is_last && (tie == '-' || tie == '/' || number.ends_with(" 0"));
+        const bool is_of_area = !is_last && i < end_of_area;
+        if (lengths[i] == 1 && !is_of_area && !is_extension) return false;
+    }
+    return lengths.size() > 1 && lengths.size() <= most;
+}
 
-// "064 / 123 - 4567", "011 3 248 555", "06 1 234 5678".
-const std::string wide_home_phone =
-    R"(0\d{1,3} ?[ /\-] ?(?:\d{2,4} - \d{2,4}|\d[ .\-]\d{3}[ .\-]\d{3,4}))";
-
-// Called from one part of North America to another: "1-800-555-0199", "1 (800) 555-0199".
-const std::string american_phone =
-    R"(1[ .\-]?(?:\([2-9]\d\d\)[ .\-]?|[2-9]\d\d[ .\-])[2-9]\d\d[ .\-]\d{4})";
-
-const std::string any_phone =
-    R"((?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8}(?:[ .\-/]\d{2,8}){0,3}|)"
-    R"((?:\+\d{1,3}[ .\-]?)?\d{7,15})";
-
+// "555 0199", "3248557", "212.555.0187"
 bool has_form_of_phone(std::string_view text) {
-    static const Expression expression(R"(\A(?:)" + foreign_phone + "|" + wide_home_phone + "|" +
-                                       home_phone + "|" + american_phone + "|" + any_phone +
-                                       R"()\z)");
-    return expression.find(text, 0).end > 0;
+    static const Expression expression(
+        R"(\A(?:(?:\+\d{1,3}[ .\-]?)?(?:\(\d{1,4}\)[ .\-]?|\d{2,4}[ .\-/])\d{2,8})"
+        R"((?:[ .\-/]\d{2,8}){0,3}|(?:\+\d{1,3}[ .\-]?)?\d{7,15})\z)");
+    return (is_dialled(text) && has_groups_of_phone(text)) || expression.find(text, 0).end > 0;
 }
 
 bool has_digits_of_phone(std::string_view number) {
@@ -58,12 +52,14 @@ bool is_ip_address(std::string_view number) {
            number.find_first_not_of("0123456789.") == number.npos && number.front() != '0';
 }
 
-// "2023/2024", "567/2023".
+// "2023/2024", "567/2023", "03-412/2024".
 bool ends_in_a_year(std::string_view number) {
     const auto [values, lengths] = digit_runs(number);
-    const bool is_slash = number.size() > 5 && number[number.size() - 5] == '/';
-    return values.size() == 2 && lengths[0] <= 4 && lengths[1] == 4 && number.front() != '0' &&
-           is_year(values[1]) && (is_slash || is_year(values[0]));
+    if (values.size() < 2 || lengths.back() != 4 || !is_year(values.back())) return false;
+    const bool is_slash = number[number.size() - 5] == '/';
+    return values.size() > 2
+               ? is_slash
+               : number.front() != '0' && lengths[0] <= 4 && (is_slash || is_year(values[0]));
 }
 
 // "14 250.00"
@@ -100,12 +96,10 @@ bool has_usual_length(std::string_view phone) {
 }
 
 bool is_dialled(std::string_view number) {
-    if (number.starts_with('+') || number.starts_with("(0") || number.starts_with("(+"))
-        return true;
-    const std::vector<std::size_t> american{1, 3, 3, 4};
-    if (number.starts_with('1') && digit_runs(number).lengths == american) return true;
-    const std::size_t first = std::min(number.find_first_not_of('0'), number.size());
-    return first >= 1 && first <= 2 && first < number.size() && is_digit(number[first]);
+    static const Expression expression(
+        R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
+        R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
+    return expression.find(number, 0).end > 0;
 }
 
 bool is_local_phone(std::string_view number) {

@@ -6,7 +6,7 @@
 
 namespace orvan::redact {
 
-std::string heading_of(const pdf::PageTextLayout& page, const pdf::TextBlock& text) {
+std::vector<std::string> headings_of(const pdf::PageTextLayout& page, const pdf::TextBlock& text) {
     if (!text.place.in_table) return {};
     const auto& [rows, columns] = *text.place.in_table;
     struct {
@@ -28,7 +28,7 @@ std::string heading_of(const pdf::PageTextLayout& page, const pdf::TextBlock& te
         if (!is_value && (nearest.words.empty() || place >= nearest.place))
             nearest = {std::move(words), place};
     }
-    return left.words + above.words;
+    return {left.words, above.words};
 }
 
 }  // namespace orvan::redact

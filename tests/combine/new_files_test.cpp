@@ -41,6 +41,15 @@ std::string field_names_of(const pdfobj::Document& document) {
     return names;
 }
 
+// Below the thumbnails.
+std::string labels_of(const pdfobj::Document& document) {
+    std::string labels;
+    for (const pdfobj::PageLabel& label :
+         pdfobj::read_page_labels(document, pdfobj::read_pages(document).size()))
+        labels += label.style + std::to_string(label.number);
+    return labels;
+}
+
 TEST(NewFiles, ExtractedPagesKeepTheirLinksAndNothingOfOthers) {
     const Bytes file = pdfobj::extract_pages(share(sample_book()), {2, 0, 2});
     EXPECT_EQ(pages_of(file), "three|one|three|");
@@ -48,6 +57,7 @@ TEST(NewFiles, ExtractedPagesKeepTheirLinksAndNothingOfOthers) {
     const auto document = pdfobj::Document::open(share(file));
     EXPECT_EQ(links_of(document, 1), "11");
     EXPECT_EQ(field_names_of(document), "choice ");
+    EXPECT_EQ(labels_of(document), "/D1/r1/D1");
 
     const auto empty =
         pdfobj::Document::open(share(pdfobj::extract_pages(share(sample_book()), {})));
@@ -68,6 +78,7 @@ TEST(NewFiles, CombinedPagesFindTheirOwnTargets) {
     EXPECT_EQ(pdfobj::quarter_turns(pages[2]), 1);  // as it was
     EXPECT_EQ(pdfobj::quarter_turns(pages[3]), 2);  // replaced, not added
     EXPECT_EQ(field_names_of(document), "choice secret choice_2 ");
+    EXPECT_EQ(labels_of(document), "/r1/r1/D1/D1/r2");
     QPDFObjectHandle outline = document.catalog().getKey("/Outlines");
     EXPECT_EQ(outline.getKey("/First").getKey("/First").getKey("/Title").getStringValue(), "Third");
 }

@@ -113,7 +113,9 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56", "0221 12345-0",      "011 - 3248 555",
           "+44(0)1632960001",    "+49 (0)89 1234567",      "1-800-555-0199",    "1.800.555.0199",
           "1 (800) 555-0199",    "1 212 555 0187",         "3248557",           "62.12.34.56",
-          "064 / 123 - 4567",    "011 3 248 555",          "+ 381 64 123 4567", "06 1 234 5678"},
+          "064 / 123 - 4567",    "011 3 248 555",          "+ 381 64 123 4567", "06 1 234 5678",
+          "06 1 234 56 78",      "(06 1) 234 5678",        "(0 30) 1 23 45 67", "030/1 23 45 67",
+          "0221 / 55 66 - 29",   "0221 12345 / 23",        "(555) 23 78 -51",   "0 800 123 4567"},
          {"01.01.24 - 31.12.24",
           "01 02 03 04 05 06 07 08 09 10",
           "2023/2024",
@@ -133,6 +135,12 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "I. 567/2023",
           "Case #00123456",
           "NT 0045678",
+          "meternummer is 0042 118 877",
+          "Kabel, Art. 0815 4711 22",
+          "UStId DE 232 446 240",
+          "Steuer-Nr. 044 241 601 03",
+          "broj 03-412/2024",
+          "GLN 4304171000002",
           "1 85 05 78 006 084 36"}},
         {"dates",
          {"12. januara 2024",
@@ -211,6 +219,7 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         {"011 3248 555/011 3248 556", {"011 3248 555", "011 3248 556"}},
         {"212-555-0187 212-555-0188", {"212-555-0187", "212-555-0188"}},
         {"4539 5787 6362 1486 0117 496 0777", {"0117 496 0777"}},
+        {"Tickets 0221 47 10 88, Ticket-Nr. 0221 47 10 89", {"0221 47 10 88"}},
     };
     for (const auto& [line, texts] : cases) {
         open({line});
@@ -289,21 +298,28 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
 
 // A cell has its text to itself, whatever stands beside its lines.
 TEST_F(RedactionSearch, NumbersInCells) {
-    const auto cell = [](int x, const std::string& first, const std::string& next) {
+    const auto cell = [](int x, const std::string& first, const std::string& next,
+                         int bottom = 500) {
         const std::string left = std::to_string(x), right = std::to_string(x + 100);
+        const std::string low = std::to_string(bottom), high = std::to_string(bottom + 40);
         std::string content = "ET ";
-        for (const char* height : {" 500", " 540"})
-            content += left + height + " m " + right + height + " l S ";
+        for (const std::string& height : {low, high})
+            content += left + " " + height + " m " + right + " " + height + " l S ";
         for (const std::string& side : {left, right})
-            content += side + " 500 m " + side + " 540 l S ";
-        return content + "BT 1 0 0 1 " + left + " 525 Tm 3 0 Td (" + first + ") Tj 0 -14 Td (" +
-               next + ") Tj ";
+            content += side + " " + low + " m " + side + " " + high + " l S ";
+        return content + "BT 1 0 0 1 " + left + " " + std::to_string(bottom + 25) + " Tm 3 0 Td (" +
+               first + ") Tj 0 -14 Td (" + next + ") Tj ";
     };
     open({"Statement) Tj " + cell(50, "Card 4539 5787", "6362 1486") +
           cell(150, "+44 114 496", "0188") + cell(250, "19 August", "1993") + "("});
     EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"});
     EXPECT_EQ(found_pattern("phoneNumbers"), Texts{"+44 114 496 0188"});
     EXPECT_EQ(found_pattern("dates"), Texts{"19 August 1993"});
+
+    // What stands over a column tells what its numbers are.
+    open({"List) Tj " + cell(50, "Sifra", "", 540) + cell(150, "Telefon", "", 540) +
+          cell(50, "0641112233", "") + cell(150, "0641112244", "") + "("});
+    EXPECT_EQ(found_pattern("phoneNumbers"), Texts{"0641112244"});
 
     // Forms have a box for each digit.
     std::string form = "JMBG) Tj ET 50 500 m 310 500 l S 50 520 m 310 520 l S ";

@@ -979,6 +979,12 @@ TEST_F(TextEdits, DotsOfFormsGiveWayToLongerWords) {
               "Foreign@20,52 state@57,52 tax@81,52 credits@97,52 .@136,52 .@148,52 7@165,52 ");
 }
 
+TEST_F(TextEdits, WordsStayOnTheGroundOfTheirColumn) {
+    open(".8 g 10 100 100 180 re f 0 g BT /F1 10 Tf 20 250 Td (Lea Hoffmann) Tj ET");
+    apply({{{"text", "Lea Maria Hoffmann-Steinberger"}}});
+    EXPECT_EQ(places(), "Lea@20,52 Maria@39,52 Hoffmann-@20,64 Steinberger@20,76 ");
+}
+
 // What is drawn or filled in beside the words of a form keeps its place, and so do the rows below.
 TEST_F(TextEdits, NothingOfAFormMakesWay) {
     const std::string words =
@@ -1638,23 +1644,42 @@ TEST_F(Replacing, NumbersRunToTheRightAmongHebrewWords) {
 }
 
 TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
-    const std::string amount = "BT /F1 12 Tf 50 250 Td (37.96) Tj ET";
-    open("q 40 240 42 20 re W n " + amount + " Q");
-    replace(find("37.96")[0], "137.96");
-    EXPECT_EQ(places(), "137.96@48,52 ");
-    open("q 49 240 33 20 re W n " + amount + " Q");
-    EXPECT_NE(replace(find("37.96")[0], "137.96").find("error: There is no room"),
-              std::string::npos);
-    EXPECT_EQ(places(), "37.96@50,52 ");
+    const auto drawn = [&](const std::string& clip, const std::string& behind) {
+        open(clip + "BT /F1 12 Tf 50 250 Td (37.96) Tj ET " + behind);
+        replace(find("37.96")[0], "137.96");
+        return output_of("pdftoppm", {"-r", "72", saved()});
+    };
+    const std::string other = "BT /F1 12 Tf 50 230 Td (12) Tj ET";
+    const std::string open_amount = drawn("q ", "Q " + other);
+    EXPECT_TRUE(drawn("q 49 240 33 20 re W n ", "Q " + other) == open_amount);
+    // This one is around other texts as well.
+    EXPECT_FALSE(drawn("q 49 220 33 40 re W n ", other + " Q") == open_amount);
+    EXPECT_EQ(places(), "37.96@50,52 12@50,72 ");
+}
+
+TEST_F(Replacing, WhatStandsBehindAWordKeepsItsPlace) {
+    const std::string line(40, '_');
+    open("BT /F1 10 Tf 20 250 Td (Name: " + line + ") Tj 0 -20 Td (Town: " + line + ") Tj ET");
+    for (const char* name : {"Family name", "N"}) {
+        replace(find("Name")[0], name);
+        const std::string words = output_of("pdftotext", {"-bbox", saved(), "-"});
+        EXPECT_NE(words.substr(0, words.find("Town")).find("xMax=\"274.6"), words.npos) << words;
+        program.text("undo", {{"documentId", id}});
+    }
+    open("BT /F1 10 Tf 20 250 Td (14 May) Tj 40 0 Td (12 June) Tj 46 0 Td (27.8) Tj ET");
+    replace(find("14")[0], "4");
+    replace(find("12")[0], "9");
+    EXPECT_EQ(places(), "4@20,52 May@28,52 9@60,52 June@68,52 27.8@106,52 ");
 }
 
 // Some spreadsheets draw every sign through a clip of its own.
 TEST_F(Replacing, AnAmountGrowsAwayFromASignWithoutRoom) {
-    open(
-        "BT /F1 12 Tf 150 250 Td (2.85) Tj ET "
-        "q 176.5 245 4.4 16 re W n BT /F1 12 Tf 176.7 250 Td (-) Tj ET Q");
+    const std::string sign = " 4.4 16 re W n BT /F1 12 Tf 176.7 ";
+    open("BT /F1 12 Tf 150 250 Td (2.85) Tj ET q 176.5 245" + sign +
+         "250 Td (-) Tj ET Q BT /F1 12 Tf 143.3 230 Td (13.07) Tj ET q 176.5 225" + sign +
+         "230 Td (-) Tj ET Q");
     replace(find("2.85")[0], "12.85");
-    EXPECT_EQ(places(), "12.85@145,52 -@177,52 ");
+    EXPECT_EQ(places(), "12.85@143,52 -@177,52 13.07@143,72 -@177,72 ");
 }
 
 // Some programs draw the row of a table as one text with wide gaps.

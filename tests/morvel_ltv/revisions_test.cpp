@@ -19,6 +19,7 @@ const std::string page_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj
 const std::string other_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
 const std::string text_field = "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]/AP<</N 12 0 R>>/V";
 const std::string empty_field = "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 60 99 80]/AP<</N 21 0 R>>";
+const std::string list = "<</Subtype/Widget/FT/Ch/Ff 131072/T(choice)/Opt[(one)(two)]/V";
 const std::string signed_field = "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 0 0]/V 17 0 R";
 const std::string catalog_start = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 18 0 R";
 const std::string catalog = catalog_start + "/AcroForm 6 0 R/DSS 9 0 R/Metadata 14 0 R";
@@ -31,7 +32,7 @@ PdfHistory signed_file() {
         page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>",
         page_text,
         "<</Font<</F1 10 0 R>>>>",
-        "<</Fields[7 0 R 16 0 R 20 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>",
+        "<</Fields[7 0 R 16 0 R 20 0 R 22 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>",
         text_field + "(x)>>",
         "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 599 799]>>",
         "<</Certs[13 0 R]>>",
@@ -47,6 +48,7 @@ PdfHistory signed_file() {
         "<</S/P/P 18 0 R/Pg 3 0 R/K 0>>",
         empty_field + ">>",
         stream_object("/Tx BMC EMC"),
+        list + "(one)>>",
     }));
 }
 
@@ -116,7 +118,7 @@ const Change changes[] = {
     {"a hidden field with a value for one of the same name",
      false,
      false,
-     {{{6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+     {{{6, "<</Fields[7 0 R 16 0 R 20 0 R 22 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, "<</Subtype/Widget/F 2/FT/Tx/T(a)/Rect[0 0 0 0]/V(y)>>"}}}},
     {"a hidden annotation added",
      false,
@@ -143,14 +145,14 @@ const Change changes[] = {
      true,
      true,
      {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
-       {6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+       {6, "<</Fields[7 0 R 16 0 R 20 0 R 22 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, new_signature},
        {31, "<</Type/Sig>>"}}}},
     {"a second signature whose box does not name its field",
      true,
      true,
      {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 32 0 R]>>"},
-       {6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+       {6, "<</Fields[7 0 R 16 0 R 20 0 R 22 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, "<</FT/Sig/T(t)/V 31 0 R/Kids[32 0 R]>>"},
        {31, "<</Type/Sig>>"},
        {32, "<</Subtype/Widget/Rect[9 50 99 90]>>"}}}},
@@ -197,7 +199,8 @@ const Change changes[] = {
      true,
      false,
      {{{6,
-        "<</Fields[7 0 R 16 0 R 20 0 R]/SigFlags 3/DR<</Font 11 0 R>>/NeedAppearances true>>"}}}},
+        "<</Fields[7 0 R 16 0 R 20 0 R 22 0 R]/SigFlags 3/DR<</Font 11 0 R>>/NeedAppearances "
+        "true>>"}}}},
     {"an open pop-up",
      false,
      false,
@@ -220,8 +223,9 @@ const Change changes[] = {
     {"the form within the catalog",
      false,
      true,
-     {{{1, catalog_start + "/DSS 9 0 R/Metadata 14 0 R/AcroForm<</Fields[7 0 R 16 0 R 20 0 R]"
-                           "/SigFlags 3/DR<</Font 11 0 R>>>>>>"}}}},
+     {{{1, catalog_start +
+               "/DSS 9 0 R/Metadata 14 0 R/AcroForm<</Fields[7 0 R 16 0 R 20 0 R 22 0 R]"
+               "/SigFlags 3/DR<</Font 11 0 R>>>>>>"}}}},
     {"the catalog under another number", false, true, {{{40, catalog + ">>"}}, 40}},
     {"an object that nothing uses", false, true, {{{80, page_text}}}},
 };
@@ -248,18 +252,20 @@ TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
     }
 }
 
-// Only a sound signature may bring a field that everybody sees.
+// Nor does one that nobody can check prove a field that everybody sees.
 TEST(AnalyzeRevisions, GivesAWorthlessSignatureNoRights) {
     for (const Standing standing : {Standing::Sound, Standing::Open, Standing::Worthless}) {
         PdfHistory file = signed_file();
         const SignatureEnd first{file.size()};
-        file.update({{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
-                      {30, new_signature},
-                      {31, "<</Type/Sig>>"}}});
+        file.update(
+            {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+              {30, "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]/AP<</N 12 0 R>>/V 31 0 R>>"},
+              {31, "<</Type/Sig>>"}}});
         const SignatureEnd signatures[] = {first, signature_in_30(file, standing)};
-        const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-        EXPECT_EQ(changes_after(analysis, first.end_offset).suspicious,
-                  standing != Standing::Sound);
+        const LaterChanges changes =
+            changes_after(analyze_revisions(file.bytes(), signatures), first.end_offset);
+        EXPECT_EQ(changes.suspicious, standing == Standing::Worthless);
+        EXPECT_EQ(changes.is_unclear, standing == Standing::Open);
     }
 }
 
@@ -329,6 +335,7 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     };
     const Update filling{{{20, empty_field + "/V(y)>>"}, {21, stream_object("BT (y) Tj ET")}}};
     const Update replacing{{{7, text_field + "(y)>>"}}};
+    const Update choosing{{{22, list + "(two)>>"}}};
     const Update comment{{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
                           {30, "<</Subtype/FreeText/Rect[72 600 300 620]/AP<</N 12 0 R>>>>"}}};
     struct Case {
@@ -339,6 +346,7 @@ TEST(AnalyzeRevisions, LeavesOpenToEverybodyWhatWasCertified) {
     for (const Case& test : {
              Case{"a field filled in", filling, true, true, true},
              Case{"a value replaced", replacing, false, false, false},
+             Case{"another entry of a list than its first", choosing, false, true, true},
              Case{"a comment", comment, false, false, true},
          }) {
         SCOPED_TRACE(test.name);

@@ -377,7 +377,7 @@ TEST(PageModel, BoxesHoldTheirWords) {
         {"corners", "40 600 160 100 re S", 190},
         {"round corners", round + "S", 190},
         {"an area within another", "41 601 158 98 re 40 600 160 100 re f*", 190},
-        {"a round area behind the words", ".9 g " + round + "f 0 g", 550},
+        {"a round area behind the words", ".9 g " + round + "f 0 g", 190},
     };
     for (const auto& [what, drawn, right] : cases) {
         const PageTextLayout page =
@@ -389,8 +389,8 @@ TEST(PageModel, BoxesHoldTheirWords) {
 }
 
 TEST(PageModel, GroundsThatDifferEndCells) {
-    for (const auto& [next, right] : {std::pair(".8 g 200 600 160 100 re f 0 g", 199),
-                                      std::pair("200 600 160 100 re f 0 g", 550)}) {
+    for (const auto& [next, right] : {std::pair(".8 g 200 600 160 100 re f 0 g", 190),
+                                      std::pair("200 600 160 100 re f 0 g", 350)}) {
         const PageTextLayout page = read({{50, 660, "Bakery"}, {50, 646, "4 Canal Street"}},
                                          std::string(".4 g 40 600 160 100 re f ") + next);
         EXPECT_NEAR(page.at(0).place.lines.at(0).room_right, right, 1.5) << next;

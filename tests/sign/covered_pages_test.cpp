@@ -423,16 +423,21 @@ TEST_F(CoveredPages, OnlyFramesMayTouchLetters) {
 // A clause that comes below what was signed looks like a part of it.
 TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
     const std::string clause = "BT /F1 4 Tf 2 10 Td (5. Ana pays the rest) Tj ET";
-    const auto first = judge(morvel::SignedFile(folder.path())
-                                 .sign()
-                                 .show(drawing("60 600 600 740", clause))
-                                 .sign("second"));
-    const double end_of_text = (792 - 695.0) / 792;
-    EXPECT_FALSE(first.modified_after_signing) << first.summary;
-    ASSERT_FALSE(first.later_places.empty());
-    for (const morvel::LaterPlace& place : first.later_places) {
-        EXPECT_GT(place.rect.y, end_of_text);
-        EXPECT_LT(place.rect.height, 0.01);
+    for (const double bottom : {0.0, 300.0}) {  // of the part of the page that people see
+        SCOPED_TRACE(bottom);
+        morvel::SignedFile file(folder.path());
+        file.update({{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/CropBox[0 " + std::to_string(bottom) +
+                              " 612 792]>>"}}});
+        const auto first = judge(file.sign().show(drawing("60 600 600 740", clause)).sign("second"));
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        ASSERT_FALSE(first.later_places.empty());
+        const double height = 792 - bottom, end_of_text = (792 - 695) / height;
+        const double end_of_clause = (792 - 630) / height;
+        for (const morvel::LaterPlace& place : first.later_places) {
+            EXPECT_GT(place.rect.y, end_of_text);
+            EXPECT_LT(place.rect.y + place.rect.height, end_of_clause);
+            EXPECT_LT(place.rect.height, 0.01);
+        }
     }
 }
 

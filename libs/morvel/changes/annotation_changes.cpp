@@ -11,16 +11,17 @@
 namespace morvel {
 
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::inherited;
 using orvan::pdfobj::number_of;
 
 namespace {
 
 enum Flag : long long { hidden = 0x02, read_only = 0x40, locked = 0x80, locked_contents = 0x200 };
 
-bool has_zero_size(QPDFObjectHandle annotation) {
-    const auto rect = orvan::pdfobj::read_rect(annotation.getKey("/Rect"));
-    return rect && std::abs(rect->right - rect->left) <= 0.001 &&
-           std::abs(rect->top - rect->bottom) <= 0.001;
+bool has_room(QPDFObjectHandle box) {
+    constexpr double least_side = 0.001;
+    const auto rect = orvan::pdfobj::read_rect(box);
+    return rect && std::abs(rect->width()) > least_side && std::abs(rect->height()) > least_side;
 }
 
 // NoZoom and NoRotate
@@ -50,7 +51,7 @@ bool inherits_from(const std::set<orvan::pdfobj::ObjectId>& objects, QPDFObjectH
 // To viewers, whatever it calls itself: what an annotation is counts for little in a form.
 bool belongs_to_form(QPDFObjectHandle annotation) {
     return is_field(annotation) || annotation.hasKey("/V") ||
-           !inherited_entry(annotation, "/FT").isNull();
+           !inherited(annotation, "/FT").isNull();
 }
 
 // Not just a group of others.
@@ -79,7 +80,7 @@ bool acts(QPDFObjectHandle annotation) {
 bool is_well_formed(QPDFObjectHandle annotation) {
     QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
     QPDFObjectHandle value = annotation.getKey("/V"), place = annotation.getKey("/Rect");
-    return (place.isNull() ? inherited_entry(annotation, "/Rect").isNull() : is_place(place)) &&
+    return (place.isNull() ? inherited(annotation, "/Rect").isNull() : is_place(place)) &&
            (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
            (value.isNull() || value.isString() || value.isName() || value.isArray() ||
             value.isStream() || is_signature_field(annotation));
@@ -87,25 +88,16 @@ bool is_well_formed(QPDFObjectHandle annotation) {
 
 // Some viewers draw what others have no room or no look for.
 bool is_drawn_by_some(QPDFObjectHandle widget) {
-    QPDFObjectHandle looks = widget.getKey("/AP");
     if (has_blank_look(widget)) return false;
-    QPDFObjectHandle normal = looks.getKeyIfDict("/N");
-    if (normal.isNull()) return true;
-    constexpr double least_side = 0.001;
-    const auto has_room = [](QPDFObjectHandle box) {
-        const auto rect = orvan::pdfobj::read_rect(box);
-        return rect && std::abs(rect->right - rect->left) > least_side &&
-               std::abs(rect->top - rect->bottom) > least_side;
-    };
-    return !has_room(widget.getKey("/Rect")) &&
-           (!normal.isStream() || has_room(normal.getDict().getKey("/BBox")));
+    QPDFObjectHandle normal = widget.getKey("/AP").getKeyIfDict("/N");
+    return normal.isNull() || (!has_room(widget.getKey("/Rect")) &&
+                               (!normal.isStream() || has_room(normal.getDict().getKey("/BBox"))));
 }
 
-// Shows nothing, though others may find it on the page. A field without a rectangle has no place on
-// any.
+// Shows nothing, though others may find it on the page.
 bool takes_no_room(QPDFObjectHandle annotation) {
-    const bool has_place = annotation.hasKey("/Rect") || annotation.hasKey("/Kids");
-    return (has_zero_size(annotation) || !has_place) && has_blank_look(annotation);
+    return !has_room(annotation.getKey("/Rect")) && !annotation.hasKey("/Kids") &&
+           has_blank_look(annotation);
 }
 
 // Left by a reader for others, and known to all viewers as that.
@@ -169,8 +161,7 @@ AnnotationJudge::AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Do
     : revision_(revision),
       before_(before),
       after_(after),
-      own_(with_widgets(revision.signed_fields)),
-      open_(with_widgets(revision.open_fields)) {}
+      own_(with_widgets(revision.signed_fields)) {}
 
 std::set<orvan::pdfobj::ObjectId> AnnotationJudge::with_widgets(
     std::span<const ObjectId> fields) const {
@@ -199,7 +190,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (annotation.isIndirect()) revision_.new_annotations.insert(id_of(annotation));
     const bool is_own = this->is_own(annotation);
     const bool is_seen = !is_unseen_annotation(annotation) && !takes_no_room(annotation);
-    if (!is_seen && (is_own || belongs_to(open_, annotation))) return true;
+    if (!is_seen && is_own) return true;
     if (is_by_an_authority()) return false;
     revision_.only_preserves = false;
     if (is_comment(annotation)) {
@@ -246,7 +237,7 @@ bool AnnotationJudge::may_correct(ObjectId annotation) {
 bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (filled_.contains(id)) return true;
     QPDFObjectHandle field = before_.object(id);
-    if (!field.isDictionary() || (is_filled_in(field) && !is_calculated(field))) return false;
+    if (!field.isDictionary() || (is_filled_in(field) && !has_preset_value(field))) return false;
     const bool is_own = this->is_own(field);
     if (is_signature_field(field) && !is_own) return false;
     if (is_by_an_authority()) {
@@ -308,7 +299,7 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
             revision_.object_to("another field came for " + quoted_name(name));
         }
         if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field) &&
-            !is_calculated(field)) {
+            !has_preset_value(field)) {
             revision_.object_to("the field " + quoted_name(name) + " was changed");
         }
     }
@@ -351,6 +342,10 @@ void AnnotationJudge::note_drawn_pages() {
             drawn_page.looks.push_back({id_of(annotation)});
         }
         if (!drawn_page.looks.empty()) revision_.drawn_pages.push_back(std::move(drawn_page));
+    }
+    if (revision_.is_open && !revision_.drawn_pages.empty()) {
+        revision_.doubt = "the signature that came with something on page " +
+                          std::to_string(revision_.drawn_pages[0].page + 1) + " cannot be checked";
     }
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = before_.object(id);

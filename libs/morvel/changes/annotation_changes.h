@@ -68,8 +68,7 @@ class AnnotationJudge {
     RevisionInfo& revision_;
     const orvan::pdfobj::Document& before_;
     const orvan::pdfobj::Document& after_;
-    std::set<ObjectId> own_;   // the fields of the revision's signatures, with their widgets
-    std::set<ObjectId> open_;  // those of signatures whose standing is open
+    std::set<ObjectId> own_;  // the fields of the revision's signatures, with their widgets
     std::set<ObjectId> filled_;
     std::set<ObjectId> comments_;
     std::set<std::string> new_names_;  // of fields

@@ -12,6 +12,7 @@
 namespace morvel {
 
 using orvan::pdfobj::Document;
+using orvan::pdfobj::inherited;
 
 namespace {
 
@@ -56,9 +57,9 @@ std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form) 
         return fonts_of_look(look, form) + (has_caption(annotation) ? draws_all.unparse() : "");
     }
     if (is_field(annotation) && shows_nothing_without_look(annotation)) return {};
-    QPDFObjectHandle style = inherited_entry(annotation, "/DA");
+    QPDFObjectHandle style = inherited(annotation, "/DA");
     if (style.isNull()) style = form.getKeyIfDict("/DA");
-    QPDFObjectHandle alignment = inherited_entry(annotation, "/Q");
+    QPDFObjectHandle alignment = inherited(annotation, "/Q");
     if (alignment.isNull()) alignment = form.getKeyIfDict("/Q");
     const std::string text = style.isString() ? style.getStringValue() : "";
     return text + alignment.unparse() + fonts_from_form(text, QPDFObjectHandle::newNull(), form);

@@ -5,26 +5,28 @@
 #include "base/unicode.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_painting.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 
 namespace morvel {
 
-namespace {
+using orvan::pdfobj::inherited;
 
-constexpr int most_parents = 50;
+namespace {
 
 bool is_push_button(QPDFObjectHandle field) {
     constexpr long long push_button = 1 << 16;
-    QPDFObjectHandle flags = inherited_entry(field, "/Ff");
+    QPDFObjectHandle flags = inherited(field, "/Ff");
     return flags.isInteger() && (flags.getIntValue() & push_button);
 }
 
 // A list that shows only what was chosen.
 bool is_combo(QPDFObjectHandle field) {
     constexpr long long combo = 1 << 17;
-    QPDFObjectHandle flags = inherited_entry(field, "/Ff");
+    QPDFObjectHandle flags = inherited(field, "/Ff");
     return flags.isInteger() && (flags.getIntValue() & combo);
 }
 
@@ -78,26 +80,8 @@ std::string text_in_look(QPDFObjectHandle look) {
 
 }  // namespace
 
-QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key) {
-    for (int depth = 0; depth < most_parents && field.isDictionary(); ++depth) {
-        QPDFObjectHandle value = field.getKey(key);
-        if (!value.isNull()) return value;
-        field = field.getKey("/Parent");
-    }
-    return QPDFObjectHandle::newNull();
-}
-
 std::string field_name(QPDFObjectHandle field) {
-    std::string name;
-    for (int depth = 0; depth < most_parents && field.isDictionary(); ++depth) {
-        QPDFObjectHandle part = field.getKey("/T");
-        if (part.isString()) {
-            const std::string text = orvan::pdfobj::decode_text(part.getStringValue());
-            name = name.empty() ? text : text + "." + name;
-        }
-        field = field.getKey("/Parent");
-    }
-    return name;
+    return orvan::pdfobj::qualified_field_name(field).value_or("");
 }
 
 std::string quoted_name(std::string_view name) {
@@ -108,7 +92,7 @@ std::string quoted_name(std::string_view name) {
 
 bool is_filled_in(QPDFObjectHandle field) {
     if (has_value(field)) return true;
-    return inherited_entry(field, "/FT").isNameAndEquals("/Btn") &&
+    return inherited(field, "/FT").isNameAndEquals("/Btn") &&
            (is_push_button(field) || says_something(field.getKey("/AS")));
 }
 
@@ -120,17 +104,20 @@ QPDFObjectHandle shown_look(QPDFObjectHandle widget) {
 }
 
 bool has_value(QPDFObjectHandle field) {
-    return says_something(inherited_entry(field, "/V"));
+    return says_something(inherited(field, "/V"));
 }
 
-bool is_calculated(QPDFObjectHandle field) {
-    return !inherited_entry(field, "/AA").getKeyIfDict("/C").isNull();
+bool has_preset_value(QPDFObjectHandle field) {
+    if (!inherited(field, "/AA").getKeyIfDict("/C").isNull()) return true;
+    const auto options = orvan::pdfobj::read_field_options(field);
+    return is_combo(field) && options && !options->empty() &&
+           options->front().export_value == orvan::pdfobj::pdf_object_text(inherited(field, "/V"));
 }
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {
-    QPDFObjectHandle value = inherited_entry(widget, "/V");
-    if (!inherited_entry(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
-        !inherited_entry(widget, "/AA").isNull()) {
+    QPDFObjectHandle value = inherited(widget, "/V");
+    if (!inherited(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
+        !inherited(widget, "/AA").isNull()) {
         return false;
     }
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
@@ -145,14 +132,14 @@ bool has_caption(QPDFObjectHandle widget) {
 
 bool shows_nothing_without_look(QPDFObjectHandle widget) {
     if (is_signature_field(widget)) return true;
-    QPDFObjectHandle type = inherited_entry(widget, "/FT");
+    QPDFObjectHandle type = inherited(widget, "/FT");
     const bool shows_only_value =
         type.isNameAndEquals("/Tx") || (type.isNameAndEquals("/Ch") && is_combo(widget));
     return shows_only_value && !has_value(widget);
 }
 
 bool is_signature_field(QPDFObjectHandle field) {
-    return inherited_entry(field, "/FT").isNameAndEquals("/Sig");
+    return inherited(field, "/FT").isNameAndEquals("/Sig");
 }
 
 bool has_blank_look(QPDFObjectHandle widget) {

@@ -19,13 +19,11 @@ bool is_filled_in(QPDFObjectHandle field);
 
 bool is_signature_field(QPDFObjectHandle field);
 
-// The field's own entry or the one that it inherits.
-QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key);
-
 bool has_value(QPDFObjectHandle field);
 
-// By a script of the form, from the values of others.
-bool is_calculated(QPDFObjectHandle field);
+// Whether nobody had to enter what it says: a script of the form calculates it, or it is the first
+// entry of a list, which stands there until another is chosen.
+bool has_preset_value(QPDFObjectHandle field);
 
 // Whether the text in its appearance is another one than its value, as far as nobody has to guess:
 // scripts of the form can put values into other words.

@@ -6,8 +6,8 @@
 #include <unordered_map>
 
 #include "cross_reference.h"
-#include "object_streams.h"
 #include "pdfobj/cursor.h"
+#include "pdfobj/packed_objects.h"
 #include "pdfobj/resources.h"
 #include "plain_writing.h"
 
@@ -17,6 +17,7 @@ using orvan::pdfobj::Cursor;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
 using orvan::pdfobj::ObjectId;
+using orvan::pdfobj::PackedObjects;
 using orvan::pdfobj::RawValue;
 using orvan::pdfobj::read_object_start;
 using orvan::pdfobj::read_raw_object;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "field_value.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/syntax.h"
@@ -11,6 +12,7 @@ namespace morvel {
 
 using orvan::pdfobj::Document;
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::inherited;
 using orvan::pdfobj::ObjectId;
 
 namespace {
@@ -35,7 +37,7 @@ Place place_in_page(std::string_view key) {
 // A box shows a tick that was there when it was signed. Other fields get a new look with each
 // value.
 bool has_lasting_look(const QPDFObjectHandle& field, QPDFObjectHandle look) {
-    return !look.isNull() && inherited_entry(field, "/FT").isNameAndEquals("/Btn");
+    return !look.isNull() && inherited(field, "/FT").isNameAndEquals("/Btn");
 }
 
 Place place_in_annotation(std::string_view key, const QPDFObjectHandle& annotation,
@@ -48,7 +50,7 @@ Place place_in_annotation(std::string_view key, const QPDFObjectHandle& annotati
         !(key == "/AP" && has_lasting_look(annotation, value))) {
         return Place::FieldLook;
     }
-    return key == "/AP" ? Place::Drawing : Place::Fixed;
+    return is_one_of(key, {"/AP", "/DR"}) ? Place::Drawing : Place::Fixed;
 }
 
 std::uint64_t key_of(ObjectId id, Place place) {
@@ -56,21 +58,10 @@ std::uint64_t key_of(ObjectId id, Place place) {
            static_cast<std::uint8_t>(place);
 }
 
-// The standard allows none there, but some readers follow them all the same. What a page's content
-// calls itself says nothing to them; elsewhere there are pictures and fonts, which are no text.
+// The standard allows none there, but some readers follow them all the same.
 void add_references_in_content(QPDFObjectHandle stream, Place place,
                                std::vector<Reference>& references) {
-    constexpr std::size_t largest_content = 1 << 28;
-    const bool is_page = place == Place::PageContent;
-    if (!is_page && (!(place == Place::Drawing || place == Place::FieldLook) ||
-                     stream.getDict().getKey("/Subtype").isNameAndEquals("/Image"))) {
-        return;
-    }
-    orvan::Bytes data;
-    orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
-    const std::string_view content = orvan::as_text(data);
-    const bool is_text = stream.getDict().hasKey("/BBox") || content.find('\0') == content.npos;
-    if (!is_page && !is_text) return;
+    const std::string content = drawing_text(stream, place);
     for (std::size_t at = content.find('R'); at != content.npos; at = content.find('R', at + 1)) {
         std::size_t begin = at;
         if (begin == 0 || !orvan::pdfobj::is_white_space(content[begin - 1]) ||
@@ -123,9 +114,16 @@ Place place_of_entry(Place holder, std::string_view key, const QPDFObjectHandle&
     }
 }
 
-Place place_of_item(Place list, const QPDFObjectHandle& item) {
-    if (list != Place::Annotations) return list;
-    return item.isIndirect() ? Place::Annotation : Place::Fixed;
+Place place_of_item(Place list, std::span<const QPDFObjectHandle> items, std::size_t index) {
+    if (list == Place::Annotations) {
+        return items[index].isIndirect() ? Place::Annotation : Place::Fixed;
+    }
+    const auto names_view = [](QPDFObjectHandle item) {  // [12 0 R /Fit]
+        return item.isName() && (item.getName() == "/XYZ" || item.getName().starts_with("/Fit"));
+    };
+    const bool is_destination =
+        list == Place::Fixed && index == 0 && items.size() > 1 && names_view(items[1]);
+    return is_destination ? Place::Destination : list;
 }
 
 bool is_field(QPDFObjectHandle object) {
@@ -147,15 +145,33 @@ bool is_tag_of_field(QPDFObjectHandle tag) {
                           : names_object(kids);
 }
 
+std::string drawing_text(QPDFObjectHandle stream, Place place) {
+    constexpr std::size_t largest_content = 1 << 28;
+    // What a page's content calls itself says nothing to readers.
+    const bool is_page = place == Place::PageContent;
+    const bool draws = place == Place::Drawing || place == Place::FieldLook;
+    if (!stream.isStream() ||
+        (!is_page && (!draws || stream.getDict().getKey("/Subtype").isNameAndEquals("/Image")))) {
+        return {};
+    }
+    orvan::Bytes data;
+    orvan::pdfobj::append_decoded_data(data, stream, largest_content);  // or what is left of it
+    const std::string_view text = orvan::as_text(data);
+    const bool is_text =
+        is_page || stream.getDict().hasKey("/BBox") || text.find('\0') == text.npos;
+    return is_text ? std::string(text) : std::string();
+}
+
 void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references) {
     const auto add = [&](const QPDFObjectHandle& value, Place own) {
-        if (own == Place::Free) return;
+        if (own == Place::Free || own == Place::Destination) return;
         if (!value.isIndirect()) return add_references(value, own, references);
         references.push_back({id_of(value), own});
     };
     if (object.isArray()) {
-        for (const QPDFObjectHandle& item : object.getArrayAsVector())
-            add(item, place_of_item(place, item));
+        const std::vector<QPDFObjectHandle> items = object.getArrayAsVector();
+        for (std::size_t i = 0; i < items.size(); ++i)
+            add(items[i], place_of_item(place, items, i));
         return;
     }
     if (object.isStream()) add_references_in_content(object, place, references);

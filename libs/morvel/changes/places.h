@@ -24,8 +24,9 @@ enum class Place : std::uint8_t {
     Tags,
     TagNumbers,  // where the tags of a page's parts are found
     PageContent,
-    Drawing,  // all else that draws a page
-    Fixed,    // names, scripts, signatures...: the rest of the document
+    Drawing,      // all else that draws a page
+    Destination,  // of a link or bookmark: a page, which has its own place, or nothing
+    Fixed,        // names, scripts, signatures...: the rest of the document
     // Entries that only name what has its place elsewhere, as an annotation names its page. What
     // has none is judged as an annotation or as fixed.
     AnnotationLink,
@@ -37,13 +38,16 @@ Place place_of_entry(Place holder, std::string_view key, const QPDFObjectHandle&
                      const QPDFObjectHandle& value);
 
 // An annotation that has no number is as fixed as its page.
-Place place_of_item(Place list, const QPDFObjectHandle& item);
+Place place_of_item(Place list, std::span<const QPDFObjectHandle> items, std::size_t index);
 
 // A form field, or the annotation that shows one.
 bool is_field(QPDFObjectHandle object);
 
 // A tag that names nothing but a new field: it says nothing itself, and takes no part of a page.
 bool is_tag_of_field(QPDFObjectHandle tag);
+
+// The text of a stream that draws; empty for pictures, fonts and the like.
+std::string drawing_text(QPDFObjectHandle stream, Place place);
 
 // All that the object refers to, down to the next references. How deep direct values nest is
 // bounded by the parser.

@@ -8,6 +8,8 @@
 #include "annotation_changes.h"
 #include "drawn_fields.h"
 #include "field_value.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "stated_properties.h"
@@ -16,6 +18,7 @@
 namespace morvel {
 
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::inherited;
 using orvan::pdfobj::number_of;
 using orvan::pdfobj::ObjectId;
 
@@ -69,6 +72,12 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
     return before.isNull() && !after.isNull();
 }
 
+bool is_font_list(QPDFObjectHandle object) {
+    return object.isDictionary() && !object.getKeys().empty() &&
+           std::ranges::all_of(object.getDictAsMap(),
+                               [](auto entry) { return entry.second.isDictionaryOfType("/Font"); });
+}
+
 bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
 }
@@ -105,6 +114,7 @@ class Walk {
         if (are_values_drawn_otherwise(before_.document, after_.document)) {
             info_.object_to("fields show their values in another way");
         }
+        if (is_new_font_drawn()) info_.object_to("a font came for what had none");
         std::vector<ObjectId> annotations;
         for (const Thing& thing : met_) {
             if (thing.spot.place == Place::Annotation) annotations.push_back(thing.id);
@@ -155,6 +165,7 @@ class Walk {
     }
 
     void meet(const Thing& thing) {
+        if (thing.spot.place == Place::Destination) return;
         const auto [known, is_new] =
             numbers_.try_emplace(thing, static_cast<std::uint32_t>(met_.size()));
         if (!is_new) return;
@@ -282,7 +293,8 @@ class Walk {
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
         for (std::size_t i = 0; i < old_items.size(); ++i)
-            compare(old_items[i], new_items[i], spot);
+            compare(old_items[i], new_items[i],
+                    {place_of_item(spot.place, old_items, i), spot.field});
     }
 
     // All of the earlier items stay, in their order; what comes between them has to be allowed.
@@ -299,7 +311,7 @@ class Walk {
         auto next = old_items.begin();
         for (const QPDFObjectHandle& item : new_items) {
             if (next != old_items.end() && is_same_item(*next, item)) {
-                compare(*next++, item, {place_of_item(spot.place, item), spot.field});
+                compare(*next++, item, {place_of_item(spot.place, {&item, 1}, 0), spot.field});
             } else if (spot.place == Place::Annotations) {
                 if (!annotations_.may_add(item)) return differ(spot);
             } else if (spot.place == Place::Tags && !is_tag_of_field(item)) {
@@ -321,7 +333,7 @@ class Walk {
                 const auto entry = entries.find(key);
                 if (entry != entries.end()) return entry->second;
                 return spot.place == Place::PageTree && is_inherited_by_pages(key)
-                           ? inherited_entry(holder, key)
+                           ? inherited(holder, key)
                            : QPDFObjectHandle::newNull();
             };
             QPDFObjectHandle old_value = find(old_entries, before);
@@ -351,6 +363,13 @@ class Walk {
                        place_of_entry(spot.place, key, before, before) == Place::FormFonts;
             case Place::FormFonts:
                 return is_extension_of(before.getKey(key), after.getKey(key));
+            case Place::Drawing:
+            case Place::FieldLook:
+                if (!is_font_list(before) || !is_font_list(after) || !before.getKey(key).isNull()) {
+                    return false;
+                }
+                new_fonts_.insert(key);
+                return true;
             case Place::Tags:
             case Place::TagNumbers:
                 return annotations_.revision_is_signed() &&
@@ -358,6 +377,23 @@ class Walk {
             default:
                 return false;
         }
+    }
+
+    // Pages can share their list of fonts with the form, where signers put their own.
+    bool is_new_font_drawn() {
+        if (new_fonts_.empty()) return false;
+        return std::ranges::any_of(met_, [&](const Thing& thing) {
+            bool is_drawn = false;
+            orvan::pdfobj::for_each_operation(
+                drawing_text(before_.document.object(thing.id), thing.spot.place),
+                [&](const orvan::pdfobj::Operation& operation) {
+                    is_drawn |= operation.name == "Tf" && !operation.operands.empty() &&
+                                new_fonts_.contains(
+                                    orvan::pdfobj::name_operand(operation.operands.front()));
+                    return !is_drawn;
+                });
+            return is_drawn;
+        });
     }
 
     bool has_other_tag_number(QPDFObjectHandle before, QPDFObjectHandle after) {
@@ -440,6 +476,7 @@ class Walk {
     RevisionInfo& info_;
     AnnotationJudge annotations_;
 
+    std::set<std::string> new_fonts_;
     std::optional<bool> keeps_tags_;  // once it was asked for
     std::vector<Thing> met_;
     std::vector<std::uint32_t> holders_;  // of each, the first that refers to it

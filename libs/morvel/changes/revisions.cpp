@@ -8,6 +8,7 @@
 #include "cross_reference.h"
 #include "field_value.h"
 #include "file_account.h"
+#include "pdfobj/placements.h"
 #include "pdfobj/syntax.h"
 #include "revision_changes.h"
 
@@ -67,8 +68,8 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
         first_signed = std::min(first_signed, revision);
         if (revision == revisions.end()) continue;
         if (!signature.is_doc_timestamp) revision->only_preserves = false;
-        if (signature.standing == Standing::Open) revision->open_fields.push_back(signature.field);
-        if (signature.standing != Standing::Sound) continue;
+        if (signature.standing == Standing::Worthless) continue;
+        revision->is_open |= signature.standing == Standing::Open;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
         revision->signed_fields.push_back(signature.field);
     }
@@ -95,22 +96,20 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
 }
 
 // These bytes with a table that lists other places for some objects.
-std::string with_other_places(std::string_view file,
+SharedBytes with_other_places(std::string_view file,
                               const std::map<std::uint32_t, std::size_t>& places,
                               QPDFObjectHandle trailer) {
-    std::string text(file);
-    text += "\nxref\n";
-    for (const auto& [number, place] : places) {
-        char row[64];
-        std::snprintf(row, sizeof row, "%u 1\n%010zu 00000 %c \n", number, place,
-                      place == 0 ? 'f' : 'n');
-        text += row;
-    }
-    text += "trailer\n<</Size " + std::to_string(orvan::pdfobj::largest_object_number) + "/Prev " +
-            std::to_string(read_file_end(file)->startxref);
+    orvan::pdfobj::Placements rows;
+    for (const auto& [number, place] : places)
+        rows.add({number, 0}, place);
+    orvan::Bytes bytes = orvan::to_bytes(file);
+    rows.write_table(bytes);
+    std::string end = "trailer\n<</Size " + std::to_string(orvan::pdfobj::largest_object_number) +
+                      "/Prev " + std::to_string(read_file_end(file)->startxref);
     for (const char* key : {"/Root", "/Info", "/Encrypt", "/ID"})
-        if (trailer.hasKey(key)) text += key + (" " + trailer.getKey(key).unparse());
-    return text + ">>\nstartxref\n" + std::to_string(file.size() + 1) + "\n%%EOF";
+        if (trailer.hasKey(key)) end += key + (" " + trailer.getKey(key).unparse());
+    orvan::append(bytes, end + ">>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF");
+    return orvan::share(std::move(bytes));
 }
 
 // What people would see other than now if a reader looked for the objects itself, as an update can
@@ -119,8 +118,7 @@ std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::
                       const ParsedRevision& revision) {
     const auto strays = find_strays(file, revision.stored);
     if (strays.empty()) return {};
-    const SharedBytes found =
-        orvan::share(orvan::to_bytes(with_other_places(file, strays, revision.document.trailer())));
+    const SharedBytes found = with_other_places(file, strays, revision.document.trailer());
     RevisionInfo changes;
     changes.marker_end = found->size();
     const auto other = parse_revision(found, password, changes);
@@ -259,9 +257,12 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     LaterChanges changes{.covers_latest_revision = true};
     auto& filled = changes.filled_fields;
     const auto since = std::span(analysis.revisions).subspan(*own + 1);
-    auto signature_count = std::ranges::count_if(since, &RevisionInfo::has_signature);
+    const auto is_vouched_for = [](const RevisionInfo& revision) {
+        return revision.has_signature && !revision.is_open;
+    };
+    auto signature_count = std::ranges::count_if(since, is_vouched_for);
     for (const RevisionInfo& later : since) {
-        signature_count -= later.has_signature;
+        signature_count -= is_vouched_for(later);
         const bool is_signed_later = signature_count > 0;
         const std::string objection = objection_to(later, limits, is_signed_later);
         if (!objection.empty()) return {false, true, false, objection};

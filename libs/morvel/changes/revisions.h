@@ -23,8 +23,9 @@ struct SignatureEnd {
         Open,   // rests on something that we do not know or no longer accept
         Worthless,
     };
-    // A revision that ends with somebody's sound signature may bring its field along and fill in
-    // others. Time-stamps, which anybody gets without a key, may show nothing.
+    // A revision that ends with somebody's signature may bring its field along and fill in others;
+    // if its standing is open, so is what it shows. Time-stamps, which anybody gets without a key,
+    // may show nothing.
     Standing standing = Standing::Sound;
     orvan::pdfobj::ObjectId field = {};
 };
@@ -41,10 +42,10 @@ struct RevisionInfo {
     std::uint64_t marker_end = 0;
     std::uint64_t end_offset = 0;
 
-    bool has_signature = false;  // a sound one, as for time-stamps
+    bool has_signature = false;  // none that is worthless, as for time-stamps
     bool has_doc_timestamp = false;
+    bool is_open = false;                                // by the standing of one of them
     std::vector<orvan::pdfobj::ObjectId> signed_fields;  // of these
-    std::vector<orvan::pdfobj::ObjectId> open_fields;    // of signatures whose standing is open
 
     // The rest compares the revision with the one before it.
 

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/name_tree.h"
 
 namespace morvel {
 
@@ -27,25 +28,9 @@ std::string tags_in(QPDFObjectHandle value) {
 Tags read_tags(const Document& document) {
     Tags tags;
     QPDFObjectHandle root = document.catalog().getKeyIfDict("/StructTreeRoot");
-    std::vector<QPDFObjectHandle> open{root.getKeyIfDict("/ParentTree")};
-    std::set<ObjectId> seen;
-    while (!open.empty()) {
-        QPDFObjectHandle node = open.back();
-        open.pop_back();
-        if (!node.isDictionary() || (node.isIndirect() && !seen.insert(id_of(node)).second)) {
-            continue;
-        }
-        QPDFObjectHandle kids = node.getKey("/Kids"), numbers = node.getKey("/Nums");
-        if (kids.isArray()) {
-            for (const QPDFObjectHandle& kid : kids.getArrayAsVector())
-                open.push_back(kid);
-        }
-        if (!numbers.isArray()) continue;
-        const std::vector<QPDFObjectHandle> items = numbers.getArrayAsVector();
-        for (std::size_t i = 0; i + 1 < items.size(); i += 2) {
-            QPDFObjectHandle number = items[i];
-            if (number.isInteger()) tags.emplace(number.getIntValue(), tags_in(items[i + 1]));
-        }
+    for (const auto& [number, object] :
+         orvan::pdfobj::read_number_tree(root.getKeyIfDict("/ParentTree"))) {
+        tags.emplace(number, tags_in(object));
     }
     return tags;
 }

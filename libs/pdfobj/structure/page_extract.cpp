@@ -33,6 +33,12 @@ Bytes extract_part(const PageSource& source, const std::vector<std::uint16_t>& i
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
     set_pages(target, source.import_pages(target, pages, {}, options.leaving_with));
+    if (!source.labels().empty()) {
+        std::vector<std::optional<PageLabel>> labels;
+        for (const std::size_t page : pages)
+            labels.emplace_back(source.labels()[page]);
+        write_page_labels(target, labels);
+    }
     settle_tags(target, is_tagged(source.document()));
     if (options.only_shown_letters) keep_shown_letters(target);
     write_outline(target, source.bookmarks_to(pages));

@@ -75,7 +75,8 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     : document_(open_late(file)),
       pages_(free_pages(document_)),
       attachments_(document_, pages_),
-      outline_(read_outline(document_)) {
+      outline_(read_outline(document_)),
+      labels_(read_page_labels(document_, pages_.size())) {
     state_parents(document_);
     remove_signatures(document_, pages_, pictures);
     Destinations destinations(document_);

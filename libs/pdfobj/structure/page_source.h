@@ -8,6 +8,7 @@
 #include "object_set.h"
 #include "outline.h"
 #include "page_attachments.h"
+#include "page_labels.h"
 #include "page_tags.h"
 #include "signature_removal.h"
 
@@ -45,6 +46,9 @@ class PageSource {
     std::vector<BookmarkNode> bookmarks_to(const std::vector<std::size_t>& indices,
                                            std::size_t first = 0) const;
 
+    // One for each page; empty when the document has no labels of its own.
+    const std::vector<PageLabel>& labels() const { return labels_; }
+
   private:
     ObjectSet parts_of(const std::vector<std::size_t>& indices) const;
     std::vector<QPDFObjectHandle> fields_among(const ObjectSet& parts) const;
@@ -54,6 +58,7 @@ class PageSource {
     PageAttachments attachments_;
     mutable std::optional<PageTags> tags_;  // read when the first page leaves
     std::vector<BookmarkNode> outline_;
+    std::vector<PageLabel> labels_;
     mutable DrawnResources drawn_resources_;  // finds out when a page is asked for
     ObjectSet page_ids_;
     // All pages with their annotations and fields: what comes along only with its page.

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
+import { fieldsOf, nameOf } from '../forms/fields';
 import { pagesTyped } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
@@ -163,7 +164,12 @@ function MarkWords({ document, mark }: { document: OpenDocument; mark: PlacedMar
     if (isWhole) return;
     textOf(document, mark.page).then((text) => (words.value = text?.within(mark.rect)), notifyFailure);
   }, [mark]);
-  const shown = isWhole ? text().wholePage : words.value;
+  // What is typed into a field is no text of the page.
+  const fields = fieldsOf(document)
+    .onPage(mark.page)
+    .filter(({ rect }) => holds(mark.rect, rect))
+    .map(({ field }) => [nameOf(field), field.value].filter(Boolean).join(': '));
+  const shown = isWhole ? text().wholePage : [words.value, ...fields].filter(Boolean).join(' ');
   return (
     <span class="place-words" role="gridcell" title={shown}>
       {shown || (words.value === '' && <span class="quiet">{text().noWords}</span>)}

@@ -109,6 +109,9 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     return best;
 }
 
+// Words stay on the ground of their column. One that is no higher than a line marks them.
+constexpr double highest_mark = 30;
+
 Rect body_of(const TextLine& line) {
     const double size = line.shape.size;
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
@@ -128,31 +131,20 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule, false);
     }
-    for (const Rect& frame : around.shapes.frames) {
+    const auto add_box = [&](const Rect& frame) {
         for (std::size_t strip = strip_of(frame.bottom); strip <= strip_of(frame.top); ++strip)
             boxes_in_strips_[strip].push_back(boxes_.size());
         boxes_.push_back({frame});
+    };
+    for (const Rect& frame : around.shapes.frames) {
+        add_box(frame);
         add({frame.left, frame.bottom, frame.left, frame.top}, false);
         add({frame.right, frame.bottom, frame.right, frame.top}, false);
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, false);
-    // Cells may have no lines, but grounds side by side that people can tell apart.
-    std::vector<DrawnShapes::Shade> grounds = around.shapes.shades;
-    std::ranges::sort(grounds, {}, [](const DrawnShapes::Shade& ground) {
-        const Rect& place = ground.place;
-        return std::tuple(std::lround(place.bottom), std::lround(place.top), place.left);
-    });
-    const DrawnShapes::Shade* last = nullptr;  // that reaches furthest in its row
-    for (const DrawnShapes::Shade& ground : grounds) {
-        const Rect& place = ground.place;
-        const bool is_in_row = last && std::abs(place.bottom - last->place.bottom) < same_place &&
-                               std::abs(place.top - last->place.top) < same_place;
-        const double gap = is_in_row ? place.left - last->place.right : unlimited;
-        const bool are_apart = is_in_row && (gap > same_place || ground.color != last->color);
-        if (are_apart && std::abs(gap) < thickest_rule)
-            add({last->place.right, place.bottom, place.left, place.top}, false);
-        if (!is_in_row || place.right > last->place.right) last = &ground;
+    for (const auto& [ground, color] : find_grounds(around.shapes.shades)) {
+        if (ground.height() > highest_mark) add_box(ground);
     }
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines) {
@@ -163,6 +155,33 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
             }
         }
     }
+}
+
+// Those of one colour that touch side by side are one. Cells may have no lines, but grounds that
+// people can tell apart.
+std::vector<DrawnShapes::Shade> LineRoom::find_grounds(std::vector<DrawnShapes::Shade> shades) {
+    std::ranges::sort(shades, {}, [](const DrawnShapes::Shade& shade) {
+        const Rect& place = shade.place;
+        return std::tuple(std::lround(place.bottom), std::lround(place.top), place.left);
+    });
+    std::vector<DrawnShapes::Shade> grounds;
+    std::size_t last = 0;  // that reaches furthest in its row
+    for (const DrawnShapes::Shade& shade : shades) {
+        const Rect& place = shade.place;
+        const Rect before = grounds.empty() ? Rect() : grounds[last].place;
+        const bool is_in_row = std::abs(place.bottom - before.bottom) < same_place &&
+                               std::abs(place.top - before.top) < same_place;
+        const double gap = is_in_row ? place.left - before.right : unlimited;
+        if (gap <= same_place && shade.color == grounds[last].color) {
+            grounds[last].place = united(before, place);
+            continue;
+        }
+        if (std::abs(gap) < thickest_rule)
+            add({before.right, place.bottom, place.left, place.top}, false);
+        if (!is_in_row || place.right > before.right) last = grounds.size();
+        grounds.push_back(shade);
+    }
+    return grounds;
 }
 
 std::vector<std::size_t> LineRoom::boxes_around(const Rect& line) const {

@@ -112,8 +112,8 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     }
     place.column_left = static_cast<float>(column ? std::min(column->left, own.left) : own.left);
     place.column_right = static_cast<float>(std::max(right, own.right));
-    place.text_left =
-        lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.text_left);
+    place.text_left = place.lines[0].flows_on ? place.lines[1].left
+                                              : static_cast<float>(lines[0].shape.text_left);
 }
 
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {

@@ -1,25 +1,22 @@
-#include "object_streams.h"
+#include "packed_objects.h"
 
-#include "pdfobj/cursor.h"
-#include "pdfobj/stream_data.h"
+#include "cursor.h"
+#include "stream_data.h"
 
-namespace morvel {
+namespace orvan::pdfobj {
 
 PackedObjects::PackedObjects(QPDFObjectHandle stream) {
-    constexpr std::size_t largest_stream = 1 << 26;
     if (!stream.isStream()) return;
-    const auto count = orvan::pdfobj::number_of(stream.getDict().getKey("/N"));
-    const auto first = orvan::pdfobj::number_of(stream.getDict().getKey("/First"));
-    if (!count || !first || !orvan::pdfobj::append_decoded_data(data_, stream, largest_stream)) {
-        return;
-    }
+    const auto count = number_of(stream.getDict().getKey("/N"));
+    const auto first = number_of(stream.getDict().getKey("/First"));
+    if (!count || !first || !append_decoded_data(data_, stream)) return;
     std::vector<Object> objects;
-    orvan::pdfobj::Cursor cursor(text());
+    Cursor cursor(text());
     for (double i = 0; i < *count; ++i) {
         const auto number = cursor.take_number();
         const auto place = cursor.take_number();
         const double begin = *first + static_cast<double>(place.value_or(0));
-        if (!number || !place || *number > orvan::pdfobj::largest_object_number || begin < 0 ||
+        if (!number || !place || *number > largest_object_number || begin < 0 ||
             begin > static_cast<double>(data_.size())) {
             return;
         }
@@ -29,4 +26,4 @@ PackedObjects::PackedObjects(QPDFObjectHandle stream) {
     objects_ = std::move(objects);
 }
 
-}  // namespace morvel
+}  // namespace orvan::pdfobj

@@ -3,9 +3,9 @@
 #include <string_view>
 #include <vector>
 
-#include "pdfobj/document.h"
+#include "document.h"
 
-namespace morvel {
+namespace orvan::pdfobj {
 
 // What an object stream holds, as it is written.
 class PackedObjects {
@@ -17,7 +17,7 @@ class PackedObjects {
 
     explicit PackedObjects(QPDFObjectHandle stream);
 
-    std::string_view text() const { return orvan::as_text(data_); }
+    std::string_view text() const { return as_text(data_); }
 
     // By their index; none when the stream breaks its own rules.
     const std::vector<Object>& objects() const { return objects_; }
@@ -26,9 +26,9 @@ class PackedObjects {
     std::size_t head_end() const { return head_end_; }
 
   private:
-    orvan::Bytes data_;
+    Bytes data_;
     std::size_t head_end_ = 0;
     std::vector<Object> objects_;
 };
 
-}  // namespace morvel
+}  // namespace orvan::pdfobj
