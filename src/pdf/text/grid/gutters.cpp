@@ -137,8 +137,8 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
     }
 }
 
-// In type sizes: more white than that parts columns.
-constexpr double least_white = 2.05;
+// In type sizes: more white than that parts columns. No sentence has figures side by side.
+constexpr double white_of_words = 2.05, white_of_figures = 1.2;
 
 // How much white parts the word from the one before it, together with what the gap goes on through
 // in the rows above and below: in type sizes.
@@ -218,17 +218,20 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
             const Edges opening = gap_before(rows[row], i);
             const double gap = width_of(opening);
             const double middle = word.baseline + middle_of_type * word.size;
-            const double widest = widest_gap * std::max(before.size, word.size);
-            const bool is_stretched =
-                before.text == word.text && gap <= wider * word.stretched_blank;
+            const bool is_one_text = before.text == word.text;
+            const double widest = std::max(widest_gap * std::max(before.size, word.size),
+                                           is_one_text ? 3.5 * word.blank : 0);
+            const bool is_stretched = is_one_text && gap <= wider * word.stretched_blank;
             const bool are_parted = TableGrid::part(rules, opening.left, opening.right, middle) ||
                                     (gap > widest && !is_stretched) ||
                                     // People write on it: what follows begins anew.
                                     (before.letters.ends_with(U"___") && gap > word.blank) ||
                                     are_two_numbers(before, word, gap) ||
                                     is_between_sides(rows, before);
-            const bool may_be_parted = (gap > most_blanks * word.blank && !is_stretched) ||
-                                       white_before(rows, row, i) > least_white;
+            const double enough =
+                before.is_figure && word.is_figure ? white_of_figures : white_of_words;
+            const bool may_be_parted = !is_stretched && (gap > most_blanks * word.blank ||
+                                                         white_before(rows, row, i) > enough);
             word.begins_column =
                 are_parted || (may_be_parted && !is_dots(before) && !is_dots(word) &&
                                !is_mark_of(rows[row], i, columns));

@@ -33,13 +33,15 @@ bool is_drawn(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap,
 }
 
 // How wide its blanks are where a line is stretched to the edges of its column: all alike. 0 where
-// it isn't.
-double stretched_blank(const std::vector<Word>& words, const std::vector<double>& blanks) {
-    if (blanks.size() < 2 || blanks.size() + 1 < words.size() ||
-        std::ranges::all_of(words, &Word::is_figure))
+// it isn't. Figures may as well stand in a table.
+double stretched_blank(const std::vector<Word>& words, const std::vector<double>& blanks,
+                       double size) {
+    constexpr double widest = 3;  // type sizes
+    if (blanks.empty() || blanks.size() + 1 < words.size() ||
+        std::ranges::any_of(words, &Word::is_figure))
         return 0;
     const auto [least, most] = std::ranges::minmax(blanks);
-    return most < 1.5 * least ? most : 0;
+    return most < std::min(1.5 * least, widest * size) ? most : 0;
 }
 
 std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
@@ -71,7 +73,7 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
     }
     for (Word& word : words)
         word.is_figure = content_of(word.letters) == LineContent::Figure;
-    const double stretched = stretched_blank(words, blanks);
+    const double stretched = stretched_blank(words, blanks, size);
     for (Word& word : words) {
         word.blank = widest_blank;
         word.stretched_blank = stretched;
