@@ -14,8 +14,8 @@ MOVED = 0.75  # points; less is not seen
 class Letter:
     """A character with its origin, and the box that is its own, from the top left."""
 
-    def __init__(self, text, origin, box, middle, line):
-        self.text, self.origin, self.box, self.middle, self.line = text, origin, box, middle, line
+    def __init__(self, text, origin, box, middles, line):
+        self.text, self.origin, self.box, self.middles, self.line = text, origin, box, middles, line
 
 
 def read_letters(pdf, page, time_limit):
@@ -50,9 +50,11 @@ def placed(found, em, direction, line):
                for a in (0, 1) for b in (-0.22, 0.75)]
     box = (min(p[0] for p in corners), min(p[1] for p in corners),
            max(p[0] for p in corners), max(p[1] for p in corners))
-    middle = (x + 0.5 * width * along[0] + 0.27 * em * up[0],
-              y + 0.5 * width * along[1] + 0.27 * em * up[1])
-    return Letter(html.unescape(found[7]), (x, y), box, middle, line)
+    # Accents without a width of their own are drawn over the letter before.
+    places = [0.5 * width] + [-0.25 * em] * (width < 0.01 * em)
+    middles = [(x + place * along[0] + 0.27 * em * up[0], y + place * along[1] + 0.27 * em * up[1])
+               for place in places]
+    return Letter(html.unescape(found[7]), (x, y), box, middles, line)
 
 
 def words_of(letters):
@@ -79,8 +81,8 @@ def touches(box, marks):
 
 
 def is_under(letter, marks):
-    x, y = letter.middle
-    return any(left < x < right and top < y < bottom for left, top, right, bottom in marks)
+    return any(all(left < x < right and top < y < bottom for x, y in letter.middles)
+               for left, top, right, bottom in marks)
 
 
 def stands_there(letter, letters):

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "base/unicode.h"
 #include "content_stream.h"
 #include "operand.h"
 #include "page_painting.h"
@@ -40,6 +41,16 @@ std::vector<TextElement> text_elements(std::string_view operand, const FontCodes
         }
     }
     return elements;
+}
+
+std::string letters_of(const PaintedText& text) {
+    std::string letters;
+    for (const TextElement& element : text_elements(text.operand, *text.state->font)) {
+        if (!element.is_letter) continue;
+        for (const char32_t letter : text.state->font->text(element.code))
+            append_utf8(letters, letter);
+    }
+    return letters;
 }
 
 double advance_of(const TextElement& element, const GraphicsState& state) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -8,6 +9,7 @@
 namespace orvan::pdfobj {
 
 struct GraphicsState;
+struct PaintedText;
 
 // A letter of a shown text, or a gap between two.
 struct TextElement {
@@ -19,6 +21,9 @@ struct TextElement {
 
 // What the operand of a Tj or TJ shows.
 std::vector<TextElement> text_elements(std::string_view operand, const FontCodes& font);
+
+// What a text reads as, as far as its font tells.
+std::string letters_of(const PaintedText& text);
 
 // The way from the element's origin to the next one's along the line, in text space.
 double advance_of(const TextElement& element, const GraphicsState& state);

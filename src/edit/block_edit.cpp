@@ -179,12 +179,14 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
 }
 
 void BlockEditor::widen_clips() {
+    const Edges old = block_.edges();
+    const double room = 0.25 * block_.size;  // letters may reach out of their places
     for (const std::size_t clip : block_.own_clips) {
         const Rect place = block_.from_page.bounds(page_.painting().clips[clip].bounds);
         double left = place.left, right = place.right;
-        for (const NewLine& line : lines_) {
-            left = std::min(left, line.left - block_.size / 2);
-            right = std::max(right, line.right() + block_.size / 2);
+        for (const NewLine& line : lines_) {  // what was cut off before stays so
+            if (line.left < old.left - rounded) left = std::min(left, line.left - room);
+            if (line.right() > old.right + rounded) right = std::max(right, line.right() + room);
         }
         const double factor = (right - left) / place.width();
         const Matrix wider{factor, 0, 0, 1, left - factor * place.left, 0};

@@ -66,6 +66,7 @@ void ContentCut::run() {
         listed_.insert(former.begin(), former.end());
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
+    std::erase_if(taken_, [&](const auto& id) { return seen_markers_.contains(id); });
     for (const auto& [resources, text] : changed_)
         prune_resources(resources, text, taken_);
 }

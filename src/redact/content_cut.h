@@ -64,6 +64,8 @@ class ContentCut {
     }
 
     pdfobj::ObjectSet taken_;
+    // The dots of charts and the like, which the page also shows beside the marks.
+    pdfobj::ObjectSet seen_markers_;
     pdfobj::ObjectSet listed_;
     pdfobj::ObjectSet used_fonts_;
     std::set<long long> numbers_;

@@ -10,11 +10,29 @@
 #include "patterns_under_marks.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 
 namespace orvan::redact {
 
 using pdfobj::Operation;
+
+namespace {
+
+// Whether a form draws neither letters nor pictures.
+bool has_only_paths(QPDFObjectHandle form) {
+    static constexpr std::array others{"Tj", "TJ", "'", "\"", "Do", "BI", "sh", "scn", "SCN", "gs"};
+    Bytes content;
+    if (!pdfobj::append_decoded_data(content, form)) return false;
+    bool has_others = false;
+    pdfobj::for_each_operation(as_text(content), [&](const Operation& operation) {
+        has_others = std::ranges::find(others, operation.name) != others.end();
+        return !has_others;
+    });
+    return !has_others;
+}
+
+}  // namespace
 
 void ContentCut::Graphics::run() {
     const bool whole =
@@ -259,8 +277,20 @@ void ContentCut::Graphics::draw_object(const Operation& operation) {
     }
     if (kind.isNameAndEquals("/Form")) {
         const auto remaining = cut_.cut_form(holder_, object, state_.matrix, depth_);
-        if (remaining) draw_instead(operation, *remaining);
+        if (remaining) {
+            draw_instead(operation, *remaining);
+        } else if (is_seen_here(object) && has_only_paths(object)) {
+            cut_.seen_markers_.insert(pdfobj::id_of(object));
+        }
     }
+}
+
+bool ContentCut::Graphics::is_seen_here(QPDFObjectHandle form) const {
+    QPDFObjectHandle entries = form.getDict();
+    const std::optional<Rect> box = pdfobj::read_rect(entries.getKey("/BBox"));
+    const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(state_.matrix);
+    const Rect seen = state_.clip.intersected(pdfobj::visible_box(cut_.page_));
+    return !cut_.is_inner_ && box && lies_within(placement.bounds(box->normalised()), {seen});
 }
 
 void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {

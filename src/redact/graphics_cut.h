@@ -59,6 +59,7 @@ class ContentCut::Graphics {
     bool is_picture(std::size_t pattern_use) const;
     void cut_pattern(const PatternUse& use);
     void draw_object(const pdfobj::Operation& operation);
+    bool is_seen_here(QPDFObjectHandle form) const;
     void draw_image(const pdfobj::Operation& operation, QPDFObjectHandle image);
     void shade(const pdfobj::Operation& operation);
     void replace(const pdfobj::Operation& operation, std::string painting, std::string clip = "") {

@@ -34,7 +34,7 @@ std::string form_of(std::string_view number) {
 class NumberReader {
   public:
     NumberReader(std::string_view text, const std::vector<PatternMatch>& dates)
-        : text_(text), dates_(dates), plain_(text) {
+        : text_(text), plain_(text) {
         std::ranges::replace_if(
             plain_, [](char c) { return c >= '\n' && c <= '\f'; }, ' ');
         for (std::size_t at = 0; at < text.size(); ++at) {
@@ -48,7 +48,7 @@ class NumberReader {
         candidates_.resize(groups_.size());
         are_phones_before_.resize(groups_.size() + 1);
         for (const PatternMatch& date : dates)
-            add_other(date, count_digits(plain(date)) > 4 ? sure : 0);
+            add_other(date, sure);
         for (const PatternMatch& account : find_accounts(plain_))
             add_other(account, sure);
         for (PatternMatch insured = french_insurance().find(plain_, 0); insured.end > 0;
@@ -129,18 +129,6 @@ class NumberReader {
         return (!is_tied || is_behind_phone) && (!ties_more || is_before_phone);
     }
 
-    // "555-0187 555-0188": whether such a number stands before or behind.
-    bool is_repeated(std::size_t first, std::size_t end) const {
-        const std::size_t count = end - first;
-        const std::string_view number = plain(place_of(first, end));
-        if (!is_local_phone(number) || number.find_first_of("-.(") == number.npos) return false;
-        const auto is_like_it = [&](std::size_t other) {
-            return form_of(plain(place_of(other, other + count))) == form_of(number);
-        };
-        return (first >= count && goes_on(first - 1) && is_like_it(first - count)) ||
-               (end + count <= groups_.size() && goes_on(end - 1) && is_like_it(end));
-    }
-
     void add_other(const PatternMatch& place, std::size_t more) {
         const auto first = std::ranges::lower_bound(groups_, place.begin, {}, &PatternMatch::begin);
         Number other{.first = static_cast<std::size_t>(first - groups_.begin()), .place = place};
@@ -184,14 +172,11 @@ class NumberReader {
                 (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
             if (!may_go_on || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
-            if (begins_date(place) || !accept_word_boundary(plain_, place.begin, place.end))
-                continue;
+            if (!accept_word_boundary(plain_, place.begin, place.end)) continue;
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
-            const bool is_one = (reads_as(is_surely_phone, place) && !are_numbers_below(place)) ||
-                                is_repeated(first, end);
-            if (!is_one || !stands_free(first, place)) continue;
+            if (!reads_as(is_surely_phone, place) || !stands_free(first, place)) continue;
             const bool is_likely = has_usual_length(plain(place));
             const bool are_single = digits == end - first;  // in boxes, or the cells of a table
             if (are_single && !is_likely) continue;
@@ -212,18 +197,6 @@ class NumberReader {
             return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
         };
         return std::erase_if(whole, is_left_out) > 0 && is_one(whole);
-    }
-
-    // Whether each line could be one by itself.
-    bool are_numbers_below(const PatternMatch& place) const {
-        std::string_view lines = text_.substr(place.begin, place.end - place.begin);
-        const std::size_t end = lines.find('\n');
-        return end != lines.npos && count_digits(lines.substr(0, end)) >= fewest_phone_digits &&
-               count_digits(lines.substr(end)) >= fewest_phone_digits;
-    }
-
-    bool begins_date(const PatternMatch& place) const {
-        return std::ranges::binary_search(dates_, place.begin, {}, &PatternMatch::begin);
     }
 
     static bool is_sure_card(std::string_view number) {
@@ -320,7 +293,6 @@ class NumberReader {
     }
 
     const std::string_view text_;
-    const std::vector<PatternMatch>& dates_;
     std::string plain_;                 // all ends of lines are blanks
     std::vector<PatternMatch> groups_;  // of digits
     std::vector<bool> are_known_;

@@ -27,22 +27,11 @@ std::vector<int> ascii_digits(std::string_view text) {
     return digits;
 }
 
-constexpr UChar32 none = -1;
-
-// Moves `position` over the character that it answers.
-UChar32 char_before(std::string_view text, std::size_t& position) {
-    if (position == 0) return none;
-    auto at = static_cast<std::int32_t>(position);
-    UChar32 c = none;
-    U8_PREV(reinterpret_cast<const std::uint8_t*>(text.data()), 0, at, c);
-    position = static_cast<std::size_t>(at);
-    return c;
-}
-
+// Moves `position` over the character that it answers; a negative one at the end.
 UChar32 char_at(std::string_view text, std::size_t& position) {
-    if (position >= text.size()) return none;
+    if (position >= text.size()) return -1;
     auto at = static_cast<std::int32_t>(position);
-    UChar32 c = none;
+    UChar32 c = 0;
     U8_NEXT(reinterpret_cast<const std::uint8_t*>(text.data()), at,
             static_cast<std::int32_t>(text.size()), c);
     position = static_cast<std::size_t>(at);
@@ -70,6 +59,29 @@ bool is_iban(std::string_view text) {
     return rest == 1;
 }
 
+// Whether the numbers can be days, months and years.
+bool has_days(std::string_view match) {
+    auto [values, lengths] = digit_runs(match);
+    if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
+        // Days, and one year at most, beside the name of a month.
+        const auto is_no_day = [](std::uint32_t value) { return value > 31; };
+        return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
+    }
+    if (values.size() == 4 && lengths[1] == 4) return true;  // two months with their years
+    if (values.size() > 3) {
+        // "12.-15.03.2024": the first day was found beside the whole date.
+        values.erase(values.begin(), values.end() - 3);
+        lengths.erase(lengths.begin(), lengths.end() - 3);
+    }
+    if (values.size() == 3) {
+        const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);
+        if (lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
+        return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
+    }
+    return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
+           values[1] <= 12;
+}
+
 }  // namespace
 
 bool has_card_groups(std::string_view match) {
@@ -94,8 +106,8 @@ bool accept_card_text(std::string_view match) {
     return sum % 10 == 0;
 }
 
-bool accept_ssn_text(std::string_view match) {
-    const std::vector<int> d = ascii_digits(match);
+bool accept_ssn(std::string_view text, const PatternMatch& match) {
+    const std::vector<int> d = ascii_digits(text.substr(match.begin, match.end - match.begin));
     if (d.size() != 9) return false;
     const int area = 100 * d[0] + 10 * d[1] + d[2];
     const bool has_group = d[3] != 0 || d[4] != 0;
@@ -103,34 +115,8 @@ bool accept_ssn_text(std::string_view match) {
     return area != 0 && area != 666 && area <= 899 && has_group && has_serial;
 }
 
-bool accept_email_text(std::string_view match) {
-    return match.find('@') != std::string_view::npos;
-}
-
-bool accept_date_text(std::string_view match) {
-    auto [values, lengths] = digit_runs(match);
-    if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
-        // Days, and one year at most, beside the name of a month.
-        const auto is_no_day = [](std::uint32_t value) { return value > 31; };
-        return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
-    }
-    if (values.size() == 4 && lengths[1] == 4) return true;  // two months with their years
-    if (values.size() > 3) {
-        // "12.-15.03.2024": the first day was found beside the whole date.
-        values.erase(values.begin(), values.end() - 3);
-        lengths.erase(lengths.begin(), lengths.end() - 3);
-    }
-    if (values.size() == 3) {
-        const auto [a, b, c] = std::tuple(values[0], values[1], values[2]);
-        if (lengths[0] == 4) return b >= 1 && b <= 12 && c >= 1 && c <= 31 && a != 0;
-        return a >= 1 && a <= 31 && b != 0 && (b <= 12 || (a <= 12 && b <= 31)) && c != 0;
-    }
-    return values.size() == 2 && values[0] >= 1 && values[0] <= 31 && values[1] >= 1 &&
-           values[1] <= 12;
-}
-
-bool accept_jmbg_text(std::string_view match) {
-    const std::vector<int> d = ascii_digits(match);
+bool is_citizen(std::string_view number) {
+    const std::vector<int> d = ascii_digits(number);
     if (d.size() != 13) return false;
     const int day = 10 * d[0] + d[1];
     const int month = 10 * d[2] + d[3];
@@ -143,7 +129,11 @@ bool accept_jmbg_text(std::string_view match) {
 }
 
 bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end) {
-    return !is_alphanumeric(char_before(text, begin)) && !is_alphanumeric(char_at(text, end));
+    std::size_t before = begin;
+    while (before > 0 && (text[--before] & 0xC0) == 0x80)
+        continue;
+    return (begin == 0 || !is_alphanumeric(char_at(text, before))) &&
+           !is_alphanumeric(char_at(text, end));
 }
 
 bool numbers_lines(std::string_view text, std::size_t begin, std::size_t end) {
@@ -184,32 +174,18 @@ std::vector<PatternMatch> find_accounts(std::string_view text) {
     return accounts;
 }
 
-bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end) {
-    if (!accept_word_boundary(text, begin, end)) return false;
-    const UChar32 before = char_before(text, begin);
-    return before < 0 || before > 0x7F ||
-           std::string_view("!#$%&'*+-./=?^_`{|}~").find(static_cast<char>(before)) ==
-               std::string_view::npos;
-}
-
-bool accept_ssn_context(std::string_view text, std::size_t begin, std::size_t end) {
-    if (!accept_word_boundary(text, begin, end)) return false;
-    const UChar32 before = char_before(text, begin);
-    return before != '+' && before != '-' && before != '/';
-}
-
-bool accept_date_context(std::string_view text, std::size_t begin, std::size_t end) {
-    const std::string_view match = text.substr(begin, end - begin);
-    const UChar32 before = char_before(text, begin), behind = char_at(text, end);
-    if (is_alphanumeric(before) || is_digit(behind)) return false;
+bool accept_date(std::string_view text, const PatternMatch& match) {
+    const std::string_view date = text.substr(match.begin, match.end - match.begin);
     // "10.20.30" is a part of "10.20.30.40".
-    const auto goes_on = [&](UChar32 separator, UChar32 next) {
-        return is_digit(next) && (separator == '.' || separator == '/' || separator == '-') &&
-               match.find(static_cast<char>(separator)) != match.npos;
+    const auto goes_on = [&](std::size_t sign, std::size_t digit) {
+        return sign < text.size() && digit < text.size() && is_digit(text[digit]) &&
+               std::string_view("./-").find(text[sign]) != std::string_view::npos &&
+               date.find(text[sign]) != date.npos;
     };
-    const bool is_year_first = digit_runs(match).lengths.front() == 4;  // "2024-01-01-2024-01-31"
-    return is_year_first ||
-           (!goes_on(before, char_before(text, begin)) && !goes_on(behind, char_at(text, end)));
+    const bool is_year_first = digit_runs(date).lengths.front() == 4;  // "2024-01-01-2024-01-31"
+    const bool is_part =
+        goes_on(match.begin - 1, match.begin - 2) || goes_on(match.end, match.end + 1);
+    return has_days(date) && (is_year_first || !is_part);
 }
 
 }  // namespace orvan::redact

@@ -10,20 +10,16 @@ namespace orvan::redact {
 
 // Whether a match can be what it looks like: digit counts, check digits, days and months.
 bool accept_card_text(std::string_view match);
-bool accept_ssn_text(std::string_view match);
-bool accept_email_text(std::string_view match);
-bool accept_date_text(std::string_view match);
 inline constexpr std::size_t jmbg_digits = 13;
-bool accept_jmbg_text(std::string_view match);
+bool is_citizen(std::string_view number);
 
 // As cards have them printed.
 bool has_card_groups(std::string_view match);
 
 // Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
 bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end);
-bool accept_ssn_context(std::string_view text, std::size_t begin, std::size_t end);
-bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end);
-bool accept_date_context(std::string_view text, std::size_t begin, std::size_t end);
+bool accept_ssn(std::string_view text, const PatternMatch& match);
+bool accept_date(std::string_view text, const PatternMatch& match);
 
 // "10." and below it "11.", or "12.10. Liability": such figures number what they stand before, and
 // are no day with its month.

@@ -25,21 +25,28 @@ constexpr PatternRow rows[] = {
 // What can be told by its form alone.
 struct Form {
     Expression expression;
-    bool (*accept_text)(std::string_view match);
-    bool (*accept_context)(std::string_view text, std::size_t begin, std::size_t end);
+    bool (*accepts)(std::string_view text, const PatternMatch& match);
 };
 
 const Form& form_of(PatternId id) {
-    static const Form social_security{Expression(R"(\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9})"),
-                                      accept_ssn_text, accept_ssn_context};
+    static const std::string word_begin = R"((?<![\p{L}\p{N}]))", word_end = R"((?![\p{L}\p{N}]))";
+    static const Form social_security{
+        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9}))" + word_end),
+        accept_ssn};
     static const Form address{
-        Expression(R"([\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*)"
-                   R"(\.\p{L}{2,24})"),
-        accept_email_text, accept_email_context};
-    static const Form date{Expression(date_expression()), accept_date_text, accept_date_context};
+        Expression(R"((?<![\p{L}\p{N}.!#$%&'*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+)"
+                   R"(@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})" +
+                   word_end),
+        [](std::string_view, const PatternMatch&) { return true; }};
+    static const Form date{Expression(word_begin + "(?:" + date_expression() + R"()(?!\d))"),
+                           accept_date};
     // Also in its parts: the day of birth, the region, the number there and the check digit.
-    static const Form citizen{Expression(R"(\d{2} ?\d{2} ?\d{3} ?\d{2} ?\d{3} ?\d|\d(?: \d){12})"),
-                              accept_jmbg_text, accept_word_boundary};
+    static const Form citizen{
+        Expression(word_begin + R"((?:\d{2} ?\d{2} ?\d{3} ?\d{2} ?\d{3} ?\d|\d(?: \d){12}))" +
+                   word_end),
+        [](std::string_view text, const PatternMatch& match) {
+            return is_citizen(text.substr(match.begin, match.end - match.begin));
+        }};
     switch (id) {
         case PatternId::SocialSecurityNumbers:
             return social_security;
@@ -52,31 +59,20 @@ const Form& form_of(PatternId id) {
     }
 }
 
-std::size_t next_character(std::string_view text, std::size_t at) {
-    do {
-        ++at;
-    } while (at < text.size() && (text[at] & 0xC0) == 0x80);
-    return at;
-}
-
 std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     std::string line(text);
     std::ranges::replace_if(
         line, [](char c) { return c == '\n' || c == '\v'; }, ' ');
     std::vector<PatternMatch> matches;
-    for (std::size_t from = 0; from < line.size();) {
-        const PatternMatch match = form.expression.find(line, from);
-        const auto [begin, end] = match;
-        if (end == 0) break;
-        // One sign may part two of a kind.
-        const bool is_next = !matches.empty() && matches.back().end + 1 == begin;
-        const std::size_t first = is_next ? begin : 0;
+    PatternMatch match = form.expression.find(line, 0);
+    while (match.end > 0) {
         const bool is_accepted =
-            form.accept_context(std::string_view(line).substr(first), begin - first, end - first) &&
-            form.accept_text(std::string_view(line).substr(begin, end - begin)) &&
-            !numbers_lines(text, begin, end);
+            form.accepts(line, match) && !numbers_lines(text, match.begin, match.end);
         if (is_accepted) matches.push_back(match);
-        from = is_accepted ? end : next_character(line, begin);
+        std::size_t next = is_accepted ? match.end : match.begin + 1;
+        while (next < line.size() && (line[next] & 0xC0) == 0x80)
+            ++next;  // within a letter
+        match = form.expression.find(line, next);
     }
     return matches;
 }

@@ -68,24 +68,17 @@ bool is_amount(std::string_view number) {
     return blank != number.npos && point != number.npos && point + 3 == number.size();
 }
 
-// "01 02 03 04": of a table, unless they are the five pairs of a French phone number.
-bool is_row_of_figures(std::string_view number) {
-    const auto [values, lengths] = digit_runs(number);
-    const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length <= 2; });
-    return is_digit(number.front()) && values.size() > 1 && are_pairs &&
-           (counts_up(number) || values.size() != 5);
-}
-
 }  // namespace
 
 bool is_phone(std::string_view number) {
-    const bool is_citizen = number.size() == jmbg_digits && accept_jmbg_text(number);
+    const bool is_of_citizen = number.size() == jmbg_digits && is_citizen(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
-           !is_ip_address(number) && !is_amount(number) && !is_citizen && !counts_up(number);
+           !is_ip_address(number) && !is_amount(number) && !is_of_citizen && !counts_up(number);
 }
 
 bool is_surely_phone(std::string_view number) {
-    return is_dialled(number) && !is_row_of_figures(number) && is_phone(number);
+    const bool is_local = is_local_phone(number) && number.find_first_of("-(") != number.npos;
+    return (is_dialled(number) || is_local) && is_phone(number);
 }
 
 bool has_usual_length(std::string_view phone) {

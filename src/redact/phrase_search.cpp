@@ -135,6 +135,7 @@ class PhraseOnPage {
 
     // `gap` is a sign of the page, or the end of its block.
     bool crosses_gap(Spot gap, std::size_t next, Spot last, bool is_joined) {
+        if (!is_in_last_part(last)) return false;
         const std::u32string& signs = texts_[gap.block].codes;
         const bool ends_block = gap.sign >= signs.size();
         const char32_t kind = ends_block ? line_end : signs[gap.sign];
@@ -216,7 +217,15 @@ class PhraseOnPage {
         return spot.sign >= signs.size() || signs[spot.sign] == line_end;
     }
 
+    // Whether anything was read since the eye has come to another place, such as a cell with
+    // nothing but a hyphen.
+    bool is_in_last_part(Spot last) const {
+        const Spot begin = parts_.back().begin;
+        return last.block == begin.block && last.sign >= begin.sign;
+    }
+
     bool ends_at(Spot last, bool is_joined) {
+        if (!is_in_last_part(last)) return false;
         parts_.back().end = last;
         const std::u32string& signs = texts_[last.block].codes;
         std::size_t next = last.sign + 1;

@@ -147,7 +147,7 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
     if (!has_same_letters(letters, remaining, page.marks)) throw AppError(letters_changed);
     for (const PageLetter& letter : letters)
         if (letter.is_seen && overlaps(letter.ink, page.marks)) changed.push_back(letter.ink);
-    if (has_only_texts(old_page)) return;
+    if (has_only_texts(old_page) || lies_within(page.frame.box, page.marks)) return;
     constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
     PagePicture picture(old_page, page.frame);
     PagePicture present(new_page, page.frame);

@@ -134,18 +134,6 @@ void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const S
     }
 }
 
-// Goes on in another paragraph, or on the next page.
-bool ends_in_a_word(const pdf::TextBlock& block) {
-    std::u32string text;
-    for (const pdf::TextRun& run : block.runs)
-        text += code_points(run.text);
-    while (!text.empty() && u_isUWhiteSpace(static_cast<UChar32>(text.back())))
-        text.pop_back();
-    constexpr std::u32string_view hyphens = U"-\u00AD\u2010";
-    return text.size() > 1 && hyphens.find(text.back()) != hyphens.npos &&
-           u_isUAlphabetic(static_cast<UChar32>(text[text.size() - 2]));
-}
-
 // Of the text that goes on from page to page.
 bool is_body(const pdf::TextBlock& block) {
     const pdf::TextKind kind = block.place.kind;
@@ -153,93 +141,45 @@ bool is_body(const pdf::TextBlock& block) {
            kind != pdf::TextKind::Mark && kind != pdf::TextKind::Note;
 }
 
-// Whether the block ends with a word behind which one of the phrases goes on.
-bool ends_in_a_phrase(const pdf::TextBlock& block, const SearchSpec& spec) {
-    const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query);
-    if (!phrases) return false;
-    const std::u32string text = spell_block(block, spec.case_sensitive).codes;
-    const auto gap = std::find_if(text.rbegin(), text.rend(), is_gap);
-    const std::u32string word = std::u32string(gap.base(), text.end()) + blank;
-    return std::ranges::any_of(*phrases, [&](const std::string& phrase) {
-        return spell_query(phrase, spec.case_sensitive).find(word) != word.npos;
-    });
-}
-
-// Whether a number may go on behind the block, or a day with its month.
-bool ends_in_a_number(const pdf::TextBlock& block, const SearchSpec& spec) {
-    constexpr std::size_t longest = 20;  // "+381 64 / 123 -", "3rd of"
-    const bool is_cell = block.cell || block.place.kind == pdf::TextKind::Cell;
-    if (is_cell || !std::holds_alternative<PatternId>(spec.query)) return false;
-    const std::u32string text = pdf::block_text(block);
-    return std::any_of(text.end() - static_cast<std::ptrdiff_t>(std::min(longest, text.size())),
-                       text.end(), [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)); });
-}
-
-// A word that is broken where a page or column ends has its rest somewhere at the beginning of a
-// paragraph. Which one that is shows only by the word.
-class BrokenWords {
-  public:
-    BrokenWords(const SearchSpec& spec, std::vector<std::vector<SearchHit>>& hits,
-                PhraseNumbers& phrases)
-        : spec_(spec), hits_(hits), phrases_(phrases) {}
-
-    void look_for_rest(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
-                       const pdf::PageTextLayout& next) {
-        for (const pdf::TextBlock& rest : next) {
-            if (rest.runs.empty() || (page == next_page && rest.id == begun.id)) continue;
-            look_in(page, begun, next_page, rest);
-        }
-    }
-
-    void look_at_top(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
-                     const pdf::PageTextLayout& next) {
-        const auto top = std::ranges::find_if(next, is_body);
-        if (top != next.end()) look_in(page, begun, next_page, *top);
-    }
-
-  private:
-    void look_in(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
-                 const pdf::TextBlock& rest) {
-        pdf::TextBlock whole = begun;
-        whole.runs.insert(whole.runs.end(), rest.runs.begin(), rest.runs.end());
-        // A number that is whole ends with its page.
-        const auto* pattern = std::get_if<PatternId>(&spec_.query);
-        const bool is_address = pattern && *pattern == PatternId::EmailAddresses;
-        const char32_t joint = pattern && !is_address ? text_end : line_end;
-        whole.runs[begun.runs.size()].text.insert(0, 1, static_cast<char>(joint));
-        const CharacterTable table = pdf::build_character_table(whole.runs);
-        const auto border =
-            static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
-        FoundOnPage found = find_on_page(spec_, {whole}, Blocks::Apart);
-        phrases_.merge(found.phrases);
-        for (const FoundPhrase& place : found.places) {
-            const Part& span = place.front();
-            if (span.start >= border || span.end <= border + 1) continue;
-            SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
-            hit.end = border;
-            hit.rects = pdf::line_rects(table, span.start, border);
-            add(hit);
-            hit.page = next_page;
-            hit.block_id = rest.id;
-            hit.start = 0;
-            hit.end = span.end - border - 1;
-            hit.rects = pdf::line_rects(table, border + 1, span.end);
-            add(hit);
-        }
-    }
-
-    void add(const SearchHit& hit) {
-        const auto place = [](const SearchHit& one) {
-            return std::tuple(one.block_id, one.start, one.end);
-        };
-        std::vector<SearchHit>& known = hits_[hit.page];
-        if (std::ranges::find(known, place(hit), place) == known.end()) known.push_back(hit);
-    }
-
-    const SearchSpec& spec_;
-    std::vector<std::vector<SearchHit>>& hits_;  // by page
-    PhraseNumbers& phrases_;
+struct PageWords {
+    PageHits hits;
+    PhraseNumbers phrases;
+    std::optional<pdf::TextBlock> top, bottom;  // of what goes on from page to page
 };
+
+// What begins at the bottom of a page and ends at the top of the next one has a place on each.
+void look_over_page_end(const SearchSpec& spec, std::size_t page, PageWords& words,
+                        PageWords& next) {
+    if (!words.bottom || !next.top) return;
+    const bool is_cell = words.bottom->cell || words.bottom->place.kind == pdf::TextKind::Cell;
+    const auto* pattern = std::get_if<PatternId>(&spec.query);
+    if (pattern && is_cell) return;  // figures of a table
+    pdf::TextBlock whole = *words.bottom;
+    whole.runs.insert(whole.runs.end(), next.top->runs.begin(), next.top->runs.end());
+    // A number that is whole ends with its page.
+    const bool is_address = pattern && *pattern == PatternId::EmailAddresses;
+    const char32_t joint = pattern && !is_address ? text_end : line_end;
+    whole.runs[words.bottom->runs.size()].text.insert(0, 1, static_cast<char>(joint));
+    const CharacterTable table = pdf::build_character_table(whole.runs);
+    const auto border =
+        static_cast<std::uint32_t>(pdf::build_character_table(words.bottom->runs).size());
+    FoundOnPage found = find_on_page(spec, {whole}, Blocks::Apart);
+    words.phrases.merge(found.phrases);
+    for (const FoundPhrase& place : found.places) {
+        const Part& span = place.front();
+        if (span.start >= border || span.end <= border + 1) continue;
+        SearchHit hit = pdf::build_search_hit(page, whole.id, table, span.start, span.end);
+        hit.end = border;
+        hit.rects = pdf::line_rects(table, span.start, border);
+        words.hits.push_back(hit);
+        hit.page = page + 1;
+        hit.block_id = next.top->id;
+        hit.start = 0;
+        hit.end = span.end - border - 1;
+        hit.rects = pdf::line_rects(table, border + 1, span.end);
+        next.hits.push_back(std::move(hit));
+    }
+}
 
 std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
     const std::size_t count = engine.request(
@@ -306,43 +246,24 @@ SearchSpec read_search_spec(const nlohmann::json& value) {
 SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec,
                     const std::string& annotated_id) {
     constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
-    struct PageWords {
-        PageHits hits;
-        PhraseNumbers phrases;
-        std::vector<pdf::TextBlock> begun;     // their last word goes on elsewhere
-        std::optional<pdf::TextBlock> bottom;  // when a phrase may go on on the next page
-    };
     SearchResult result;
     result.pages = page_natures(engine, document_id);
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found;
             found.hits = search_page(page, text, spec, found.phrases);
-            const auto last = std::find_if(text.rbegin(), text.rend(), is_body);
-            if (last != text.rend() &&
-                (ends_in_a_phrase(*last, spec) || ends_in_a_number(*last, spec)))
-                found.bottom = *last;
-            std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
+            const auto top = std::ranges::find_if(text, is_body);
+            if (top == text.end()) return found;
+            found.top = *top;
+            found.bottom = *std::find_if(text.rbegin(), text.rend(), is_body);
             return found;
         });
     std::vector<PageHits> hits;
     PhraseNumbers phrases;
-    for (PageWords& page : pages) {
-        hits.push_back(std::move(page.hits));
-        phrases.merge(page.phrases);
-    }
-    BrokenWords broken(spec, hits, phrases);
     for (std::size_t page = 0; page < pages.size(); ++page) {
-        if (pages[page].bottom && page + 1 < pages.size()) {
-            const auto text = pdf::read_page_text(engine, kind, document_id, page + 1);
-            broken.look_at_top(page, *pages[page].bottom, page + 1, text);
-        }
-        for (std::size_t next = page; next < std::min(page + 2, pages.size()); ++next) {
-            if (pages[page].begun.empty()) break;
-            const auto text = pdf::read_page_text(engine, kind, document_id, next);
-            for (const pdf::TextBlock& block : pages[page].begun)
-                broken.look_for_rest(page, block, next, text);
-        }
+        if (page + 1 < pages.size()) look_over_page_end(spec, page, pages[page], pages[page + 1]);
+        hits.push_back(std::move(pages[page].hits));
+        phrases.merge(pages[page].phrases);
     }
     std::set<std::size_t> found;
     for (std::size_t page = 0; page < hits.size(); ++page)

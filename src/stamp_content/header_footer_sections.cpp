@@ -2,11 +2,9 @@
 
 #include <optional>
 
-#include "base/unicode.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
-#include "pdfobj/shown_text.h"
 
 namespace orvan::stamp_content {
 
@@ -119,17 +117,6 @@ std::vector<MarkedSection> marked_sections(QPDFObjectHandle page, std::string_vi
         return true;
     });
     return sections.take();
-}
-
-std::string letters_of(const pdfobj::PaintedText& text) {
-    std::string letters;
-    for (const pdfobj::TextElement& element :
-         pdfobj::text_elements(text.operand, *text.state->font)) {
-        if (!element.is_letter) continue;
-        for (const char32_t letter : text.state->font->text(element.code))
-            append_utf8(letters, letter);
-    }
-    return letters;
 }
 
 }  // namespace orvan::stamp_content

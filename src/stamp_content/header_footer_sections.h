@@ -31,7 +31,4 @@ struct MarkedSection {
 };
 std::vector<MarkedSection> marked_sections(QPDFObjectHandle page, std::string_view content);
 
-// What a text on a page reads as, as far as its font tells.
-std::string letters_of(const pdfobj::PaintedText& text);
-
 }  // namespace orvan::stamp_content

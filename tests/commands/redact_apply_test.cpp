@@ -510,6 +510,15 @@ TEST_F(ApplyRedactions, BlackAndWhiteScansAreBlackUnderTheMark) {
     }
 }
 
+// The dots of a chart: whoever blacks one out sees the others beside it.
+TEST_F(ApplyRedactions, MarkersOfChartsGoOneByOne) {
+    open("q 1 0 0 1 100 100 cm /X Do Q q 1 0 0 1 200 100 cm /X Do Q",
+         {stream_object("0 0 10 10 re f", "/Type/XObject/Subtype/Form/BBox[0 0 10 10]")});
+    EXPECT_EQ(apply(190, 90, 220, 120), "done");
+    EXPECT_EQ(apply(90, 90, 120, 120), "done");
+    EXPECT_EQ(unpacked().find("0 0 10 10 re"), std::string::npos);
+}
+
 TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
     write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                                "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"

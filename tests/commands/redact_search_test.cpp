@@ -534,6 +534,7 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
     content += text_at(60, 388, "Njegovan for himself");
     content += text_at(60, 300, "and last of all Luka") + text_at(400, 700, "Ilic from Nis");
     content += text_at(60, 500, "An") + text_at(160, 500, "a");
+    content += text_at(60, 200, "Pradesh") + text_at(160, 200, "-") + text_at(260, 200, "8.02");
     write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                                "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
                                "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1"
@@ -551,6 +552,7 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
         {"Petar Njegovan", {"Petar Njegovan"}},
         {"Luka Ilic", {"Luka Ilic"}},
         {"Ana", {}},
+        {"Pradesh 8.02", {}},
     };
     for (const auto& [phrase, texts] : cases)
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;

@@ -1717,30 +1717,29 @@ TEST_F(Replacing, TypedDotsGoWithTheirWord) {
               "To be continued with Anna and Peter...\n\f");
 }
 
-// Only what has the rest of its line to itself goes on below.
-TEST_F(Replacing, ALabelBesideOthersStaysInItsLine) {
-    const auto form =
+TEST_F(Replacing, ALabelBesideOthersGoesOnBelow) {
+    open(
         "50 200 .5 80 re f 148 200 .5 80 re f "
         "BT /F1 12 Tf 52 250 Td (Filing status) Tj 108 0 Td (Single) Tj 60 0 Td (Married) Tj "
-        "-168 -14 Td (Check one) Tj ET";
-    const auto headings =
+        "-168 -14 Td (Check one) Tj ET");
+    replace(find("status")[0], "status of this year");
+    EXPECT_EQ(places(),
+              "Filing@52,52 status@84,52 of@119,52 this@52,66 year@74,66 Check@52,80 one@89,80 "
+              "Single@160,52 Married@220,52 ");
+}
+
+// Unlike the head of a column that stands by its right edge.
+TEST_F(Replacing, AHeadOfAmountsStaysInItsLine) {
+    open(
         "BT /F1 12 Tf 50 250 Td (Goods) Tj 176.68 0 Td (Hours) Tj 81.33 0 Td (Rate) Tj "
         "-258 -14 Td (Paper) Tj 196.65 0 Td (24) Tj 74.67 0 Td (8.00) Tj "
-        "-271.33 -14 Td (Ink) Tj 203.33 0 Td (6) Tj 68 0 Td (9.50) Tj ET";
-    const struct {
-        const char* drawn;
-        const char* old;
-        const char* typed;
-    } cases[] = {{form, "status", "status of this year"},
-                 {headings, "Rate", "Rate for members of the club and their families and friends"}};
-    for (const auto& test : cases) {
-        open(test.drawn);
-        const std::string before = places();
-        EXPECT_NE(replace(find(test.old)[0], test.typed).find("There is no room beside"),
-                  std::string::npos)
-            << places();
-        EXPECT_EQ(places(), before);
-    }
+        "-271.33 -14 Td (Ink) Tj 203.33 0 Td (6) Tj 68 0 Td (9.50) Tj ET");
+    const std::string before = places();
+    EXPECT_NE(
+        replace(find("Rate")[0], "Rate for members of the club and their families and friends")
+            .find("There is no room beside"),
+        std::string::npos);
+    EXPECT_EQ(places(), before);
 }
 
 // What is typed there stands like the other cells of its column, and the row grows with it.

@@ -145,7 +145,7 @@ TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
                      "startxref\n" + std::to_string(start) + "\n%%EOF\n");
         const PdfHistory file(orvan::to_bytes(text));
         EXPECT_FALSE(is_suspicious(file, file.size()));
-        EXPECT_EQ(is_suspicious(RawUpdate().append_to(file), file.size()), hidden[0] == '4');
+        EXPECT_TRUE(is_suspicious(RawUpdate().append_to(file), file.size())) << hidden;
     }
 }
 

@@ -30,31 +30,6 @@ std::string object_name(std::uint32_t number) {
     return "object " + std::to_string(number);
 }
 
-// The "obj" of the first object from `at` on, in whatever way its numbers are written; the end when
-// there is none.
-std::size_t find_object(std::string_view text, std::size_t at) {
-    Cursor cursor(text, at);
-    for (cursor.take_space(); !cursor.is_at_end(); cursor.take_space()) {
-        const bool has_digits = !cursor.take_while(is_digit).empty();
-        if (cursor.sees("obj")) break;
-        if (cursor.take_word().empty() && !has_digits) cursor.take(1);
-    }
-    return cursor.at();
-}
-
-// Where its numbers begin, with comments between them or not.
-std::size_t begin_of_object(std::string_view text, std::size_t at) {
-    constexpr std::size_t longest_begin = 100;
-    for (std::size_t begin = at; begin > 0 && at - begin < longest_begin;) {
-        --begin;
-        const bool begins_number =
-            is_digit(text[begin]) && (begin == 0 || !is_digit(text[begin - 1]));
-        const auto start = begins_number ? read_object_start(text, begin) : std::nullopt;
-        if (start && start->begin == begin && start->value == at + 3) return begin;
-    }
-    return at;
-}
-
 // For a /Length that is an object of its own.
 orvan::pdfobj::StreamLength lengths(std::string_view file, const RevisionObjects& stored) {
     return [file, &stored](std::uint32_t number) -> std::optional<std::uint64_t> {
@@ -178,8 +153,7 @@ class UpdateReview {
         // Some readers then look for the objects themselves, and find older ones.
         expect(table_.own_id || Cursor(file_, start_at(former_table)).sees("xref"),
                "the update has an old table though the document has a new one");
-        expect(start_at(former_table) == begin_of_quick_start() || !can_start_quickly(),
-               "the file can come to be read from its first table");
+        expect(!can_start_quickly(), "the file can come to be read from its first table");
     }
 
     // A table can name a stream with rows of the same kind. Some readers look there first, some
@@ -198,18 +172,12 @@ class UpdateReview {
     // true, readers begin with the table behind it: updates make it wrong, and must not make it
     // right again.
     bool can_start_quickly() const {
-        const auto first = first_object();
+        const auto first = read_raw_object(file_, 0, [](std::uint32_t) { return std::nullopt; });
         if (!first) return read_object_start(file_, 0).has_value();  // something to some readers
         if (!first->value.find("/Linearized")) return false;
         const auto length = first->value.number("/L");
-        return !length || *length >= begin_ || !unclear_words(file_, first->value.begin).empty();
-    }
-    std::size_t begin_of_quick_start() const {
-        const auto first = first_object();
-        return first ? skip_space(file_, first->end) : file_.size();
-    }
-    std::optional<orvan::pdfobj::RawObject> first_object() const {
-        return read_raw_object(file_, 0, [](std::uint32_t) { return std::nullopt; });
+        return !length || *length >= file_.size() ||
+               !unclear_words(file_, first->value.begin).empty();
     }
 
     void check_rows() {
@@ -379,14 +347,15 @@ class UpdateReview {
     void check_hiding_places() {
         std::set<std::size_t> known;
         for (const auto& [number, begin] : objects_)
-            if (const auto start = read_object_start(file_, begin)) known.insert(start->value - 3);
-        for (auto at = find_possible_object(file_, begin_, file_.size()); at;
-             at = find_possible_object(file_, *at + 3, file_.size())) {
-            expect(known.contains(*at), "an object hides at " + std::to_string(*at));
+            if (const auto start = read_object_start(file_, begin)) known.insert(start->value);
+        for (auto object = find_possible_object(file_, begin_); object;
+             object = find_possible_object(file_, object->value)) {
+            expect(known.contains(object->value),
+                   "an object hides at " + std::to_string(object->begin));
         }
-        auto trailer = find_possible_trailer(file_, begin_, file_.size());
+        auto trailer = find_possible_trailer(file_, begin_);
         if (trailer && !table_.own_id)  // the table has one
-            trailer = find_possible_trailer(file_, *trailer + 1, file_.size());
+            trailer = find_possible_trailer(file_, *trailer + 1);
         expect(!trailer, "a second trailer hides in the update");
     }
 
@@ -418,8 +387,8 @@ std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
         places.insert(static_cast<std::size_t>(object.offset));
     std::unordered_map<std::uint32_t, std::size_t> found;  // the last of each number
     std::size_t next = 0;
-    for (std::size_t at = find_object(file, 0); at != file.size(); at = find_object(file, next)) {
-        const std::size_t begin = begin_of_object(file, at);
+    while (const auto possible = find_possible_object(file, next)) {
+        const std::size_t begin = possible->begin;
         const auto start = read_object_start(file, begin);
         if (start) found[start->id.number] = begin;
         // One that breaks off must not be searched for its end through the whole file, as there can
@@ -427,7 +396,7 @@ std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
         const auto limit = places.upper_bound(begin);
         const auto object = read_raw_object(
             file.substr(0, limit == places.end() ? file.size() : *limit), begin, length_of);
-        next = object ? object->end : at + 3;
+        next = object ? object->end : possible->value;
     }
     std::map<std::uint32_t, std::size_t> strays;
     for (const StoredObject& object : listed.all()) {

@@ -17,6 +17,45 @@ using orvan::pdfobj::ObjectId;
 
 namespace {
 
+struct Rule {
+    Place holder;
+    std::initializer_list<std::string_view> keys;
+    Place place;
+};
+
+// What is not named here is as fixed as its holder, or draws as that does.
+const Rule rules[] = {
+    {Place::Catalog, {"/Pages"}, Place::PageTree},
+    {Place::Catalog, {"/AcroForm"}, Place::Form},
+    {Place::Catalog, {"/StructTreeRoot"}, Place::Tags},
+    {Place::Catalog, {"/DSS", "/Extensions", "/Metadata", "/Version"}, Place::Free},
+
+    {Place::PageTree, {"/Kids"}, Place::PageTree},
+    {Place::PageTree, {"/Annots"}, Place::Annotations},
+    {Place::PageTree, {"/Parent"}, Place::Link},
+    {Place::PageTree, {"/Contents"}, Place::PageContent},
+    {Place::PageTree, {"/Resources", "/Group"}, Place::Drawing},
+    {Place::PageTree,
+     {"/MediaBox", "/CropBox", "/BleedBox", "/TrimBox", "/ArtBox"},
+     Place::Measures},
+
+    {Place::Annotation, {"/Kids"}, Place::Annotations},
+    {Place::Annotation, {"/Parent", "/Popup", "/IRT"}, Place::AnnotationLink},
+    {Place::Annotation, {"/P"}, Place::Link},
+    {Place::Annotation, {"/AP", "/DR"}, Place::Drawing},
+    {Place::Annotation, {"/Rect"}, Place::Measures},
+    {Place::Fixed, {"/Rect", "/BC", "/BG"}, Place::Measures},
+
+    {Place::Form, {"/Fields"}, Place::Annotations},
+    {Place::Form, {"/DR"}, Place::FormResources},
+    {Place::Form, {"/CO"}, Place::Link},
+    {Place::FormResources, {"/Font", "/Encoding", "/ProcSet"}, Place::FormFonts},
+
+    {Place::Tags, {"/K"}, Place::Tags},
+    {Place::Tags, {"/ParentTree"}, Place::TagNumbers},
+    {Place::TagNumbers, {"/Kids", "/Nums"}, Place::TagNumbers},
+};
+
 bool is_one_of(std::string_view key, std::initializer_list<std::string_view> keys) {
     return std::ranges::find(keys, key) != keys.end();
 }
@@ -26,36 +65,12 @@ bool is_link(std::string_view key) {
                            "/CO", "/Fields", "/Annots", "/Data"});
 }
 
-Place place_in_page(std::string_view key) {
-    if (key == "/Kids") return Place::PageTree;
-    if (key == "/Annots") return Place::Annotations;
-    if (key == "/Parent") return Place::Link;
-    if (key == "/Contents") return Place::PageContent;
-    return is_one_of(key, {"/Resources", "/Group"}) ? Place::Drawing : Place::Fixed;
-}
-
-// A box shows a tick that was there when it was signed. Other fields get a new look with each
-// value.
-bool has_lasting_look(const QPDFObjectHandle& field, QPDFObjectHandle look) {
-    return !look.isNull() && inherited(field, "/FT").isNameAndEquals("/Btn");
-}
-
-Place place_in_annotation(std::string_view key, const QPDFObjectHandle& annotation,
-                          QPDFObjectHandle value) {
-    if (key == "/Kids") return Place::Annotations;
-    if (is_one_of(key, {"/Parent", "/Popup", "/IRT"})) return Place::AnnotationLink;
-    if (key == "/P") return Place::Link;
-    if (key == "/V" && value.isDictionary()) return Place::Fixed;  // a signature
-    if (is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"}) && is_field(annotation) &&
-        !(key == "/AP" && has_lasting_look(annotation, value))) {
-        return Place::FieldLook;
+// Fields get a new look with each value. But a box shows a tick that was there when it was signed.
+bool is_look_of_field(std::string_view key, QPDFObjectHandle field, QPDFObjectHandle value) {
+    if (key == "/AP" && !value.isNull() && inherited(field, "/FT").isNameAndEquals("/Btn")) {
+        return false;
     }
-    return is_one_of(key, {"/AP", "/DR"}) ? Place::Drawing : Place::Fixed;
-}
-
-std::uint64_t key_of(ObjectId id, Place place) {
-    return std::uint64_t{id.number} << 32 | std::uint64_t{id.generation} << 8 |
-           static_cast<std::uint8_t>(place);
+    return is_field(field) && is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"});
 }
 
 // The standard allows none there, but some readers follow them all the same.
@@ -80,35 +95,25 @@ void add_references_in_content(QPDFObjectHandle stream, Place place,
 
 Place place_of_entry(Place holder, std::string_view key, const QPDFObjectHandle& owner,
                      const QPDFObjectHandle& value) {
+    if (holder == Place::Annotation && is_look_of_field(key, owner, value)) {
+        return QPDFObjectHandle(value).isDictionary() && key == "/V" ? Place::Fixed  // a signature
+                                                                     : Place::FieldLook;
+    }
+    for (const Rule& rule : rules)
+        if (rule.holder == holder && is_one_of(key, rule.keys)) return rule.place;
     switch (holder) {
+        case Place::Fixed:
+        case Place::Tags:
+        case Place::TagNumbers:
+            return is_link(key) ? Place::Link : Place::Fixed;
         case Place::Catalog:
-            if (key == "/Pages") return Place::PageTree;
-            if (key == "/AcroForm") return Place::Form;
-            if (key == "/StructTreeRoot") return Place::Tags;
-            return is_one_of(key, {"/DSS", "/Extensions", "/Metadata", "/Version"}) ? Place::Free
-                                                                                    : Place::Fixed;
         case Place::PageTree:
-            return place_in_page(key);
         case Place::Annotation:
-            return place_in_annotation(key, owner, value);
         case Place::Form:
-            if (key == "/Fields") return Place::Annotations;
-            if (key == "/DR") return Place::FormResources;
-            return key == "/CO" ? Place::Link : Place::Fixed;
+            return Place::Fixed;
         case Place::FormResources:
-            return is_one_of(key, {"/Font", "/Encoding", "/ProcSet"}) ? Place::FormFonts
-                                                                      : Place::Drawing;
         case Place::FormFonts:
             return Place::Drawing;
-        case Place::Tags:
-            if (key == "/K") return Place::Tags;
-            if (key == "/ParentTree") return Place::TagNumbers;
-            return is_link(key) ? Place::Link : Place::Fixed;
-        case Place::TagNumbers:
-            if (key == "/Kids" || key == "/Nums") return Place::TagNumbers;
-            [[fallthrough]];
-        case Place::Fixed:
-            return is_link(key) ? Place::Link : Place::Fixed;
         default:
             return holder;
     }
@@ -179,22 +184,6 @@ void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>
     if (!dictionary.isDictionary()) return;
     for (const auto& [key, value] : dictionary.getDictAsMap())
         add(value, place_of_entry(place, key, dictionary, value));
-}
-
-const std::vector<Reference>* References::of(const Document& document, ObjectId id, Place place) {
-    const auto known = known_.find(key_of(id, place));
-    if (known != known_.end()) return &known->second;
-    QPDFObjectHandle object = document.object(id);
-    if (object.isNull()) return nullptr;
-    std::vector<Reference>& references = known_[key_of(id, place)];
-    add_references(object, place, references);
-    return &references;
-}
-
-void References::forget(std::span<const std::uint32_t> changed) {
-    std::erase_if(known_, [&](const auto& known) {
-        return std::ranges::binary_search(changed, static_cast<std::uint32_t>(known.first >> 32));
-    });
 }
 
 }  // namespace morvel

@@ -17,16 +17,18 @@ enum class Place : std::uint8_t {
     PageTree,     // with the pages
     Annotations,  // a list of them, or of form fields
     Annotation,   // or a form field
-    FieldLook,    // what a form field shows and holds
     Form,
     FormResources,
     FormFonts,  // one kind of these
     Tags,
     TagNumbers,  // where the tags of a page's parts are found
+    // The rest stands in no place of its own, and several things can share it.
+    FieldLook,  // what a form field shows and holds
     PageContent,
     Drawing,      // all else that draws a page
-    Destination,  // of a link or bookmark: a page, which has its own place, or nothing
+    Measures,     // boxes and colours
     Fixed,        // names, scripts, signatures...: the rest of the document
+    Destination,  // of a link or bookmark: a page, which has its own place, or nothing
     // Entries that only name what has its place elsewhere, as an annotation names its page. What
     // has none is judged as an annotation or as fixed.
     AnnotationLink,
@@ -56,19 +58,5 @@ struct Reference {
     Place place;
 };
 void add_references(QPDFObjectHandle object, Place place, std::vector<Reference>& references);
-
-// What objects refer to. Taken from a revision when first asked for, it holds in the next ones for
-// all objects that these do not change: so a book is read only once.
-class References {
-  public:
-    // Null for an object that cannot be read. Holds until the next call.
-    const std::vector<Reference>* of(const orvan::pdfobj::Document& document,
-                                     orvan::pdfobj::ObjectId id, Place place);
-
-    void forget(std::span<const std::uint32_t> changed);
-
-  private:
-    std::unordered_map<std::uint64_t, std::vector<Reference>> known_;
-};
 
 }  // namespace morvel

@@ -35,20 +35,22 @@ std::size_t before_comment(std::string_view text, std::size_t at) {
     return comment == text.npos ? at : line + comment;
 }
 
-bool follows_two_numbers(std::string_view text, std::size_t at, bool skips_comments) {
+// Where the two numbers begin that stand before `at`.
+std::optional<std::size_t> two_numbers_before(std::string_view text, std::size_t at,
+                                              bool skips_comments) {
     for (int numbers = 0; at > 0;) {
         if (is_digit(text[at - 1])) {
-            if (++numbers == 2) return true;
             while (at > 0 && is_digit(text[at - 1]))
                 --at;
+            if (++numbers == 2) return at;
             continue;
         }
-        if (!can_part_numbers(text[at - 1])) return false;
+        if (!can_part_numbers(text[at - 1])) return std::nullopt;
         const std::size_t comment =
             skips_comments && ends_line(text[at - 1]) ? before_comment(text, at) : at;
         at = comment < at ? comment : at - 1;
     }
-    return false;
+    return std::nullopt;
 }
 
 bool is_sign(char c) {
@@ -123,19 +125,19 @@ bool is_clear(std::string_view word, const std::function<bool(ObjectId)>& exists
 
 }  // namespace
 
-std::optional<std::size_t> find_possible_object(std::string_view text, std::size_t begin,
-                                                std::size_t end) {
-    text = text.substr(0, end);
-    for (std::size_t at = text.find("obj", begin); at != text.npos; at = text.find("obj", at + 3)) {
-        if (follows_two_numbers(text, at, false) || follows_two_numbers(text, at, true)) return at;
+std::optional<PossibleObject> find_possible_object(std::string_view text, std::size_t begin) {
+    constexpr std::string_view word = "obj";
+    for (std::size_t at = text.find(word, begin); at != text.npos; at = text.find(word, at + 1)) {
+        for (const bool skips_comments : {false, true}) {
+            const auto numbers = two_numbers_before(text, at, skips_comments);
+            if (numbers) return PossibleObject{*numbers, at + word.size()};
+        }
     }
     return std::nullopt;
 }
 
-std::optional<std::size_t> find_possible_trailer(std::string_view text, std::size_t begin,
-                                                 std::size_t end) {
+std::optional<std::size_t> find_possible_trailer(std::string_view text, std::size_t begin) {
     constexpr std::string_view word = "trailer";
-    text = text.substr(0, end);
     for (std::size_t at = text.find(word, begin); at != text.npos; at = text.find(word, at + 1)) {
         std::size_t next = at + word.size();
         do {

@@ -12,13 +12,15 @@ namespace morvel {
 // way: through streams, strings and comments, over any white space or none, from the middle of a
 // number or of a line. Here stands what any of them could take for something.
 
-// The "obj" of the next place in [begin, end) where an object could begin.
-std::optional<std::size_t> find_possible_object(std::string_view text, std::size_t begin,
-                                                std::size_t end);
+// The next place from `begin` on where an object could begin: its numbers, and what is behind
+// "obj".
+struct PossibleObject {
+    std::size_t begin = 0, value = 0;
+};
+std::optional<PossibleObject> find_possible_object(std::string_view text, std::size_t begin);
 
-// The next place in [begin, end) that could be a document's trailer.
-std::optional<std::size_t> find_possible_trailer(std::string_view text, std::size_t begin,
-                                                 std::size_t end);
+// The next place from `begin` on that could be a document's trailer.
+std::optional<std::size_t> find_possible_trailer(std::string_view text, std::size_t begin);
 
 // Whether nobody can miss the object or see another one there: "12 0 obj" on a line of its own.
 bool begins_plainly(std::string_view text, const orvan::pdfobj::ObjectStart& start);

@@ -68,10 +68,6 @@ std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
     return {value};
 }
 
-bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
-    return before.isNull() && !after.isNull();
-}
-
 bool is_font_list(QPDFObjectHandle object) {
     return object.isDictionary() && !object.getKeys().empty() &&
            std::ranges::all_of(object.getDictAsMap(),
@@ -82,27 +78,21 @@ bool is_about_tags(Place place) {
     return place == Place::Tags || place == Place::TagNumbers;
 }
 
-// Programs keep boxes and colours as 32-bit numbers, and write as many digits as they like.
-bool has_same_numbers(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after) {
-    static const std::set<std::string> keys{"/MediaBox", "/CropBox", "/BleedBox", "/TrimBox",
-                                            "/ArtBox",   "/Rect",    "/BC",       "/BG"};
-    const auto is_same = [](QPDFObjectHandle a, QPDFObjectHandle b) {
-        return !a.isIndirect() && !b.isIndirect() && a.isNumber() && b.isNumber() &&
-               static_cast<float>(*number_of(a)) == static_cast<float>(*number_of(b));
-    };
-    return keys.contains(key) && before.isArray() && after.isArray() && !before.isIndirect() &&
-           !after.isIndirect() &&
-           std::ranges::equal(before.getArrayAsVector(), after.getArrayAsVector(), is_same);
+// Programs keep boxes and colours as 32-bit numbers, and write as many digits as they like. Else
+// 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag.
+bool is_same_value(QPDFObjectHandle a, QPDFObjectHandle b, Place place) {
+    if (place == Place::Measures && a.isNumber() && b.isNumber())
+        return static_cast<float>(*number_of(a)) == static_cast<float>(*number_of(b));
+    if (a.isReal() && b.isReal()) return number_of(a) == number_of(b);
+    return a.getTypeCode() == b.getTypeCode() && a.unparseResolved() == b.unparseResolved();
 }
 
 class Walk {
   public:
-    Walk(const ParsedRevision& before, const ParsedRevision& after,
-         std::span<const std::uint32_t> changed, References& references, RevisionInfo& info)
+    Walk(const ParsedRevision& before, const ParsedRevision& after, RevisionInfo& info)
         : before_(before),
           after_(after),
-          changed_(changed),
-          references_(references),
+          changed_(before.stored.changed_in(after.stored)),
           info_(info),
           annotations_(info, before.document, after.document) {}
 
@@ -175,10 +165,7 @@ class Walk {
         const Place place = thing.spot.place;
         const bool is_link = place == Place::Link || place == Place::AnnotationLink;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
-        if (!is_link && place != Place::Fixed && place != Place::PageContent &&
-            place != Place::Drawing && place != Place::FieldLook) {
-            places_.try_emplace(thing.id, place);
-        }
+        if (place < Place::FieldLook) places_.try_emplace(thing.id, place);
     }
 
     void visit(const Thing& thing) {
@@ -191,35 +178,27 @@ class Walk {
         if (is_link) {
             return meet({id, {spot.place == Place::Link ? Place::Fixed : Place::Annotation}});
         }
-        if (spot.place == Place::Annotation && info_.comments.contains(id)) {
-            if (is_look_changed(id) && !annotations_.may_correct(id)) differ(spot);
-            return;
-        }
         if (!is_changed(id.number)) return follow_unchanged(thing);
+        if (spot.place == Place::Annotation && info_.comments.contains(id)) {
+            return annotations_.may_correct(id) ? void() : differ(spot);
+        }
         const auto before = read(before_, id), after = read(after_, id);
         if (!before || !after) return differ(spot);
         compare_values(*before, *after, spot);
     }
 
-    // Or something else of an annotation.
-    bool is_look_changed(ObjectId annotation) {
-        const auto* references = references_.of(before_.document, annotation, Place::Annotation);
-        return is_changed(annotation.number) || !references ||
-               std::ranges::any_of(*references, [&](const Reference& reference) {
-                   return reference.place == Place::Drawing && is_changed(reference.target.number);
-               });
-    }
-
     void follow_unchanged(const Thing& thing) {
-        const auto* references = references_.of(before_.document, thing.id, thing.spot.place);
-        if (!references) {
+        QPDFObjectHandle object = before_.document.object(thing.id);
+        if (object.isNull()) {
             // It can have run beyond the end of the earlier revision.
             if (after_.document.object(thing.id).isNull()) return;
             return info_.object_to("object " + std::to_string(thing.id.number) +
                                    " has become readable");
         }
         const ObjectId field = thing.spot.place == Place::Annotation ? thing.id : thing.spot.field;
-        for (const Reference& reference : *references) {
+        std::vector<Reference> references;
+        add_references(object, thing.spot.place, references);
+        for (const Reference& reference : references) {
             const bool is_look = reference.place == Place::FieldLook;
             meet({reference.target, {reference.place, is_look ? field : ObjectId()}});
         }
@@ -261,11 +240,11 @@ class Walk {
 
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         if (spot.place == Place::TagNumbers &&
-            before.unparseResolved() != after.unparseResolved() && are_tags_kept()) {
-            return;
+            before.unparseResolved() != after.unparseResolved()) {
+            return are_tags_kept() ? void() : differ(spot);
         }
         if (spot.place == Place::Annotations ||
-            (is_about_tags(spot.place) && annotations_.revision_is_signed() &&
+            (spot.place == Place::Tags && annotations_.revision_is_signed() &&
              (before.isArray() || after.isArray()))) {
             return compare_lists(before, after, spot);
         }
@@ -283,12 +262,7 @@ class Walk {
             return compare_dictionaries(before.getDict(), after.getDict(), spot);
         }
         if (!before.isArray() || !after.isArray()) {
-            // 0.5 is 0.50 to everybody, but 2 is not 2.0: some take only whole numbers for a flag.
-            const bool is_same = before.isReal() && after.isReal()
-                                     ? number_of(before) == number_of(after)
-                                     : before.getTypeCode() == after.getTypeCode() &&
-                                           before.unparseResolved() == after.unparseResolved();
-            return is_same ? void() : differ(spot);
+            return is_same_value(before, after, spot.place) ? void() : differ(spot);
         }
         auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
         if (old_items.size() != new_items.size()) return differ(spot);
@@ -338,7 +312,6 @@ class Walk {
             };
             QPDFObjectHandle old_value = find(old_entries, before);
             QPDFObjectHandle new_value = find(new_entries, after);
-            if (has_same_numbers(key, old_value, new_value)) continue;
             if (may_change_entry(key, before, after, spot)) continue;
             const Place place = place_of_entry(spot.place, key, before, old_value);
             compare(old_value, new_value,
@@ -348,32 +321,27 @@ class Walk {
 
     bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
                           const Spot& spot) {
+        QPDFObjectHandle former = before.getKey(key), present = after.getKey(key);
         switch (spot.place) {
             case Place::PageTree:
-                return key == "/StructParents" &&
-                       has_other_tag_number(before.getKey(key), after.getKey(key));
+                return key == "/StructParents" && has_other_tag_number(former, present);
             case Place::Annotation:
-                return (key == "/StructParent" &&
-                        has_other_tag_number(before.getKey(key), after.getKey(key))) ||
+                return (key == "/StructParent" && has_other_tag_number(former, present)) ||
                        annotations_.may_change_entry(key, before, after);
             case Place::Form:
-                return may_change_form_entry(key, before.getKey(key), after.getKey(key));
+                return may_change_form_entry(key, former, present);
             case Place::FormResources:
-                return is_extension_of(before.getKey(key), after.getKey(key)) &&
-                       place_of_entry(spot.place, key, before, before) == Place::FormFonts;
+                return former.isNull() &&
+                       place_of_entry(spot.place, key, before, former) == Place::FormFonts;
             case Place::FormFonts:
-                return is_extension_of(before.getKey(key), after.getKey(key));
+                return former.isNull();
             case Place::Drawing:
             case Place::FieldLook:
-                if (!is_font_list(before) || !is_font_list(after) || !before.getKey(key).isNull()) {
-                    return false;
-                }
+                if (!former.isNull() || !is_font_list(before) || !is_font_list(after)) return false;
                 new_fonts_.insert(key);
                 return true;
             case Place::Tags:
-            case Place::TagNumbers:
-                return annotations_.revision_is_signed() &&
-                       (key == "/ParentTreeNextKey" || key == "/Limits");
+                return annotations_.revision_is_signed() && key == "/ParentTreeNextKey";
             default:
                 return false;
         }
@@ -408,8 +376,7 @@ class Walk {
 
     bool may_change_form_entry(const std::string& key, QPDFObjectHandle before,
                                QPDFObjectHandle after) {
-        if (key == "/SigFlags") return true;
-        if (key == "/DR") return is_extension_of(before, after);
+        if (key == "/SigFlags" || (key == "/DR" && before.isNull())) return true;
         // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
         const bool is_new_style = (key == "/DA" || key == "/Q") && before.isNull();
         // Fields that say other than they show would then show it.
@@ -471,8 +438,7 @@ class Walk {
 
     const ParsedRevision& before_;
     const ParsedRevision& after_;
-    std::span<const std::uint32_t> changed_;
-    References& references_;
+    const std::vector<std::uint32_t> changed_;  // by their numbers, ascending
     RevisionInfo& info_;
     AnnotationJudge annotations_;
 
@@ -489,11 +455,8 @@ class Walk {
 
 }  // namespace
 
-void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
-                   std::span<const std::uint32_t> changed, References& references,
-                   RevisionInfo& info) {
-    Walk(before, after, changed, references, info).run();
-    references.forget(changed);
+void judge_changes(const ParsedRevision& before, const ParsedRevision& after, RevisionInfo& info) {
+    Walk(before, after, info).run();
 }
 
 }  // namespace morvel

@@ -10,10 +10,7 @@ namespace morvel {
 // reference as its own revision resolves it. Every difference that is met has to be allowed at its
 // place; what is not met cannot be seen.
 //
-// Fills in `info`, whose signatures are known. `changed` are the numbers that the later revision
-// keeps elsewhere, ascending. Throws CoreError when the work has no end.
-void judge_changes(const ParsedRevision& before, const ParsedRevision& after,
-                   std::span<const std::uint32_t> changed, References& references,
-                   RevisionInfo& info);
+// Fills in `info`, whose signatures are known. Throws CoreError when the work has no end.
+void judge_changes(const ParsedRevision& before, const ParsedRevision& after, RevisionInfo& info);
 
 }  // namespace morvel

@@ -123,8 +123,7 @@ std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::
     changes.marker_end = found->size();
     const auto other = parse_revision(found, password, changes);
     if (!other) return "readers that look for its objects cannot read the document";
-    References references;
-    judge_changes(revision, *other, revision.stored.changed_in(other->stored), references, changes);
+    judge_changes(revision, *other, changes);
     if (changes.changes_allowed) return {};
     return "readers that look for its objects find other ones: " + changes.objection;
 }
@@ -143,9 +142,8 @@ class ChangeReview {
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
         if (current_ && next) {
-            const std::vector<std::uint32_t> changed = current_->stored.changed_in(next->stored);
             revision.comments = std::move(comments_);
-            judge_changes(*current_, *next, changed, references_, revision);
+            judge_changes(*current_, *next, revision);
             comments_ = revision.comments;
             current_->document.require_readable();
             next->document.require_readable();
@@ -157,7 +155,6 @@ class ChangeReview {
             }
         } else {
             revision.object_to("the revision cannot be read as it stands");
-            references_ = {};
         }
         take(std::move(next), revision);
     }
@@ -181,7 +178,6 @@ class ChangeReview {
     const std::optional<orvan::pdfobj::Password>& password_;
     std::optional<ParsedRevision> current_;
     std::size_t end_ = 0;                         // of it
-    References references_;                       // in it
     std::string trap_;                            // in the first revision
     std::set<orvan::pdfobj::ObjectId> comments_;  // that came since then
     std::size_t object_count_ = 0;

@@ -22,11 +22,7 @@ InvisibleTexts invisible_texts(const PagePainting& painting) {
     for (const PaintedText& text : painting.texts) {
         if (!is_invisible(text)) continue;
         ++texts.count;
-        const std::string codes = pdfobj::string_operand(text.operand);
-        // Codes of fonts that number their letters tell nothing.
-        const bool is_plain =
-            std::ranges::all_of(codes, [](char c) { return c >= ' ' && c <= '~'; });
-        const std::string sample = is_plain ? shortened(codes, 64) : "";
+        const std::string sample = shortened(letters_of(text), 64);
         if (!sample.empty()) texts.samples.push_back(quoted(sample));
     }
     return texts;

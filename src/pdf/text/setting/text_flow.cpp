@@ -156,7 +156,8 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
         const bool may_go_on = holds_sentences(place.kind) || place.kind == TextKind::Label ||
                                (place.kind == TextKind::Footer && !stands_behind_others(place));
         const bool breaks = place.cell || place.kind == TextKind::Note ||
-                            (place.kind == TextKind::Cell && place.anchor == TextAnchor::Left) ||
+                            ((place.kind == TextKind::Cell || place.kind == TextKind::Label) &&
+                             place.anchor == TextAnchor::Left) ||
                             std::ranges::any_of(place.lines, &LinePlace::flows_on);
         for (LinePlace& line : place.lines)
             line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
