@@ -26,6 +26,7 @@ using FPDF_ANNOTATION = struct PdfiumAnnotationHandle*;
 using FPDF_BOOL = int;
 using FPDF_DWORD = unsigned long;
 using FPDF_WCHAR = unsigned short;
+using FPDF_WIDESTRING = const FPDF_WCHAR*;
 using FPDF_BYTESTRING = const char*;
 
 struct FS_MATRIX {
@@ -67,6 +68,7 @@ inline constexpr int FPDFBitmap_Gray = 1;
 inline constexpr int FPDFBitmap_BGR = 2;
 inline constexpr int FPDFBitmap_BGRA = 4;
 
+inline constexpr int FPDF_ANNOT_WIDGET = 20;
 inline constexpr int FPDF_ANNOT_FLAG_HIDDEN = 2;
 
 inline constexpr int FPDF_PAGEOBJ_TEXT = 1;

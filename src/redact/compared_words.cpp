@@ -1,14 +1,12 @@
 #include "compared_words.h"
 
-#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <stdexcept>
 #include <vector>
 
 #include "base/unicode.h"
-#include "serbian_letters.h"
+#include "spelling.h"
 
 namespace orvan::redact {
 
@@ -38,21 +36,9 @@ bool is_unseen(UChar32 code) {
                            u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
 }
 
-void append_compared(std::u32string& word, UChar32 code) {
-    const auto append = [&](UChar32 letter) {
-        if (!u_isalnum(letter)) return;
-        const auto small = static_cast<char32_t>(u_foldCase(letter, U_FOLD_CASE_DEFAULT));
-        const std::u32string_view latin = latin_letters(small);
-        word += latin.empty() ? std::u32string_view(&small, 1) : latin;
-    };
-    if (code <= 0x7F) return append(code);
-    UErrorCode status = U_ZERO_ERROR;
-    static const icu::Normalizer2* const forms = icu::Normalizer2::getNFKDInstance(status);
-    if (forms == nullptr) throw std::runtime_error("Unicode tables could not be read");
-    icu::UnicodeString parts;
-    if (!forms->getDecomposition(code, parts)) return append(code);
-    for (std::int32_t i = 0; i < parts.length(); i = parts.moveIndex32(i, 1))
-        append(parts.char32At(i));
+void append_compared(std::u32string& word, char32_t code) {
+    for (const char32_t sign : spelled(code))
+        if (u_isalnum(static_cast<UChar32>(sign))) word += sign;
 }
 
 bool is_white(char32_t code) {
@@ -136,7 +122,7 @@ void for_each_word(std::u32string_view text, const VisitWord& visit) {
         for (; rest < text.size(); ++rest) {
             const auto next = static_cast<UChar32>(text[rest]);
             const std::size_t length = letters.size();
-            append_compared(letters, next);
+            append_compared(letters, text[rest]);
             if (letters.size() == length && !is_unseen(next)) break;
         }
         if (letters.size() >= shortest) visit(std::move(letters), begun.begin, rest);
@@ -157,7 +143,7 @@ void for_each_word(std::u32string_view text, const VisitWord& visit) {
         }
         former.clear();
         const std::size_t length = word.letters.size();
-        append_compared(word.letters, code);
+        append_compared(word.letters, text[i]);
         if (word.letters.size() == length) {
             const auto rest = length > 0 && !word.has_digit ? rest_of_word(text, i) : std::nullopt;
             if (rest) {

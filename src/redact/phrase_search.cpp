@@ -129,7 +129,7 @@ class PhraseOnPage {
 
     bool goes_down(Spot spot, std::size_t next, bool is_joined) {
         if (blocks_ == Blocks::Apart || next == phrase_.size()) return false;
-        const std::optional<Spot> below = neighbours().letter_below(spot);
+        const std::optional<Spot> below = neighbours().character_below(spot);
         return below && jumps_to(*below, next, spot, is_joined);
     }
 
@@ -160,11 +160,7 @@ class PhraseOnPage {
             const std::optional<Spot> beside = neighbours().line_beside(last);
             if (beside && reads_on_at(*beside, column_gap)) return true;
         }
-        if (!stands_alone(signs, last.sign) || last.block != gap.block) return false;
-        const std::optional<Spot> beside = neighbours().letter_beside(last);
-        if (beside && reads_on_at(*beside, column_gap)) return true;
-        const std::optional<Spot> below = neighbours().letter_below(last);
-        return below && !is_digit_sign(signs[last.sign]) && reads_on_at(*below, column_gap);
+        return false;
     }
 
     bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {

@@ -154,6 +154,17 @@ Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
     return text;
 }
 
+std::u32string_view spelled(char32_t character) {
+    thread_local Spelling letter;
+    letter.codes.clear();
+    letter.sources.clear();
+    add_letter(letter, character, false, 0);
+    std::erase_if(letter.codes, [](char32_t sign) { return (sign & may_miss) != 0; });
+    for (char32_t& sign : letter.codes)
+        sign = without_flags(sign);
+    return letter.codes;
+}
+
 std::u32string spell_query(std::string_view text, bool match_case) {
     Spelling query;
     bool is_behind_blank = false;

@@ -35,6 +35,9 @@ bool is_note_mark(const pdf::TextBlock& block, std::size_t run);
 
 Spelling spell_block(const pdf::TextBlock& block, bool match_case);
 
+// One character in small letters, without signs that others leave out. Holds until the next call.
+std::u32string_view spelled(char32_t character);
+
 // With blanks only, and none at its ends.
 std::u32string spell_query(std::string_view text, bool match_case);
 

@@ -37,58 +37,36 @@ class TextNeighbours {
     // Where the next line on the same height begins.
     std::optional<Spot> line_beside(Spot spot) const;
 
-    // A letter that stands alone, right beside this one, which does as well.
-    std::optional<Spot> letter_beside(Spot spot) const;
-
-    // The next one of a column, or the first one of the next column.
-    std::optional<Spot> letter_below(Spot spot) const;
+    // Of characters that are written from the top down: the next one of the column, or the first
+    // one of the next column.
+    std::optional<Spot> character_below(Spot spot) const;
 
     // Whether two letters of a line, which follow each other, stand no further apart than those
     // beside them. Between words there is a blank more, and the spacing of the letters twice.
     bool are_evenly_apart(Spot letter, Spot next) const;
 
   private:
-    // As if the page were turned so that the text runs from left to right and its lines go down.
-    struct Box {
-        float left = 0, top = 0, right = 0, bottom = 0;
-        float x() const { return (left + right) / 2; }
-        float y() const { return (top + bottom) / 2; }
-        float width() const { return right - left; }
-    };
-    struct Letter {
-        Spot spot;
-        Box box;
-        float height = 0;  // of letters of this size
-        int direction = 0;
-        bool runs_left = false;
-        bool is_alone = false;
-    };
     struct Line {
         Spot begin;
         std::size_t end = 0;
-        Letter place;
+        pdf::LinePlace place;
+        std::pair<int, bool> way;  // in which the text runs
     };
 
-    void find_quarters();
-    void find_height();
-    std::optional<Letter> letter_at(Spot spot) const;
+    const NormRect* box_of(Spot spot) const;
     // From this letter of a line to the next one that is not drawn in one piece with it, forwards
     // or backwards; none when there is none.
     std::optional<float> gap_beside(Spot spot, int step) const;
     const Line* line_of(Spot spot) const;
-    static bool is_right_below(const Letter& line, const Letter& other);
+    static bool is_right_below(const Line& line, const Line& other);
     void add_lines(std::size_t block);
-    void add_letters(std::size_t block);
-    Box turned(const NormRect& rect, int direction) const;
 
     const pdf::PageTextLayout& layout_;
     const std::vector<Spelling>& texts_;
     std::vector<pdf::CharacterTable> tables_;
-    std::vector<std::pair<int, int>> quarters_;  // by direction
-    float height_ = 0;                           // of letters of one point
     std::vector<Line> lines_;
-    std::optional<std::vector<Letter>> tops_;  // lines with nothing right above them
-    std::vector<Letter> letters_;              // that stand alone, or may stand in columns
+    std::optional<std::vector<Line>> tops_;  // lines with nothing right above them
+    std::vector<Spot> characters_;           // that may stand in columns
 };
 
 }  // namespace orvan::redact

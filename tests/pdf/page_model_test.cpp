@@ -599,6 +599,48 @@ TEST(PageModel, ColumnsStayApart) {
                                         "run " + text + "\n" + sentence + "\nuntil it ends."}));
 }
 
+TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
+    const std::string text = std::string("run ") + sentence + "\n" + sentence + "\nuntil it ends.";
+    const struct {
+        const char* what;
+        std::vector<Word> words;
+        std::vector<std::string> read;
+    } cases[] = {
+        {"a title above the middle one of three columns",
+         {{215, 740, "The Alder Post"},
+          {40, 700, "Bridge"},
+          {40, 686, "Library"},
+          {40, 676, "Hours"},
+          {220, 700, "Football"},
+          {220, 680, "Market"},
+          {400, 700, "Doctor"},
+          {400, 691, "Thanks"}},
+         {"head The Alder Post", "label Bridge", "label Library\nHours", "label Football",
+          "label Market", "label Doctor\nThanks"}},
+        {"numbers far in front of their paragraphs",
+         {{40, 700, "1."},
+          {90, 700, sentence},
+          {90, 688, sentence},
+          {90, 676, "until it ends."},
+          {40, 650, "2."},
+          {90, 650, sentence},
+          {90, 638, sentence},
+          {90, 626, "until it ends."}},
+         {"cell 1.", text, "cell 2.", text}},
+        {"short words at the side of a page",
+         {{40, 700, "Contact"},
+          {40, 670, "Skills"},
+          {40, 640, "Payroll"},
+          {200, 694, "Work"},
+          {200, 664, "Education"},
+          {200, 634, "Hobbies"}},
+         {"label Contact", "label Skills", "label Payroll", "label Work", "label Education",
+          "label Hobbies"}},
+    };
+    for (const auto& [what, words, expected] : cases)
+        EXPECT_EQ(told(read(words)), expected) << what;
+}
+
 TEST(PageModel, ChartsHoldTheirWords) {
     const PageTextLayout layout = read({{40, 600, "0"},
                                         {40, 690, "10"},

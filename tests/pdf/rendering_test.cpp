@@ -66,6 +66,33 @@ TEST(Rendering, PartsFitIntoThePageToThePixel) {
     }
 }
 
+// Other viewers show them, too: who signs would not see what others read.
+TEST(Rendering, FieldsThatBelongToNoFormAreSeen) {
+    const auto widget = [](const std::string& entries) {
+        return "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]/F 4/AP<</N 5 0 R>>" + entries + ">>";
+    };
+    const std::string form = "/AcroForm<</Fields[4 0 R]>>", field = widget("/FT/Tx/T(name)");
+    const std::pair<std::string, std::string> papers[] = {
+        {form, field}, {"", field}, {form, widget("/FT/Tx")}, {form, widget("/T(name)")}};
+    for (const auto& [form_entry, annotation] : papers) {
+        Engine engine;
+        engine_load_document(
+            engine, "a",
+            share(build_pdf({"<</Type/Catalog/Pages 2 0 R" + form_entry + ">>",
+                             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[4 0 R]>>",
+                             annotation,
+                             stream_object("1 0 0 rg 0 0 9 9 re f",
+                                           "/Type/XObject/Subtype/Form/BBox[0 0 9 9]")})),
+            {});
+        engine.request(RequestKind::RenderPage, "a", [&](EngineDocument& document) {
+            const Bytes pixel =
+                pixels_of(render_page(document.pdfium(), 0, 1).view(), {4, 4, 1, 1});
+            EXPECT_EQ(pixel, (Bytes{255, 0, 0})) << form_entry << annotation;
+        });
+    }
+}
+
 TEST(Rendering, PartsBeginOnThePage) {
     Engine engine;
     engine_load_document(engine, "a", share(text_pdf({"Part"})), {});  // 612 by 792 points

@@ -22,6 +22,8 @@ constexpr const char* drawing_failure = "Failed to render this page.";
 
 constexpr int jpeg_quality = 75;
 
+constexpr FPDF_WCHAR drawn_as_it_is[] = {'W', 'a', 't', 'e', 'r', 'm', 'a', 'r', 'k', 0};
+
 // PDFium makes no larger pictures either.
 constexpr double max_bitmap_size = 2'147'479'552;
 
@@ -47,11 +49,18 @@ std::uint64_t unpacked_pictures(FPDF_PAGEOBJECT object, int depth = 0) {
     return size;
 }
 
-// The window draws them itself, as they are now: those in the document may be out of date.
-void hide_own_redaction_marks(FPDF_PAGE page) {
+// The changes stay in this copy of the process.
+void prepare_annotations(FPDF_PAGE page, FPDF_FORMHANDLE form) {
     for (int i = 0; i < FPDFPage_GetAnnotCount(page); ++i) {
         const Annotation annotation(FPDFPage_GetAnnot(page, i));
         if (!annotation) continue;
+        // PDFium draws a field with its form only, and leaves out those that have no form, name or
+        // kind, whatever they show.
+        if (FPDFAnnot_GetSubtype(annotation.get()) == FPDF_ANNOT_WIDGET &&
+            FPDFAnnot_GetFormFieldType(form, annotation.get()) < 0) {
+            FPDFAnnot_SetStringValue(annotation.get(), "Subtype", drawn_as_it_is);
+        }
+        // The window draws them itself, as they are now: those in the document may be out of date.
         std::array<FPDF_WCHAR, 128> units{};
         FPDFAnnot_GetStringValue(annotation.get(), "NM", units.data(), sizeof units);
         const std::string name(units.begin(), std::find(units.begin(), units.end(), 0));
@@ -69,12 +78,12 @@ void draw_page(PdfiumDocument& document, FPDF_PAGE page, const PixelArea& whole,
                                             static_cast<int>(image.height()), FPDFBitmap_BGR,
                                             image.pixels(), static_cast<int>(image.stride())));
     if (!bitmap) throw AppError(drawing_failure);
-    hide_own_redaction_marks(page);
-    FPDF_RenderPageBitmap(bitmap.get(), page, left, top, width, height, 0, flags);
     FPDF_FORMHANDLE form = document.form();
-    if (form == nullptr) return;
     // The form keeps a view of every page that it draws and has to hear that the page goes.
-    FORM_OnAfterLoadPage(page, form);
+    if (form != nullptr) FORM_OnAfterLoadPage(page, form);
+    prepare_annotations(page, form);
+    FPDF_RenderPageBitmap(bitmap.get(), page, left, top, width, height, 0, flags);
+    if (form == nullptr) return;
     FPDF_FFLDraw(form, bitmap.get(), page, left, top, width, height, 0, flags);
     FORM_OnBeforeClosePage(page, form);
 }

@@ -1,5 +1,5 @@
 import type { Rect } from '../bridge/boxes';
-import type { Span } from '../bridge/text';
+import type { Span, TableCell } from '../bridge/text';
 import type { Paragraph } from './page-text';
 import { spansMeet } from './table-cells';
 
@@ -91,30 +91,18 @@ function withLinesOfCells(pieces: readonly Piece[]): Piece[] {
   return joined;
 }
 
-/** All that a column holds, starting from this part of it. None when it would hold things side by side. */
-function columnAround(part: Extent, pieces: readonly Piece[]): Piece[] | undefined {
-  let column = part;
-  let found: Piece[] = [];
-  for (;;) {
-    const now = pieces.filter(({ along }) => meet(along, column));
-    if (now.some((one) => now.some((other) => isBeside(one, other)))) return undefined;
-    if (now.length === found.length) return found;
-    found = now;
-    column = now.map(({ along }) => along).reduce(united, column);
-  }
-}
-
 const spanBetween = (one: Span, other: Span): Span => {
   const length = ([from, to]: Span) => to - from;
   if (spansMeet(one, other)) return length(one) < length(other) ? one : other;
   return [Math.min(one[0], other[0]), Math.max(one[1], other[1])];
 };
 
+const cellOf = ({ paragraph: { block } }: Piece) => (block.kind === 'cell' ? block.inTable : null);
+
 /** From one cell of a table to another: along a row, down a column, or all between them. */
 function cellsBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
-  const cellOf = ({ paragraph: { block } }: Piece) => (block.kind === 'cell' ? block.inTable : null);
   const [from, to] = [cellOf(one), cellOf(other)];
-  if (!from || !to) return undefined;
+  if (!from || !to || !haveCommonRow(from, to, all)) return undefined;
   const rows = spanBetween(from.rows, to.rows);
   const columns = spanBetween(from.columns, to.columns);
   const found = all.flatMap((piece) => {
@@ -125,30 +113,46 @@ function cellsBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] 
   return found.sort((a, b) => a.row - b.row || a.column - b.column).map(({ piece }) => piece);
 }
 
+/** Whether some row has both columns: those of two tables have none. */
+function haveCommonRow({ columns: one }: TableCell, { columns: other }: TableCell, all: readonly Piece[]) {
+  const inColumn = (columns: Span) =>
+    all.flatMap((piece) => {
+      const cell = cellOf(piece);
+      return cell && spansMeet(cell.columns, columns) ? [cell.rows] : [];
+    });
+  const rows = inColumn(other);
+  return inColumn(one).some((row) => rows.some((next) => spansMeet(row, next)));
+}
+
+/** Stands beside the text or at the edges of the page, and says nothing that the text goes on with. */
+const isAside = ({ paragraph: { block } }: Piece) => ['note', 'mark', 'header', 'footer'].includes(block.kind);
+
 /**
- * Who points from one piece of a page to another means what stands between them in a row, or in their
- * column. None where all that lies between them is one text, to be read from the first to the last.
+ * Who points from one piece of a page to another means what stands between them in a row, in their
+ * column of a table or a form, or else in the text. None where that is all that is read between them.
  */
 export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
   if (one === other) return undefined;
   const cells = cellsBetween(one, other, all);
   if (cells) return cells;
   const isText = holdsSentences(one) || holdsSentences(other);
-  if (share(one.across, other.across)) return isText ? undefined : rowBetween(one, other, all);
-  const between = united(one.across, other.across);
-  const near = all.filter(({ across }) => share(across, between));
-  const hasColumns = near.some((piece) => near.some((next) => isBeside(piece, next)));
-  if (!hasColumns) return undefined;
-  const narrower = length(one.along) < length(other.along) ? one.along : other.along;
-  const common = meet(one.along, other.along) ? narrower : united(one.along, other.along);
-  const column = columnAround(common, near);
-  // Read from the first to the last, sentences keep their ends.
-  const isWhole = column?.length === Math.abs(all.indexOf(one) - all.indexOf(other)) + 1;
-  if (column) return isText && isWhole ? undefined : column;
-  // A title stands above a table, and is no part of it.
-  const isCell = (piece: Piece) => all.some((next) => isBeside(piece, next));
-  if (isText || !isCell(one) || !isCell(other)) return undefined;
-  return near.filter(({ along }) => meet(along, common));
+  if (!isText && share(one.across, other.across)) return rowBetween(one, other, all);
+  const [first, last] = [all.indexOf(one), all.indexOf(other)].sort((a, b) => a - b) as [number, number];
+  const read = all.slice(first, last + 1);
+  const columns = columnsOf(one, other);
+  const isAlongside = isAside(one) || isAside(other);
+  const isMeant = (piece: Piece) => {
+    const own = piece.paragraph.block.inTable?.columns;
+    return columns && own ? spansMeet(own, columns) : isAlongside || !isAside(piece);
+  };
+  const meant = read.filter(isMeant);
+  return meant.length < read.length ? meant : undefined;
+}
+
+/** The columns of a form that both stand in. What stands above a table belongs to none of it. */
+function columnsOf(...pieces: [Piece, Piece]): Span | undefined {
+  const [one, other] = pieces.map(({ paragraph: { block } }) => (block.kind === 'cell' ? null : block.inTable?.columns));
+  return one && other && spansMeet(one, other) ? spanBetween(one, other) : undefined;
 }
 
 function rowBetween(one: Piece, other: Piece, all: readonly Piece[]) {

@@ -222,6 +222,39 @@ describe('the text of a page', () => {
     expect(table.slice({ start: 0, end: table.nextLine(paper, false, 1)!.place })).toMatch(/4\.50$/);
   });
 
+  it('takes whole rows from a table into the text around it, and none of the notes beside that', () => {
+    const page = pageOf(
+      { ...block(1, { text: 'These are our prices', x: 0.1, y: 0.05 }), kind: 'running' },
+      cell(0, 0, { text: 'Rye', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: '3.40', x: 0.5, y: 0.1 }),
+      cell(1, 0, { text: 'Plum', x: 0.1, y: 0.13 }),
+      cell(1, 1, { text: '2.20', x: 0.5, y: 0.13 }),
+      { ...block(2, { text: 'by the way', x: 0.8, y: 0.13 }), kind: 'note' },
+      { ...block(3, { text: 'Order until noon', x: 0.1, y: 0.2 }), kind: 'running' },
+      cell(2, 2, { text: 'Day', x: 0.1, y: 0.3 }),
+      cell(2, 3, { text: 'Hours', x: 0.5, y: 0.3 }),
+    );
+    expect(drag(page, 'Rye', 'Order until')).toBe('Rye\t3.40\nPlum\t2.20\nOrder until');
+    expect(drag(page, 'prices', 'Plum')).toBe('prices\nRye\t3.40\nPlum');
+    expect(drag(page, 'Plum', 'Hours')).toBe('Plum\t2.20\nOrder until noon\nDay\tHours');
+  });
+
+  it('keeps what stands below each other in a table so when copied', () => {
+    const table = pageOf(
+      cell(0, 0, { text: 'Item', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: 'Price', x: 0.4, y: 0.1 }),
+      cell(0, 2, { text: 'Off', x: 0.6, y: 0.1 }),
+      cell(0, 3, { text: 'Sum', x: 0.8, y: 0.1 }),
+      cell(1, 0, { text: 'Oil', x: 0.1, y: 0.13 }),
+      cell(1, [1, 2], { text: '5.00', x: 0.4, y: 0.13 }),
+      cell(1, 3, { text: '5.00', x: 0.8, y: 0.13 }),
+      cell(2, 2, { text: 'Total', x: 0.6, y: 0.16 }),
+      cell(2, 3, { text: '9.00', x: 0.8, y: 0.16 }),
+    );
+    expect(drag(table, 'Item', '9.00')).toBe('Item\tPrice\tOff\tSum\nOil\t5.00\t\t5.00\n\t\tTotal\t9.00');
+    expect(drag(table, 'Total', '9.00')).toBe('Total\t9.00');
+  });
+
   it('takes cells of several lines whole, and copies a row as one line', () => {
     const table = pageOf(
       cell(

@@ -2,7 +2,7 @@ import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
-import { areBeside, areInOneCell, nextCell, stepsBetween } from './table-cells';
+import { areBeside, areInOneCell, columnsBefore, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -243,22 +243,26 @@ export class PageText {
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
-    // Addresses side by side keep their lines.
-    const isOneLine = ({ block, lines }: Paragraph) =>
-      stretches.length > 1 || block.kind === 'cell' || lines.length === 1;
+    // Addresses side by side keep their lines; the headings of a table are of a row.
+    const isOneLine = (paragraph: Paragraph) =>
+      stretches.length > 1 ||
+      paragraph.lines.length === 1 ||
+      [paragraph, nextCell(paragraph, 1, this.paragraphs)].some((cell) => cell?.block.kind === 'cell');
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
       const isOfRow = areInOneCell(one, next) && parts.some(({ paragraph }) => areBeside(paragraph, one));
       return isOfRow || areBeside(one, next);
     };
+    const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
     return parts
       .map(({ text }, index) => {
-        if (!isRow(index) && !isRow(index + 1)) return (index > 0 ? '\n' : '') + text;
+        const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);
+        if (!isRow(index) && !isRow(index + 1)) return begin + text;
         // A row stays one line, whatever its cells hold, and empty ones count as well.
         const before = isRow(index)
           ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph)) || ' '
-          : index > 0 ? '\n' : '';
+          : begin;
         return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })
       .join('');
@@ -285,7 +289,7 @@ export class PageText {
 
   /** The hyphen was for the end of the line only, unless the page has the word with it elsewhere. */
   #joined(broken: string, rest: string) {
-    const word = /[\p{L}-]+$/u.exec(broken)![0] + /^\p{L}+/u.exec(rest)![0];
+    const word = (/[\p{L}-]+$/u.exec(broken)?.[0] ?? '') + (/^\p{L}+/u.exec(rest)?.[0] ?? '');
     const isOwn = this.#characters.join('').toLowerCase().includes(word.toLowerCase());
     return (isOwn ? broken : broken.slice(0, -1)) + rest;
   }

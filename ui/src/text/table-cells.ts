@@ -15,12 +15,44 @@ export function areInOneCell({ block: one }: Paragraph, { block: other }: Paragr
   return a !== null && b !== null && spansMeet(a.rows, b.rows) && spansMeet(a.columns, b.columns);
 }
 
-/** How many columns it is from one cell of a row to the next that has a text; 0 within a cell. */
+/**
+ * How many columns it is from one cell of a row to the next that has a text; 0 within a cell. Those that
+ * a wide cell reaches over count as well: what stands below each other stays so in a spreadsheet.
+ */
 export function stepsBetween(one: Paragraph, next: Paragraph) {
   if (areInOneCell(one, next)) return 0;
   const areCells = one.block.kind === 'cell' && next.block.kind === 'cell';
-  return areCells ? Math.max(next.block.inTable!.columns[0] - one.block.inTable!.columns[1], 1) : 1;
+  return areCells ? Math.max(next.block.inTable!.columns[0] - one.block.inTable!.columns[0], 1) : 1;
 }
+
+/** Parted where something else follows than the next cell of the same table. */
+function tablesIn(paragraphs: readonly Paragraph[]) {
+  const tables: Paragraph[][] = [];
+  let row: Span | undefined;
+  let lastColumn = -1; // of the table so far
+  for (const paragraph of paragraphs) {
+    const cell = paragraph.block.kind === 'cell' ? paragraph.block.inTable : null;
+    const isRead = row !== undefined && cell !== null && cell.rows[0] >= row[0];
+    // The columns of another table come after those of this one.
+    const isOther = isRead && cell.rows[0] > row![1] && cell.columns[0] > lastColumn;
+    if (!isRead || isOther) {
+      tables.push([]);
+      lastColumn = -1;
+    }
+    tables.at(-1)!.push(paragraph);
+    row = cell?.rows;
+    lastColumn = Math.max(lastColumn, cell?.columns[1] ?? -1);
+  }
+  return tables;
+}
+
+/** For each of these paragraphs, how many columns of its table stand empty before it if it begins a row. */
+export const columnsBefore = (paragraphs: readonly Paragraph[]): number[] =>
+  tablesIn(paragraphs).flatMap((table) => {
+    const hasRows = table.some((cell, index) => index > 0 && areBeside(table[index - 1]!, cell));
+    const columns = table.map(({ block }) => (hasRows ? block.inTable!.columns[0] : 0));
+    return columns.map((column) => column - Math.min(...columns));
+  });
 
 /** None for what has nothing beside it: a title stands above a table and is no cell. */
 const cellOf = (paragraph: Paragraph, all: readonly Paragraph[]) =>

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "drawn_shapes.h"
+#include "pdf/text/lines/line_shape.h"
 
 namespace orvan::pdf {
 
@@ -30,14 +31,6 @@ Parts parts_of(const PagePieces& pieces) {
     };
     if (differ(&PagePiece::table)) return Parts::Tables;
     return differ(&PagePiece::cell) ? Parts::Cells : Parts::Texts;
-}
-
-// Side by side, columns of running text have long pieces, cells of a table short ones.
-bool are_short(const PagePieces& pieces) {
-    std::size_t lines = 0;
-    for (const PagePiece& piece : pieces)
-        lines += piece.lines;
-    return lines <= 2 * pieces.size();
 }
 
 // That the piece takes up among the others. Lines between two cells belong to neither.
@@ -75,24 +68,6 @@ std::vector<PagePieces> cut(const PagePieces& pieces, Along along, Parts by) {
         parts.back().push_back(*piece);
     }
     return parts;
-}
-
-// Rows above each other that one gutter goes through belong together: columns whose pieces
-// happen to end at the same height.
-std::vector<PagePieces> join_columns(std::vector<PagePieces> rows, Parts parts) {
-    std::vector<PagePieces> joined;
-    for (PagePieces& row : rows) {
-        if (!joined.empty()) {
-            PagePieces both = joined.back();
-            both.insert(both.end(), row.begin(), row.end());
-            if (cut(both, Along::Columns, parts).size() > 1) {
-                joined.back() = std::move(both);
-                continue;
-            }
-        }
-        joined.push_back(std::move(row));
-    }
-    return joined;
 }
 
 // Whether a row has nothing but further lines of a cell above it.
@@ -133,6 +108,58 @@ double first_baseline(const PagePiece& piece) {
     return piece.bounds.top - 0.5 * piece.size;
 }
 
+// Whether a line of one stands beside a line of the other, or beside the middle of all its lines.
+bool share_line(const PagePiece& a, const PagePiece& b) {
+    const PagePiece& shorter = a.lines < b.lines ? a : b;
+    const PagePiece& longer = a.lines < b.lines ? b : a;
+    const double lines = static_cast<double>(longer.lines - 1);
+    const double step = (first_baseline(longer) - longer.bounds.bottom) / std::max(2 * lines, 1.0);
+    const double depth = first_baseline(longer) - first_baseline(shorter);
+    const double steps = step > 0 ? std::round(depth / step) : 0;
+    const bool is_between_lines = std::fmod(steps, 2) != 0 && steps != lines;
+    return !is_between_lines && are_on_one_line(depth, steps * step, std::max(a.size, b.size));
+}
+
+// What two texts side by side tell: 1 when they can stand in one row, -1 when they are parts of
+// columns. Running text may begin beside other text by chance, and tells nothing then.
+int vote_for_row(const PagePiece& a, const PagePiece& b) {
+    // Where a table has no rule at its side, its first column seems to stand beside it.
+    const auto is_beside_table = [](const PagePiece& piece, const PagePiece& cell) {
+        return cell.table && (piece.table || piece.lines > 1);
+    };
+    if (is_beside_table(a, b) || is_beside_table(b, a) || !share_line(a, b)) return -1;
+    const bool end_together = a.lines == b.lines && !is_long_line(a.bounds.width(), a.size) &&
+                              are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
+    return std::min(a.lines, b.lines) == 1 || end_together ? 1 : 0;
+}
+
+// Whether what stands side by side are rows, of a table or a form: short texts on a line with each
+// other. Columns are cut without regard to what is beside them.
+bool stand_in_rows(PagePieces pieces) {
+    const auto top_of = [](const PagePiece& piece) {
+        return first_baseline(piece) + height_of_type * piece.size;
+    };
+    std::ranges::sort(pieces, std::greater(), top_of);
+    std::vector<std::optional<int>> votes(pieces.size());
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        const PagePiece& piece = pieces[i];
+        const double bottom = piece.bounds.bottom - depth_of_type * piece.size;
+        for (std::size_t j = i + 1; j < pieces.size() && top_of(pieces[j]) > bottom; ++j) {
+            const PagePiece& other = pieces[j];
+            const bool are_of_one_table = piece.table && piece.table == other.table;
+            if (are_of_one_table || piece.bounds.intersected(other.bounds).width() > 0) continue;
+            for (const std::size_t own : {i, j})
+                votes[own] = votes[own].value_or(0) + vote_for_row(piece, other);
+        }
+    }
+    std::size_t lines = 0, in_rows = 0;
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        if (votes[i]) lines += pieces[i].lines;
+        if (votes[i] > 0) in_rows += pieces[i].lines;
+    }
+    return 2 * in_rows >= lines;
+}
+
 // Whether what stands side by side ends at different heights.
 bool has_shorter_side(const PagePieces& row) {
     const Rect& first = row.front().bounds;
@@ -143,6 +170,104 @@ bool has_shorter_side(const PagePieces& row) {
         end = std::min(end, piece.bounds.bottom);
     }
     return !are_on_one_line(own, others, row.front().size);
+}
+
+// A title may be short enough to stand above one column only. It belongs to all of them when they
+// begin together below it.
+bool is_title_of(const PagePieces& row, const PagePieces& below, Parts parts) {
+    if (row.size() > 1) return false;
+    std::vector<double> begins;
+    for (const PagePieces& column : cut(below, Along::Columns, parts)) {
+        begins.push_back(-unlimited);
+        for (const PagePiece& piece : column)
+            begins.back() = std::max(begins.back(), first_baseline(piece));
+    }
+    const auto [lowest, highest] = std::ranges::minmax(begins);
+    return begins.size() > 1 && are_on_one_line(lowest, highest, row.front().size);
+}
+
+// Rows above each other that one gutter goes through belong together: columns whose pieces
+// happen to end at the same height.
+std::vector<PagePieces> join_columns(std::vector<PagePieces> rows, Parts parts) {
+    std::vector<PagePieces> joined;
+    for (PagePieces& row : rows) {
+        if (!joined.empty() && !is_title_of(joined.back(), row, parts)) {
+            PagePieces both = joined.back();
+            both.insert(both.end(), row.begin(), row.end());
+            if (cut(both, Along::Columns, parts).size() > 1) {
+                joined.back() = std::move(both);
+                continue;
+            }
+        }
+        joined.push_back(std::move(row));
+    }
+    return joined;
+}
+
+// Columns stay whole, up to a title.
+std::vector<PagePieces> below_title(const std::vector<PagePieces>& rows, Parts parts) {
+    for (std::size_t first = 0; first + 1 < rows.size() && rows[first].size() == 1; ++first) {
+        PagePieces rest;
+        for (std::size_t row = first + 1; row < rows.size(); ++row)
+            rest.insert(rest.end(), rows[row].begin(), rows[row].end());
+        if (!is_title_of(rows[first], rest, parts)) continue;
+        std::vector<PagePieces> found(rows.begin(), rows.begin() + std::ptrdiff_t(first) + 1);
+        found.push_back(std::move(rest));
+        return found;
+    }
+    return {};
+}
+
+// A cell that reaches over several rows belongs to the first of them.
+std::vector<PagePieces> rows_of_cells(PagePieces pieces) {
+    const auto top_of = [](const PagePiece& piece) {
+        return piece.cell ? piece.cell->top : piece.bounds.top;
+    };
+    std::ranges::stable_sort(pieces, std::greater(), top_of);
+    std::vector<PagePieces> rows;
+    double top = unlimited;
+    for (PagePiece& piece : pieces) {
+        if (rows.empty() || (piece.cell && top_of(piece) < top - 2 * thickest_rule)) {
+            rows.emplace_back();
+            top = top_of(piece);
+        }
+        rows.back().push_back(std::move(piece));
+    }
+    return rows;
+}
+
+// Whether no cell holds several texts.
+bool have_own_cells(const PagePieces& pieces) {
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        for (std::size_t j = 0; j < i; ++j) {
+            if (pieces[i].cell && pieces[i].cell == pieces[j].cell) return false;
+        }
+    }
+    return true;
+}
+
+PageCut cut_page(const PagePieces& pieces, Parts parts, bool right_to_left) {
+    std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
+    std::vector<PagePieces> rows = cut(pieces, Along::Rows, parts);
+    const bool are_rows = columns.size() == 1 || parts == Parts::Cells || stand_in_rows(pieces);
+    if (rows.size() == 1 && columns.size() > 1 && parts == Parts::Cells) {
+        rows = rows_of_cells(pieces);
+        if (rows.size() > 1) return {Along::Rows, std::move(rows)};
+        if (have_own_cells(pieces)) {
+            if (right_to_left) std::ranges::reverse(columns);
+            return {Along::Columns, std::move(columns)};
+        }
+    }
+    // Texts may stand in the rows of the table beside them.
+    if (rows.size() == 1 && are_rows && parts != Parts::Texts)
+        return cut_page(pieces, parts == Parts::Tables ? Parts::Cells : Parts::Texts,
+                        right_to_left);
+    if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows), parts)};
+    if (are_rows && parts != Parts::Tables) rows = join_rests(std::move(rows), right_to_left);
+    if (!are_rows) rows = below_title(rows, parts);
+    if (rows.size() > 1) return {Along::Rows, std::move(rows)};
+    if (right_to_left) std::ranges::reverse(columns);
+    return {Along::Columns, std::move(columns)};
 }
 
 }  // namespace
@@ -166,7 +291,7 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
 std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
     std::vector<PagePieces> rows = cut(pieces, Along::Rows, Parts::Texts);
-    bool keep_step = are_short(pieces);
+    bool keep_step = stand_in_rows(pieces);
     std::size_t count = 0;
     for (const PagePieces& row : rows) {
         if (row.size() == 1) continue;  // a heading or a date
@@ -178,21 +303,7 @@ std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
 }
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
-    const Parts parts = parts_of(pieces);
-    std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
-    std::vector<PagePieces> rows = cut(pieces, Along::Rows, parts);
-    if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows), parts)};
-    const auto is_in_cell = [](const PagePiece& piece) { return piece.cell.has_value(); };
-    const bool has_cells_only = parts != Parts::Texts && std::ranges::all_of(pieces, is_in_cell);
-    if (has_cells_only || are_short(pieces)) {
-        // Where no lines part the rows of a table, its texts do.
-        if (parts == Parts::Cells && rows.size() == 1)
-            rows = cut(pieces, Along::Rows, Parts::Texts);
-        if (parts != Parts::Tables) rows = join_rests(std::move(rows), right_to_left);
-        if (rows.size() > 1) return {Along::Rows, std::move(rows)};
-    }
-    if (right_to_left) std::ranges::reverse(columns);
-    return {Along::Columns, std::move(columns)};
+    return cut_page(pieces, parts_of(pieces), right_to_left);
 }
 
 void find_tables(PagePieces& pieces) {
@@ -200,15 +311,7 @@ void find_tables(PagePieces& pieces) {
     for (const PagePiece& piece : pieces) {
         if (piece.cell) cells.push_back(*piece.cell);
     }
-    const std::vector<Rect> tables = joined_areas(cells, thickest_rule);
-    const auto stands_beside_other = [&](const Rect& table) {
-        return std::ranges::any_of(tables, [&](const Rect& other) {
-            const Rect shared = table.intersected(other);
-            return shared.width() < 0 && shared.height() > 0;
-        });
-    };
-    for (const Rect& table : tables) {
-        if (!stands_beside_other(table)) continue;
+    for (const Rect& table : joined_areas(cells, thickest_rule)) {
         for (PagePiece& piece : pieces) {
             if (piece.cell && piece.cell->intersected(table) == *piece.cell) piece.table = table;
         }

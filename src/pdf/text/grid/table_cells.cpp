@@ -102,7 +102,7 @@ class Arrangement {
             across.push_back(width_of(piece));
         find_rows(PagePieces(pieces_), right_to_left);
         for (const PagePiece& piece : pieces_)
-            down.push_back({-piece.bounds.top, -piece.bounds.bottom});
+            down.push_back(height_of(piece));
         const std::vector<TableSpan> rows = span_lines(down);
         std::vector<TableSpan> columns = span_lines(across);
         join_columns(rows, columns);
@@ -143,6 +143,15 @@ class Arrangement {
         return {piece.cell->left + thickest_rule, piece.cell->right - thickest_rule};
     }
 
+    // As high as its cell, unless that holds others.
+    Extent height_of(const PagePiece& piece) const {
+        const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
+            return piece.index != other.index && other.cell == piece.cell;
+        });
+        if (!piece.cell || shares_cell) return {-piece.bounds.top, -piece.bounds.bottom};
+        return {thickest_rule - piece.cell->top, -piece.cell->bottom - thickest_rule};
+    }
+
     // A cell may hold several texts, and be as high as its row for that. In all else that stands
     // side by side, each text has a row of its own.
     void find_rows(const PagePieces& pieces, bool right_to_left) {
@@ -176,13 +185,17 @@ void find_table_cells(PageTextLayout& layout) {
     TableSpan counted;
     Arrangement arrangement;
     std::uint16_t direction = 0;
+    TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
     for (TextBlock& block : layout) {
         const TextPlace& place = block.place;
         if (holds_sentences(place.kind) || place.direction != direction) end();
         direction = place.direction;
-        constexpr TextKind cells[] = {TextKind::Cell, TextKind::Label, TextKind::Entry};
-        if (std::ranges::find(cells, place.kind) == std::end(cells)) continue;
+        if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
+        const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
+        const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
+        if (std::exchange(edge, own_edge) != own_edge) end();
+        if (holds_sentences(place.kind)) continue;
         if (!arrangement.goes_on(place)) end();
         arrangement.add(block);
     }

@@ -18,6 +18,11 @@ inline constexpr double unlimited = std::numeric_limits<double>::infinity();
 // may stand a little beyond it.
 inline constexpr double edge_slack = 0.2;
 
+// Words below each other are often about as long: only longer lines say that they are full.
+inline bool is_long_line(double width, double size) {
+    return width > 12 * size;
+}
+
 // What stands on a line.
 enum class LineContent : std::uint8_t {
     Words,
@@ -57,8 +62,7 @@ struct LineShape {
     double value_left = 0;
 
     double width() const { return right - left; }
-    // Words below each other are often about as long: only longer lines say that they are full.
-    bool is_long() const { return width() > 12 * size; }
+    bool is_long() const { return is_long_line(width(), size); }
 
     // Whether the first word of the next line had no room on this one, where lines reach as far as
     // `edge`.
