@@ -6,7 +6,7 @@
 #include <string>
 #include <tuple>
 
-#include "pdf/text/letters/similar_faces.h"
+#include "pdf/similar_faces.h"
 #include "pdf/text/page_text_layout.h"
 #include "pdfobj/page_painting.h"
 #include "records.h"

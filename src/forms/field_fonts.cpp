@@ -6,7 +6,7 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "morvel/appearance/standard_fonts.h"
-#include "pdf/text/letters/similar_faces.h"
+#include "pdf/similar_faces.h"
 #include "pdf/text/letters/text_style.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/fonts/encodings.h"

@@ -6,7 +6,7 @@
 #include "base/fonts/outline_font.h"
 #include "pdfium.h"
 #include "pdfobj/fonts/font_codes.h"
-#include "text/letters/similar_faces.h"
+#include "similar_faces.h"
 
 namespace orvan::pdf {
 

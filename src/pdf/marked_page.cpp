@@ -8,6 +8,7 @@
 #include "morvel/changes/field_value.h"
 #include "morvel/changes/places.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_order.h"
@@ -68,6 +69,23 @@ morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle ann
     return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
 }
 
+// Boxes that turn grey while they are clicked did so when the page was signed.
+void drop_signed_looks(QPDFObjectHandle annotation, QPDFObjectHandle former) {
+    QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
+    QPDFObjectHandle former_looks = former.getKeyIfDict("/AP");
+    for (const char* under_the_mouse : {"/D", "/R"}) {
+        QPDFObjectHandle look = looks.getKeyIfDict(under_the_mouse);
+        if (look.isNull()) continue;
+        QPDFObjectHandle signed_look = former_looks.getKeyIfDict(under_the_mouse);
+        bool is_signed = pdfobj::is_same_object(look, signed_look);
+        for (const std::string& state :
+             look.isDictionary() ? look.getKeys() : std::set<std::string>())
+            is_signed = is_signed &&
+                        pdfobj::is_same_object(look.getKey(state), signed_look.getKeyIfDict(state));
+        if (is_signed) looks.removeKey(under_the_mouse);
+    }
+}
+
 }  // namespace
 
 MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
@@ -88,6 +106,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         if (!rect) continue;
         marks.push_back({annotation, colour_of(look, annotation)});
         QPDFObjectHandle former = signed_state.object(look.annotation);
+        drop_signed_looks(annotation, former);
         const bool is_replaced = former.isDictionary() &&
                                  (morvel::has_value(former) || morvel::shown_look(former).isNull());
         marked.places.push_back(

@@ -24,27 +24,31 @@ constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
 // Right in front of a number, these are its name.
 constexpr std::u32string_view things[] = {
-    U"artikel", U"article", U"art",    U"item",   U"sifr",    U"ean",      U"gtin",     U"gln",
-    U"isbn",    U"serial",  U"serien", U"page",   U"pages",   U"seite",    U"strana",   U"zahler",
-    U"meter",   U"brojil",  U"partij", U"parcel", U"ref",     U"iban",     U"account",  U"konto",
-    U"racun",   U"routing", U"blz",    U"pib",    U"mb",      U"maticn",   U"jmbg",     U"lk",
-    U"licn",    U"lbo",     U"pasos",  U"pass",   U"ausweis", U"security", U"nhs",      U"id",
-    U"ip",      U"vat",     U"tva",    U"btw",    U"ust",     U"ustid",    U"uid",      U"steuer",
-    U"tax",     U"kvk",     U"hrb",    U"ahv",    U"siret",   U"siren",    U"passport", U"opu",
-    U"tin",     U"kart"};
+    U"artikel", U"article", U"art",      U"item",   U"sifr",       U"ean",      U"gtin",
+    U"gln",     U"isbn",    U"serial",   U"serien", U"page",       U"pages",    U"seite",
+    U"strana",  U"zahler",  U"meter",    U"brojil", U"partij",     U"parcel",   U"ref",
+    U"iban",    U"account", U"konto",    U"racun",  U"routing",    U"blz",      U"pib",
+    U"mb",      U"maticn",  U"jmbg",     U"lk",     U"licn",       U"lbo",      U"pasos",
+    U"pass",    U"ausweis", U"security", U"nhs",    U"id",         U"ip",       U"vat",
+    U"tva",     U"btw",     U"ust",      U"ustid",  U"uid",        U"steuer",   U"tax",
+    U"kvk",     U"hrb",     U"ahv",      U"siret",  U"siren",      U"passport", U"opu",
+    U"tin",     U"kart",    U"oib",      U"ado",    U"cegjegyzek", U"imei",     U"rcs",
+    U"az",      U"zeichen"};
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.
 constexpr std::u32string_view papers[] = {
-    U"invoice", U"rechnung", U"faktur",  U"factur",   U"factuur",   U"order",    U"auftrag",
-    U"bestell", U"pedido",   U"command", U"ticket",   U"mandat",    U"dossier",  U"police",
-    U"policy",  U"polis",    U"predmet", U"ugovor",   U"vertrag",   U"contract", U"agreement",
-    U"beleg",   U"customer", U"client",  U"kunden",   U"klant",     U"kupc",     U"member",
-    U"patient", U"case",     U"akten",   U"mitglied", U"lieferant", U"supplier", U"inventar"};
+    U"invoice", U"rechnung", U"faktur",    U"factur",   U"factuur",  U"order",
+    U"auftrag", U"bestell",  U"pedido",    U"command",  U"ticket",   U"mandat",
+    U"dossier", U"police",   U"policy",    U"polis",    U"predmet",  U"ugovor",
+    U"vertrag", U"contract", U"agreement", U"beleg",    U"customer", U"client",
+    U"kunden",  U"klant",    U"kupc",      U"member",   U"patient",  U"case",
+    U"akten",   U"mitglied", U"lieferant", U"supplier", U"inventar", U"posl"};
 
 // May end another word: "Kundennummer".
-constexpr std::u32string_view numbers[] = {U"nummer", U"nr",  U"number", U"numero", U"broj", U"br",
-                                           U"no",     U"num", U"n",      U"code",   U"kod",  U"#"};
+constexpr std::u32string_view numbers[] = {U"nummer", U"nr",  U"number", U"numero", U"broj",
+                                           U"br",     U"no",  U"num",    U"n",      U"code",
+                                           U"szam",   U"kod", U"#"};
 
 // Stand between the name and the number.
 constexpr std::u32string_view joints[] = {U"is", U"ist", U"je", U"est", U"de", U"fr"};
@@ -103,15 +107,18 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
         return std::ranges::any_of(own, [&](auto stem) { return word.starts_with(stem); });
     };
     if (std::ranges::any_of(words, is_own)) return NumberName::Sought;
-    bool is_number = false, is_in_front = true;
+    bool is_number = false, is_in_front = true, is_of_paper = false;
     for (const std::u32string& word : words) {
         const std::optional<std::u32string_view> owner = numbered(word);
         const std::u32string_view named = owner.value_or(word);
         const bool is_thing = names(things, named);
         is_number |= owner.has_value() || is_thing;
+        if (is_of_paper && owner && owner->empty()) return NumberName::Other;  // "broj polise"
+        is_of_paper = false;
         if (!is_in_front) continue;
         if (is_thing || (is_number && names(papers, named))) return NumberName::Other;
-        is_number |= names(papers, named);
+        is_of_paper = names(papers, named);
+        is_number |= is_of_paper;
         is_in_front = named.empty() || std::ranges::find(joints, named) != std::end(joints);
     }
     return is_number ? NumberName::Number : NumberName::None;

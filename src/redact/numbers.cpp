@@ -149,9 +149,13 @@ class NumberReader {
         std::size_t end = first + 1, digits = length(first);
         for (; end < groups_.size() && between(end - 1) == " " && length(end) == thousands; ++end)
             digits += thousands;
-        if (end - first > 2)
-            candidates_[first].push_back(
-                {Meaning::Amount, first, end, place_of(first, end), digits});
+        static const Expression currency(
+            R"(\A ?(?:[€$£]|(?:EUR|USD|GBP|CHF|RSD|HUF|PLN|din|Ft|kn|kr|KM|zl)))");
+        const PatternMatch place = place_of(first, end);
+        if (currency.find(std::string_view(plain_).substr(place.end), 0).end > 0)
+            add_other(place, sure);
+        else if (end - first > 2)
+            candidates_[first].push_back({Meaning::Amount, first, end, place, digits});
     }
 
     // "50667 Bonn"
@@ -172,7 +176,9 @@ class NumberReader {
                 (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
             if (!may_go_on || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
-            if (!accept_word_boundary(plain_, place.begin, place.end)) continue;
+            if (!accept_word_boundary(plain_, place.begin, place.end) ||
+                (end > first + 1 && is_stray(end - 1)))
+                continue;
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
@@ -186,10 +192,17 @@ class NumberReader {
         }
     }
 
+    // "0117 496 0777 9 to 17"
+    bool is_stray(std::size_t group) const {
+        const auto [begin, end] = groups_[group];
+        return end - begin == 1 && plain_[begin] != '0' && plain_[begin - 1] == ' ' &&
+               end < plain_.size() && plain_[end] == ' ';
+    }
+
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
-        if (counts_up(plain(place))) return false;  // the numbers of lines
+        if (counts_up(plain(place)) || is_amount(plain(place))) return false;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
         const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
         const bool are_in_boxes = gaps + 1 == count_digits(whole);

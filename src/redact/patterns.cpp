@@ -34,7 +34,7 @@ const Form& form_of(PatternId id) {
         Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9}))" + word_end),
         accept_ssn};
     static const Form address{
-        Expression(R"((?<![\p{L}\p{N}.!#$%&'*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'*+/=?^_`{|}~\-]+)"
+        Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"
                    R"(@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})" +
                    word_end),
         [](std::string_view, const PatternMatch&) { return true; }};
@@ -85,7 +85,7 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     // "INC-20240312", "abs/2002.08909"
     const bool is_of_code = before.size() > 1 && (before.back() == '-' || before.back() == '/') &&
                             static_cast<unsigned char>(before[before.size() - 2]) >= 'A';
-    constexpr std::size_t of_sentence = 3, of_heading = 10;  // words
+    constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
     if (name == NumberName::None && is_of_code) name = NumberName::Number;
     if (name >= NumberName::Other) return name;

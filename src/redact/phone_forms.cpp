@@ -20,9 +20,8 @@ bool has_groups_of_phone(std::string_view number) {
     const std::vector<std::size_t> lengths = digit_runs(number).lengths;
     for (std::size_t i = 1; i < lengths.size(); ++i) {
         const bool is_last = i + 1 == lengths.size();
-        const char tie = number[number.size() - 2];
-        const bool is_extension = is_last && (tie == '-' || tie == '/' || number.ends_with(" 0"));
         const bool is_of_area = !is_last && i < end_of_area;
+        const bool is_extension = is_last && number[number.size() - 2] != '.';
         if (lengths[i] == 1 && !is_of_area && !is_extension) return false;
     }
     return lengths.size() > 1 && lengths.size() <= most;
@@ -62,18 +61,17 @@ bool ends_in_a_year(std::string_view number) {
                : number.front() != '0' && lengths[0] <= 4 && (is_slash || is_year(values[0]));
 }
 
-// "14 250.00"
-bool is_amount(std::string_view number) {
-    const std::size_t blank = number.rfind(' '), point = number.find('.', blank);
-    return blank != number.npos && point != number.npos && point + 3 == number.size();
-}
-
 }  // namespace
 
 bool is_phone(std::string_view number) {
     const bool is_of_citizen = number.size() == jmbg_digits && is_citizen(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
            !is_ip_address(number) && !is_amount(number) && !is_of_citizen && !counts_up(number);
+}
+
+bool is_amount(std::string_view number) {
+    const std::size_t blank = number.rfind(' '), point = number.find('.', blank);
+    return blank != number.npos && point != number.npos && point + 3 == number.size();
 }
 
 bool is_surely_phone(std::string_view number) {
@@ -91,6 +89,7 @@ bool has_usual_length(std::string_view phone) {
 bool is_dialled(std::string_view number) {
     static const Expression expression(
         R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
+        R"(\(\d\) ?\d{3}-|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
     return expression.find(number, 0).end > 0;
 }

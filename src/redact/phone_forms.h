@@ -26,6 +26,9 @@ bool is_local_phone(std::string_view number);
 // "01 42": whether it can only be the begin of a French phone number, which has five pairs.
 bool lacks_pairs(std::string_view number);
 
+// "14 250.00"
+bool is_amount(std::string_view number);
+
 // "1 2 3 4"
 bool counts_up(std::string_view numbers);
 

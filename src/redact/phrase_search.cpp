@@ -37,6 +37,13 @@ bool parts_digits(char32_t sign) {
     return signs.find(without_flags(sign)) != signs.npos;
 }
 
+// Whether nothing but zeros stands between the group's begin and this place.
+bool begins_group(std::u32string_view signs, std::size_t place) {
+    while (place > 0 && signs[place - 1] == U'0')
+        --place;
+    return place > 0 && parts_digits(signs[place - 1]);
+}
+
 class PhraseOnPage {
   public:
     // `neighbours` are those of the page, once somebody has needed them: few pages do.
@@ -120,6 +127,14 @@ class PhraseOnPage {
                 spot = behind;
             } else if (is_long_number_ && parts_digits(sought)) {
                 ++next;
+            } else if (is_long_number_ &&
+                       (begins_group(signs, spot.sign) || begins_group(phrase_, next)) &&
+                       (sign == U'0' || sought == U'0')) {
+                // "160-0000123456789-12" and "160-123456789-12" are one account.
+                if (sign == U'0')
+                    spot = behind;
+                else
+                    ++next;
             } else {
                 return false;
             }
@@ -148,7 +163,10 @@ class PhraseOnPage {
             };
             if (phrase_[next] == blank && reads(next + 1, is_joined)) return true;
             if (is_hyphenated(gap, last)) return width == line_end && reads(next, is_joined);
-            return is_of_layout(width, last, spot) && reads(next, true);
+            // A name's own hyphen may end the line.
+            const bool has_hyphen = without_flags(texts_[last.block].codes[last.sign]) == U'-';
+            return is_of_layout(width, last, spot) &&
+                   reads(next, is_joined || !has_hyphen || width != line_end);
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
         if (blocks_ == Blocks::Apart) return false;

@@ -104,6 +104,7 @@ void write_signer(JsonWriter& json, const SignatureVerification& verification) {
     json.key("signerCommonName").value(signer.subject_common_name);
     json.key("signerSubject").value(signer.subject);
     json.key("signerIssuer").value(signer.issuer);
+    json.key("signerFingerprint").value(signer.sha256_fingerprint);
 }
 
 std::string_view source_of(const morvel::RevocationStatus& revocation) {
@@ -212,7 +213,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("laterPlaces")
         .list(verification.later_places, [](JsonWriter& writer, const morvel::LaterPlace& place) {
             writer.begin_object().key("page").value(place.page);
-            writer.key("fieldName").value(place.field_name).key("rect");
+            writer.key("fieldName").value(place.field_name);
+            writer.key("isPagePink").value(place.is_page_pink).key("rect");
             write_norm_rect(writer, place.rect);
             writer.end_object();
         });

@@ -141,6 +141,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "Steuer-Nr. 044 241 601 03",
           "broj 03-412/2024",
           "GLN 4304171000002",
+          "Capital 10 000 000 EUR",
+          "Broj polise 0012345678",
           "1 85 05 78 006 084 36"}},
         {"dates",
          {"12. januara 2024",
@@ -172,7 +174,12 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "1er fevrier 2024",
           "15 aout",
           "3 mei 2024",
-          "augustus 2023"},
+          "augustus 2023",
+          "novembru 2023",
+          "7. studenoga 1991",
+          "7 de noviembre de 1991",
+          "7 Nov. '91",
+          "1966. marcius 3"},
          {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15", "10.20.30.40",
           "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung", "3.1. und 3.2.",
           "Sl. glasnik 12/2024", "for $12.05."}},
@@ -558,8 +565,16 @@ TEST_F(RedactionSearch, FindsWhatTheEyeReadsOn) {
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
 }
 
+// A name's own hyphen at the end of a line, and an ending.
+TEST_F(RedactionSearch, FindsDoubleNamesOverLineEnds) {
+    open({"Herrn Smith-", "Jonesa und andere"});
+    EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "Smith-Jones"}}}}),
+              Texts{"Smith- Jones"});
+}
+
 TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
-    open({"Mr. H a r t w i g of Bonn, 12. 05. 1980,", "DE89 3704 0044 0532 01, ana@", "kos.rs"});
+    open({"Mr. H a r t w i g of Bonn, 12. 05. 1980,", "DE89 3704 0044 0532 01, ana@", "kos.rs",
+          "160-0000123456789-12, 205-123456-78, +381 (0)64 123 456"});
     const struct {
         const char* phrase;
         Texts found;
@@ -567,6 +582,9 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
         {"Hartwig", {"H a r t w i g"}},
         {"DE89370400440532", {"DE89 3704 0044 0532"}},
         {"12.05.1980", {"12. 05. 1980"}},
+        {"160-123456789-12", {"160-0000123456789-12"}},
+        {"205000000012345678", {"205-123456-78"}},
+        {"+381 64 123456", {"+381 (0)64 123 456"}},
         {"ana@kos.rs", {"ana@ kos.rs"}},
         {"ofBonn", {}},
         {"art", {"a r t"}},  // as in "J o h n S m i t h", whose last name has to be found

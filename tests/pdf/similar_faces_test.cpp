@@ -1,4 +1,4 @@
-#include "pdf/text/letters/similar_faces.h"
+#include "pdf/similar_faces.h"
 
 #include <fontconfig/fontconfig.h>
 #include <gtest/gtest.h>

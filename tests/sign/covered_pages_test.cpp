@@ -377,7 +377,21 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
              Case{"on blank paper", "", name, Kind::Signature},
              Case{"through a line", "280 420 m 480 420 l S", name, Kind::Signature},
              Case{"over a line", "280 420 m 480 420 l S", white + name, Kind::Touch},
-             Case{"over a tint", "0.95 g 290 390 120 60 re f", white + name, Kind::Touch},
+             Case{"over faint print", "0.95 g BT /F1 12 Tf 302 402 Td (Draft) Tj ET", white + name,
+                  Kind::Touch},
+             Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, Kind::Signature},
+             Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name,
+                  Kind::Signature},
+             Case{"a box beside its label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
+                  "0 0 100 35 re S " + name, Kind::Signature},
+             Case{"a word beside a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
+                  Kind::Touch},
+             Case{"a minus far in front of its number", "BT /F1 12 Tf 500 410 Td (100) Tj ET",
+                  "BT /F1 12 Tf 4 10 Td (-) Tj ET", Kind::Touch},
+             Case{"a word below a number", "BT /F1 12 Tf 310 424 Td (100) Tj ET",
+                  "BT /F1 8 Tf 10 12 Td (a week) Tj ET", Kind::Touch},
+             Case{"a tick in a box", "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
+                  "2 w 2 9 m 7 2 l 17 17 l S", Kind::Touch},
              Case{"on a line between words",
                   "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
                   Kind::Touch},
@@ -428,7 +442,8 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
         morvel::SignedFile file(folder.path());
         file.update({{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/CropBox[0 " + std::to_string(bottom) +
                               " 612 792]>>"}}});
-        const auto first = judge(file.sign().show(drawing("60 600 600 740", clause)).sign("second"));
+        const auto first =
+            judge(file.sign().show(drawing("60 600 600 740", clause)).sign("second"));
         EXPECT_FALSE(first.modified_after_signing) << first.summary;
         ASSERT_FALSE(first.later_places.empty());
         const double height = 792 - bottom, end_of_text = (792 - 695) / height;

@@ -6,6 +6,8 @@
 #include "../verify/form_field.h"
 #include "field_value.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
 #include "places.h"
 
 namespace morvel {
@@ -39,13 +41,10 @@ bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandl
 
 // It or something above it.
 bool inherits_from(const std::set<orvan::pdfobj::ObjectId>& objects, QPDFObjectHandle object) {
-    constexpr int most_parents = 500;
-    if (objects.empty()) return false;
-    for (int depth = 0; depth < most_parents && object.isDictionary(); ++depth) {
-        if (objects.contains(id_of(object))) return true;
-        object = object.getKey("/Parent");
-    }
-    return false;
+    return std::ranges::any_of(orvan::pdfobj::with_parents(object),
+                               [&](const orvan::pdfobj::Glance& holder) {
+                                   return objects.contains(id_of(holder.object()));
+                               });
 }
 
 // To viewers, whatever it calls itself: what an annotation is counts for little in a form.
@@ -198,7 +197,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
         return true;
     }
     // Some programs leave a field out of the form that stands on a page.
-    if (is_signature_field(annotation) && stood_on_page(annotation)) return true;
+    if (is_signature_field(annotation) && stood_on_page(id_of(annotation))) return true;
     if (!is_by_a_person()) return false;
     // Viewers take all fields of one name for one field, and show the value of any of them.
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
@@ -218,12 +217,11 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
            });
 }
 
-bool AnnotationJudge::stood_on_page(QPDFObjectHandle annotation) const {
-    QPDFObjectHandle page = before_.object(id_of(annotation)).getKeyIfDict("/P");
-    QPDFObjectHandle list = page.getKeyIfDict("/Annots");
-    return list.isArray() && std::ranges::any_of(list.getArrayAsVector(), [&](const auto& other) {
-               return id_of(other) == id_of(annotation);
-           });
+bool AnnotationJudge::stood_on_page(ObjectId annotation) const {
+    QPDFObjectHandle page = before_.object(annotation).getKeyIfDict("/P");
+    return std::ranges::any_of(orvan::pdfobj::page_annot_refs(page), [&](const auto& other) {
+        return id_of(other.object) == annotation;
+    });
 }
 
 bool AnnotationJudge::may_correct(ObjectId annotation) {
@@ -266,11 +264,7 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
         return present.isInteger() && (present.getIntValue() & ~flags) == (set & ~flags) &&
                (set & ~present.getIntValue()) == 0;
     };
-    const auto becomes_empty = [&] {  // which says nothing
-        QPDFObjectHandle present = after.getKey(key);
-        return before.getKey(key).isNull() && present.isDictionary() && present.getKeys().empty();
-    };
-    const bool may_change = key == "/M" || (key == "/MK" && becomes_empty()) ||
+    const bool may_change = key == "/M" ||
                             (key == "/F" && only_sets(read_only | locked | locked_contents)) ||
                             (key == "/Ff" && only_sets(1));  // read-only
     return may_change && fill_in("the field " + quoted_name(field_name(before)) + " was changed");
@@ -313,10 +307,7 @@ void AnnotationJudge::note_drawn_pages() {
     std::size_t index = 0, signature_count = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++};
-        QPDFObjectHandle annotations = page.getKey("/Annots");
-        for (const QPDFObjectHandle& annotation : annotations.isArray()
-                                                      ? annotations.getArrayAsVector()
-                                                      : std::vector<QPDFObjectHandle>()) {
+        for (const auto& [position, annotation] : orvan::pdfobj::page_annot_refs(page)) {
             if (comments_.contains(id_of(annotation))) {
                 drawn_page.looks.push_back({id_of(annotation), true});
                 revision_.note_comment(drawn_page.page);

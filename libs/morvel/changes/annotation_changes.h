@@ -62,7 +62,7 @@ class AnnotationJudge {
     bool is_by_a_person() const { return revision_.has_signature; }
     bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
     bool may_add(QPDFObjectHandle annotation, int depth);
-    bool stood_on_page(QPDFObjectHandle annotation) const;
+    bool stood_on_page(ObjectId annotation) const;
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
 
     RevisionInfo& revision_;

@@ -17,17 +17,18 @@ using orvan::pdfobj::inherited;
 
 namespace {
 
-bool is_push_button(QPDFObjectHandle field) {
-    constexpr long long push_button = 1 << 16;
+bool has_flag(QPDFObjectHandle field, int bit) {
     QPDFObjectHandle flags = inherited(field, "/Ff");
-    return flags.isInteger() && (flags.getIntValue() & push_button);
+    return flags.isInteger() && (flags.getIntValue() >> (bit - 1) & 1);
+}
+
+bool is_push_button(QPDFObjectHandle field) {
+    return has_flag(field, 17);
 }
 
 // A list that shows only what was chosen.
 bool is_combo(QPDFObjectHandle field) {
-    constexpr long long combo = 1 << 17;
-    QPDFObjectHandle flags = inherited(field, "/Ff");
-    return flags.isInteger() && (flags.getIntValue() & combo);
+    return has_flag(field, 18);
 }
 
 bool is_blank(const std::string& text) {

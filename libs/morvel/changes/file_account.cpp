@@ -222,7 +222,12 @@ class UpdateReview {
             check_object(*object);
             cursor = Cursor(file_, object->end);
         }
-        if (table_.own_id) objects_.emplace(table_.own_id->number, table_.begin);
+        if (table_.own_id) note_object(*read_object_start(file_, table_.begin));
+    }
+
+    void note_object(const orvan::pdfobj::ObjectStart& start) {
+        brought_.insert(start.id.number);
+        places_.insert(start.value);
     }
 
     void check_object(const orvan::pdfobj::RawObject& object) {
@@ -234,11 +239,11 @@ class UpdateReview {
                    listed[0].generation == id.generation &&
                    start_at(static_cast<std::uint64_t>(listed[0].offset)) == at,
                name + " is not listed where it stands");
-        expect(begins_plainly(file_, *read_object_start(file_, at)) && is_length_right &&
-                   is_framed_plainly(file_, object),
+        const orvan::pdfobj::ObjectStart start = *read_object_start(file_, at);
+        note_object(start);
+        expect(begins_plainly(file_, start) && is_length_right && is_framed_plainly(file_, object),
                name + " can be read in several ways");
         check_value(id.number, value, file_);
-        objects_.emplace(id.number, at);
         const auto type = stream ? value.find("/Type") : std::nullopt;
         if (!type) return;
         if (is_name(*type, "/ObjStm")) {
@@ -269,7 +274,7 @@ class UpdateReview {
             if (!agrees) return;
             last_end = value->end;
             check_value(number, *value, packed.text());
-            packed_.insert(number);
+            brought_.insert(number);
         }
     }
 
@@ -345,12 +350,9 @@ class UpdateReview {
 
     // Some readers that look for objects find them in streams and strings too.
     void check_hiding_places() {
-        std::set<std::size_t> known;
-        for (const auto& [number, begin] : objects_)
-            if (const auto start = read_object_start(file_, begin)) known.insert(start->value);
         for (auto object = find_possible_object(file_, begin_); object;
              object = find_possible_object(file_, object->value)) {
-            expect(known.contains(object->value),
+            expect(places_.contains(object->value),
                    "an object hides at " + std::to_string(object->begin));
         }
         auto trailer = find_possible_trailer(file_, begin_);
@@ -362,8 +364,7 @@ class UpdateReview {
     // What the update lists elsewhere has come with it.
     void check_places() {
         for (const std::uint32_t number : before_.stored.changed_in(after_.stored)) {
-            expect(after_.stored.find(number).empty() || objects_.contains(number) ||
-                       packed_.contains(number),
+            expect(after_.stored.find(number).empty() || brought_.contains(number),
                    object_name(number) + " is listed where it does not stand");
         }
     }
@@ -372,8 +373,8 @@ class UpdateReview {
     std::size_t begin_;
     const ParsedRevision &before_, &after_;
     CrossReferences table_;
-    std::unordered_map<std::uint32_t, std::size_t> objects_;  // where each begins
-    std::set<std::uint32_t> packed_;
+    std::set<std::uint32_t> brought_;  // with the update, by number
+    std::set<std::size_t> places_;     // where those stand that are not packed: behind "obj"
     std::string doubt_;
 };
 

@@ -33,18 +33,26 @@ struct Sign {
     bool is_digit = false;    // by its text, which can only make the judgement stricter
     bool is_upright = false;  // in a line that runs up or down
     int line_height = 0;
-    // Up to the next lines, where they are near: what comes between belongs to both.
-    int room_above = 0, room_below = 0;
+    bool is_joined = false;                  // something new is read with it
     std::map<std::size_t, Span> texts = {};  // by their lines
 
     int height() const { return is_upright ? box.width() : box.height(); }
+    int full_height() const { return std::max(line_height, height()); }
+};
+
+// What is new and hangs together: a word, a whole signature.
+struct Addition {
+    PixelBox box;
+    MarkColour colour;
+    bool is_seen = true;  // in this viewer; others may draw anything there
 };
 
 constexpr std::uint8_t of_letter = 2;  // ink where a letter is known to stand
 
 // Differences that people see, of 255.
-constexpr int ink_step = 16;  // from what lies around
-constexpr int tint_step = 8;  // from the paper, and from what was there
+constexpr int ink_step = 16;     // from what lies around
+constexpr int tint_step = 8;     // from the paper, and from what was there
+constexpr int strong_step = 64;  // what everybody sees first
 
 // Numbers for each pixel, with their sums for any rectangle.
 class Sums {
@@ -123,7 +131,10 @@ class Assessment {
         for (const PixelBox& note : part_.notes)
             if (comes_near(MarkColour::Unforeseen, note)) result.harm = Harm::Changed;
         std::map<std::size_t, Sign::Span> touched;
-        for (const Sign& sign : find_signs()) {
+        std::vector<Sign> signs = find_signs();
+        for (const Addition& addition : find_additions())
+            join(addition, signs);
+        for (const Sign& sign : signs) {
             const Harm harm = harm_to(sign);
             result.harm = std::max(result.harm, harm);
             if (harm == Harm::None) continue;
@@ -167,12 +178,13 @@ class Assessment {
         }
     }
 
-    bool differs(int x, int y) const {
+    int difference(int x, int y) const {
         int step = 0;
         for (std::size_t i = index(x, y) * 3, end = i + 3; i < end; ++i)
             step = std::max(step, std::abs(part_.before.pixels[i] - part_.after.pixels[i]));
-        return step > tint_step;
+        return step;
     }
+    bool differs(int x, int y) const { return difference(x, y) > tint_step; }
 
     // As the eye weighs colours.
     int darkness(const Image& image, int x, int y) const {
@@ -211,13 +223,12 @@ class Assessment {
                 Sign sign{piece.front()};
                 for (const PixelBox& pixel : piece)
                     sign.box = united(sign.box, pixel);
-                if (!has_news_around(sign.box)) continue;
+                if (!has_news_around(sign.box) || is_edge(piece)) continue;
                 const int shorter = std::min(sign.box.width(), sign.box.height());
                 find_text(sign);
                 sign.is_upright |= is_upright(sign.box, sums);
                 // An "I" is thin as well.
                 if ((sign.texts.empty() ? shorter : sign.height()) < pixels(thinnest)) continue;
-                find_room(sign, sums);
                 sign.is_drawing = shorter > pixels(largest_letter) && sign.texts.empty();
                 if (!sign.is_drawing) {
                     signs.push_back(std::move(sign));
@@ -261,11 +272,104 @@ class Assessment {
                 std::max(a.bottom, b.bottom)};
     }
 
+    // In its row or column, or around it.
     bool has_news_around(const PixelBox& box) const {
         const int far = pixels(widest_gap_in_points);
-        const PixelBox around{box.left - far, box.top - far, box.right + far, box.bottom + far};
-        return comes_near(MarkColour::Unforeseen, around) ||
-               comes_near(MarkColour::Foreseen, around) || comes_near(MarkColour::Filling, around);
+        const auto [left, top, right, bottom] = box;
+        return std::ranges::any_of(
+            std::array{MarkColour::Unforeseen, MarkColour::Foreseen, MarkColour::Filling},
+            [&](MarkColour colour) {
+                return comes_near(colour, {0, top - far, width_, bottom + far}) ||
+                       comes_near(colour, {left - far, 0, right + far, height_});
+            });
+    }
+
+    // What this viewer shows of them, whatever ground they bring.
+    std::vector<Addition> find_additions() const {
+        std::vector<Addition> additions;
+        for (const auto& [place, colour] : part_.places) {
+            const std::size_t count = additions.size();
+            for (const int contrast : {tint_step, strong_step}) {
+                std::vector<std::uint8_t> ink(index(0, height_));
+                const PixelBox area = cut(place);
+                for (int y = area.top; y <= area.bottom; ++y) {
+                    for (int x = area.left; x <= area.right; ++x)
+                        ink[index(x, y)] = difference(x, y) > contrast;
+                }
+                std::vector<PixelBox> pieces;
+                for (int y = area.top; y <= area.bottom; ++y) {
+                    for (int x = area.left; x <= area.right; ++x) {
+                        if (ink[index(x, y)] == 0) continue;
+                        PixelBox piece{x, y, x, y};
+                        for (const PixelBox& pixel : take_piece(ink, x, y))
+                            piece = united(piece, pixel);
+                        gather(piece, pieces);
+                    }
+                }
+                for (const PixelBox& piece : pieces)
+                    additions.push_back({piece, colour});
+            }
+            if (additions.size() == count) additions.push_back({place, colour, false});
+        }
+        return additions;
+    }
+
+    // Letters become words, and lines of one block: these lie no further apart than the lower one
+    // is high. So a minus stays one, whatever stands above it.
+    static void gather(PixelBox piece, std::vector<PixelBox>& pieces) {
+        const auto belongs = [&](const PixelBox& other) {
+            const int beside = std::max(other.left - piece.right, piece.left - other.right);
+            const int above = std::max(other.top - piece.bottom, piece.top - other.bottom);
+            return beside <= std::max(piece.height(), other.height()) &&
+                   above <= std::min(piece.height(), other.height());
+        };
+        for (auto other = pieces.begin(); other != pieces.end();) {
+            if (!belongs(*other)) {
+                ++other;
+                continue;
+            }
+            piece = united(piece, *other);
+            pieces.erase(other);
+            other = pieces.begin();
+        }
+        pieces.push_back(piece);
+    }
+
+    // What is no larger than a word is read with the next letters in its row, however far away they
+    // are, or else with the lines above and below it. Signatures are higher, and no ticks.
+    static void join(const Addition& addition, std::vector<Sign>& signs) {
+        constexpr double highest_word = 1.5, widest_tick = 3, double_spacing = 2;  // in lines
+        std::array<std::pair<int, Sign*>, 2> next{};
+        std::vector<Sign*> in_next_lines;
+        for (Sign& sign : signs) {
+            if (sign.is_drawing) continue;
+            const PixelBox word = along(addition.box, sign), letter = along(sign.box, sign);
+            const int height = sign.full_height();
+            if (addition.is_seen && word.height() > highest_word * height &&
+                word.width() > widest_tick * height) {
+                continue;
+            }
+            const bool is_small = 2 * word.height() < height;  // a minus, a point
+            if (addition.colour == MarkColour::Filling && !(is_small && sign.is_digit)) continue;
+            const int above = std::max(letter.top - word.bottom, word.top - letter.bottom);
+            const int beside = std::max(letter.left - word.right, word.left - letter.right);
+            if (above < 0) {
+                auto& [distance, nearest] = next[letter.left > word.left ? 1 : 0];
+                if (nearest == nullptr || beside < distance) nearest = &sign, distance = beside;
+            } else if (beside < 0 && above <= double_spacing * height) {
+                in_next_lines.push_back(&sign);
+            }
+        }
+        const bool is_alone = next[0].second == nullptr && next[1].second == nullptr;
+        for (const auto& [distance, sign] : next)
+            if (sign != nullptr) sign->is_joined = true;
+        for (Sign* sign : in_next_lines)
+            sign->is_joined |= is_alone;
+    }
+
+    // As if the sign stood in a level line.
+    static PixelBox along(const PixelBox& box, const Sign& sign) {
+        return sign.is_upright ? PixelBox{box.top, box.left, box.bottom, box.right} : box;
     }
 
     void find_text(Sign& sign) const {
@@ -297,14 +401,6 @@ class Assessment {
         }
     }
 
-    void find_room(Sign& sign, const Sums& print) const {
-        constexpr double widest = 2;  // in heights: of double spacing
-        const int room = gap_of(widest, std::max(sign.line_height, sign.height()));
-        const auto [left, top, right, bottom] = sign.box;
-        if (print.within(left, top - room, right, top - 1).total > 0) sign.room_above = room;
-        if (print.within(left, bottom + 1, right, bottom + room).total > 0) sign.room_below = room;
-    }
-
     // The next letters of its line stand nearer than the next line.
     bool is_upright(const PixelBox& box, const Sums& print) const {
         const int gap = std::max(box.width(), box.height()) / 4 + 1;
@@ -321,6 +417,28 @@ class Assessment {
     bool is_ink(int x, int y) const {
         const int ground = ground_at(x, y), step = darkness(part_.before, x, y) - ground;
         return step > ink_step || (step < -ink_step && ground > 128);
+    }
+
+    // Of a tinted ground, which is there to be written on.
+    bool is_edge(std::span<const PixelBox> piece) const {
+        return std::ranges::none_of(piece, [&](const PixelBox& pixel) {
+            const auto [x, y, right, bottom] = pixel;
+            return std::abs(darkness(part_.before, x, y) - ground_at(x, y)) > strong_step ||
+                   is_thin(x, y);
+        });
+    }
+
+    // Differs from what lies on both sides.
+    bool is_thin(int x, int y) const {
+        const int reach = pixels(2 * paint_size), own = darkness(part_.before, x, y);
+        for (const auto& [right, down] : {std::pair(reach, 0), std::pair(0, reach)}) {
+            if (x < right || y < down || x + right >= width_ || y + down >= height_) continue;
+            const int one = darkness(part_.before, x - right, y - down) - own;
+            const int other = darkness(part_.before, x + right, y + down) - own;
+            if (std::min(one, other) >= tint_step || std::max(one, other) <= -tint_step)
+                return true;
+        }
+        return false;
     }
 
     int ground_at(int x, int y) const {
@@ -381,13 +499,14 @@ class Assessment {
         if (comes_near(MarkColour::Unforeseen, word))
             return !sign.is_digit && !sign.is_upright && is_only_framed(sign.box) ? Harm::Touched
                                                                                   : Harm::Changed;
-        const PixelBox line = around(gap_of(widest_gap, std::max(sign.line_height, sign.height())));
-        // Labels stand beside the values in fields.
-        const bool is_touched =
-            comes_near(MarkColour::Unforeseen, line) || comes_near(MarkColour::Foreseen, line) ||
-            comes_near(MarkColour::Unforeseen, around(0, sign.room_above, sign.room_below)) ||
-            comes_near(MarkColour::Filling, word) ||
-            (sign.is_digit && comes_near(MarkColour::Filling, line));
+        const PixelBox line = around(gap_of(widest_gap, sign.full_height()));
+        const auto is_within_line = [&](MarkColour colour) { return comes_near(colour, line); };
+        // Labels stand beside signatures and the values in fields.
+        const bool is_touched = sign.is_joined || comes_near(MarkColour::Filling, word) ||
+                                comes_near(MarkColour::Foreseen, word) ||
+                                (sign.is_digit && (is_within_line(MarkColour::Unforeseen) ||
+                                                   is_within_line(MarkColour::Foreseen) ||
+                                                   is_within_line(MarkColour::Filling)));
         return is_touched ? Harm::Touched : Harm::None;
     }
 
@@ -466,7 +585,8 @@ class Assessment {
         return 4 * lost > print.count || faintest * std::abs(after) < std::abs(before);
     }
 
-    // That is no bare paper, which has the colour that is there most.
+    // Pale grounds are there to be written on: boxes for signatures have them. What is dark beside
+    // the paper, which has the colour that is there most, is a drawing.
     bool paints_over_something() const {
         std::array<std::size_t, 256> counts{};
         for (int y = 0; y < height_; ++y) {
@@ -474,13 +594,12 @@ class Assessment {
                 ++counts[static_cast<std::size_t>(darkness(part_.before, x, y))];
         }
         const auto paper = std::ranges::max_element(counts) - counts.begin();
-        const auto is_tinted = [&](int x, int y) {
-            const auto [total, count] = dark_.around(x, y, pixels(paint_size / 2));
-            return std::abs(total - paper * count) >= tint_step * count;
+        const auto is_something = [&](int x, int y) {
+            return is_thin(x, y) || std::abs(darkness(part_.before, x, y) - paper) > strong_step;
         };
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x)
-                if (is_painted(MarkColour::Unforeseen, x, y) && is_tinted(x, y)) return true;
+                if (is_painted(MarkColour::Unforeseen, x, y) && is_something(x, y)) return true;
         }
         return false;
     }

@@ -46,6 +46,7 @@ struct PageHarm {
     std::vector<std::string> lines = {};  // that it touches there, as they were signed
     // Where the page shows something new, in rows of a few points.
     std::vector<orvan::NormRect> places = {};
+    bool is_pink = false;  // in parts, as what came later is marked in the window
 };
 
 struct PageComparison {

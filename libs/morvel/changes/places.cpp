@@ -40,8 +40,7 @@ const Rule rules[] = {
      Place::Measures},
 
     {Place::Annotation, {"/Kids"}, Place::Annotations},
-    {Place::Annotation, {"/Parent", "/Popup", "/IRT"}, Place::AnnotationLink},
-    {Place::Annotation, {"/P"}, Place::Link},
+    {Place::Annotation, {"/Parent", "/Popup", "/IRT", "/P"}, Place::Link},
     {Place::Annotation, {"/AP", "/DR"}, Place::Drawing},
     {Place::Annotation, {"/Rect"}, Place::Measures},
     {Place::Fixed, {"/Rect", "/BC", "/BG"}, Place::Measures},

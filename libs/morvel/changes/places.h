@@ -2,7 +2,6 @@
 
 #include <span>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "pdfobj/document.h"
@@ -29,10 +28,7 @@ enum class Place : std::uint8_t {
     Measures,     // boxes and colours
     Fixed,        // names, scripts, signatures...: the rest of the document
     Destination,  // of a link or bookmark: a page, which has its own place, or nothing
-    // Entries that only name what has its place elsewhere, as an annotation names its page. What
-    // has none is judged as an annotation or as fixed.
-    AnnotationLink,
-    Link,
+    Link,         // only names what has its place elsewhere, or else is fixed
 };
 
 // `owner` is the dictionary in which the entry stands, and `holder` its place.

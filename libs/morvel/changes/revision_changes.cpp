@@ -30,22 +30,13 @@ constexpr std::size_t most_things = 5'000'000;
 struct Spot {
     Place place = Place::Fixed;
     ObjectId field = {};  // to which the look or value belongs
-    bool operator==(const Spot&) const = default;
+    auto operator<=>(const Spot&) const = default;
 };
 
 struct Thing {
     ObjectId id;
     Spot spot;
-    bool operator==(const Thing&) const = default;
-};
-
-struct ThingHash {
-    std::size_t operator()(const Thing& thing) const {
-        std::uint64_t hash = static_cast<std::uint64_t>(thing.spot.place);
-        for (const ObjectId id : {thing.id, thing.spot.field})
-            hash = (hash ^ id.number ^ std::uint64_t{id.generation} << 32) * 0x9E3779B97F4A7C15;
-        return hash ^ hash >> 32;
-    }
+    auto operator<=>(const Thing&) const = default;
 };
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
@@ -163,21 +154,19 @@ class Walk {
         met_.push_back(thing);
         holders_.push_back(current_);
         const Place place = thing.spot.place;
-        const bool is_link = place == Place::Link || place == Place::AnnotationLink;
+        const bool is_link = place == Place::Link;
         (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
         if (place < Place::FieldLook) places_.try_emplace(thing.id, place);
     }
 
     void visit(const Thing& thing) {
         const auto& [id, spot] = thing;
-        const bool is_link = spot.place == Place::Link || spot.place == Place::AnnotationLink;
+        const bool is_link = spot.place == Place::Link;
         if (is_link || spot.place == Place::Fixed) {
             const auto own = places_.find(id);  // where it is judged
             if (own != places_.end() && (is_link || own->second == Place::PageTree)) return;
         }
-        if (is_link) {
-            return meet({id, {spot.place == Place::Link ? Place::Fixed : Place::Annotation}});
-        }
+        if (is_link) return meet({id, {Place::Fixed}});
         if (!is_changed(id.number)) return follow_unchanged(thing);
         if (spot.place == Place::Annotation && info_.comments.contains(id)) {
             return annotations_.may_correct(id) ? void() : differ(spot);
@@ -446,7 +435,7 @@ class Walk {
     std::optional<bool> keeps_tags_;  // once it was asked for
     std::vector<Thing> met_;
     std::vector<std::uint32_t> holders_;  // of each, the first that refers to it
-    std::unordered_map<Thing, std::uint32_t, ThingHash> numbers_;
+    std::map<Thing, std::uint32_t> numbers_;
     std::uint32_t current_ = 0;
     // Still to be visited: links last, when everything that has a place of its own is known.
     std::vector<std::uint32_t> things_, fixed_, links_;

@@ -6,6 +6,7 @@
 
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/name_tree.h"
+#include "pdfobj/structure/page_annotations.h"
 
 namespace morvel {
 
@@ -45,9 +46,7 @@ std::map<ObjectId, long long> read_holders(const Document& document) {
     };
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(document)) {
         add(page, "/StructParents");
-        QPDFObjectHandle annotations = page.getKey("/Annots");
-        if (!annotations.isArray()) continue;
-        for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector())
+        for (const auto& [position, annotation] : orvan::pdfobj::page_annot_refs(page))
             add(annotation, "/StructParent");
     }
     return holders;

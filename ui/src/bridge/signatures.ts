@@ -8,6 +8,8 @@ export interface SignatureReport {
   signerCommonName: string | null;
   signerSubject: string;
   signerIssuer: string;
+  /** Of the certificate: any other one can bear the same names. Empty where it is missing. */
+  signerFingerprint: string;
   /** A PDF date, as the signer claims it. */
   signingTime: string | null;
   reason: string | null;
@@ -46,8 +48,8 @@ export interface SignatureReport {
   /** Signatures that came later, by the pages on which they are drawn. */
   laterSignatures: { page: number; fieldName: string }[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
-   * signature, whose field is named then. */
-  laterPlaces: { page: number; fieldName: string; rect: Rect }[];
+   * signature, whose field is named then. The page may show the colour of marks by itself. */
+  laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }

@@ -102,9 +102,11 @@ function speakers(reports: readonly SignatureReport[]) {
   return people.length ? people : reports;
 }
 
-/** One for each name, of those with this finding. */
+/** One for each signer, of those with this finding. */
 export function signaturesWith(finding: Finding, reports: readonly SignatureReport[]) {
   const found = speakers(reports.filter((report) => findingOf(report) === finding));
-  const byName = new Map(found.map((report) => [signerOf(report), report]));
-  return [...byName.values()].filter(signerOf);
+  const signers = new Map(
+    found.map((report) => [`${signerOf(report)} ${report.signerFingerprint}`, report]),
+  );
+  return [...signers.values()].filter(signerOf);
 }

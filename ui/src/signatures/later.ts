@@ -5,9 +5,19 @@ import { text } from './texts';
 
 // Who has signed vouches for what was there by then: nobody is to take what came later for signed.
 
-export function nameOf(report: SignatureReport) {
+const shownName = (report: SignatureReport) => {
   const name = signerOf(report);
   return name ? quoted(name, 30) : text().somebody;
+};
+
+const isBySame = (one: SignatureReport, other: SignatureReport) =>
+  one === other || (!!one.signerFingerprint && one.signerFingerprint === other.signerFingerprint);
+
+/** Tells people of one name apart: only the first of them is called by nothing else. */
+export function nameOf(report: SignatureReport, reports: readonly SignatureReport[]) {
+  const name = shownName(report);
+  const first = reports.find((other) => shownName(other) === name);
+  return !first || isBySame(first, report) || !signerOf(report) ? name : text().namesake(name);
 }
 
 /** In the order in which they signed. Authorities sign for none. */
@@ -18,6 +28,17 @@ export const peopleOf = (reports: readonly SignatureReport[]) =>
 export const laterSigners = (report: SignatureReport, reports: readonly SignatureReport[]) =>
   peopleOf(reports.slice(reports.indexOf(report) + 1));
 
+/** The last signature of each: whoever signs again has seen what came since the time before. */
+export function lastOfEach(reports: readonly SignatureReport[]) {
+  const people = peopleOf(reports);
+  const signers = people.length > 0 ? people : reports;
+  return signers.filter((report, index) => !signers.slice(index + 1).some((later) => isBySame(report, later)));
+}
+
+/** The first to have signed who has not seen all that is there now. What he has not seen is marked. */
+export const unawareSigner = (reports: readonly SignatureReport[]) =>
+  lastOfEach(reports).find((report) => report.laterPlaces.length > 0);
+
 /**
  * Each once, with a signer who had not seen it: what came after the last one to have signed first,
  * then all else together.
@@ -27,10 +48,10 @@ export function afterWhom<Item>(
   itemsOf: (report: SignatureReport) => readonly Item[],
 ) {
   const known = new Set<Item>();
-  const groups = [...reports].reverse().map((report) => {
+  const groups = [...lastOfEach(reports)].reverse().map((report) => {
     const items = [...new Set(itemsOf(report))].filter((item) => !known.has(item));
     items.forEach((item) => known.add(item));
-    return { signer: nameOf(report), items };
+    return { signer: nameOf(report, reports), items };
   });
   const [newest, ...others] = groups.filter(({ items }) => items.length > 0);
   if (others.length < 2) return [newest, ...others].filter((group) => group !== undefined);
@@ -39,7 +60,7 @@ export function afterWhom<Item>(
 
 /** Something new can be read together with what was signed. */
 export function touchedBy(reports: readonly SignatureReport[]) {
-  const touches = reports.flatMap((report) => report.touchedLater);
+  const touches = lastOfEach(reports).flatMap((report) => report.touchedLater);
   const lines = new Set(touches.flatMap(({ lines }) => lines));
   return { pages: pageNumbers(touches.map(({ page }) => page)), lines: [...lines].map((line) => quoted(line, 70)) };
 }
@@ -51,5 +72,5 @@ export function originOf(
   reports: readonly SignatureReport[],
 ) {
   const signer = fieldName && reports.find((report) => report.fieldName === fieldName);
-  return text().addedAfter(nameOf(after), signer ? nameOf(signer) : '');
+  return text().addedAfter(nameOf(after, reports), signer ? nameOf(signer, reports) : '');
 }

@@ -1,10 +1,9 @@
 import { effect } from '@preact/signals';
 import type { SignatureReport } from '../bridge/signatures';
-import { type PageLayer, putAt } from '../viewer/layers';
-import type { Rect } from '../viewer/places';
+import { type PageLayer, putAt, svgElement } from '../viewer/layers';
 import { checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
-import { originOf, peopleOf } from './later';
+import { originOf, peopleOf, unawareSigner } from './later';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -33,19 +32,12 @@ export const signatureBoxes: PageLayer = {
         putAt(button, rect);
         return button;
       });
-      // What came after several signatures is told with the last of them, which lies above.
-      const places = reports.flatMap((report) =>
-        report.laterPlaces
-          .filter(({ page }) => page === index.value)
-          .map(({ rect, fieldName }) => ({ rect, title: originOf(fieldName, report, reports) })),
-      );
-      const marks = markers('later-marks', places);
-      const bars = markers(
-        'later-bars',
-        places.map(({ rect, title }) => ({ rect: { ...rect, x: 0, width: 1 }, title })),
-      );
-      above.replaceChildren(bars);
-      element.replaceChildren(marks, ...buttons);
+      const unaware = unawareSigner(reports);
+      const places = (unaware?.laterPlaces ?? [])
+        .filter(({ page }) => page === index.value)
+        .map((place) => ({ ...place, title: originOf(place.fieldName, unaware!, reports) }));
+      above.replaceChildren(bars(places));
+      element.replaceChildren(...marks(places), ...buttons);
     });
   },
 };
@@ -57,17 +49,53 @@ function boxTitle(report: SignatureReport, reports: readonly SignatureReport[]) 
   return former ? `${originOf(report.fieldName, former, reports)}. ${finding}` : finding;
 }
 
-/** Pieces that look like one where they meet. */
-function markers(className: string, places: readonly { rect: Rect; title: string }[]) {
+type Place = SignatureReport['laterPlaces'][number] & { title: string };
+
+/** Beside the paper, where no document can show anything. */
+function bars(places: readonly Place[]) {
   const group = window.document.createElement('div');
-  group.className = className;
+  group.className = 'later-bars';
   group.append(
     ...places.map(({ rect, title }) => {
-      const piece = window.document.createElement('i');
-      piece.title = title;
-      putAt(piece, rect);
-      return piece;
+      const bar = window.document.createElement('i');
+      bar.title = title;
+      putAt(bar, { ...rect, x: 0, width: 1 });
+      return bar;
     }),
   );
   return group;
+}
+
+let count = 0;
+
+/**
+ * A frame around what is new, with a light line and a dark one, so that it is seen on any paper. Paper
+ * that shows the colour of marks itself loses all its colours.
+ */
+function marks(places: readonly Place[]) {
+  if (places.length === 0) return [];
+  const percent = (share: number) => `${share * 100}%`;
+  const svg = svgElement('svg', { class: 'later-marks', width: '100%', height: '100%' });
+  const pieces = `later-${++count}`;
+  svg.innerHTML = `
+    <defs>
+      <g id="${pieces}"></g>
+      <mask id="${pieces}-around" maskUnits="userSpaceOnUse" width="100%" height="100%">
+        <use href="#${pieces}" class="around"/>
+        <use href="#${pieces}" class="within"/>
+      </mask>
+    </defs>
+    <use href="#${pieces}" class="tint"/>
+    <g mask="url(#${pieces}-around)">
+      <use href="#${pieces}" class="edge"/>
+      <use href="#${pieces}" class="frame"/>
+    </g>`;
+  svg.querySelector('defs > g')!.append(
+    ...places.map(({ rect: { x, y, width, height } }) =>
+      svgElement('rect', { x: percent(x), y: percent(y), width: percent(width), height: percent(height) }),
+    ),
+  );
+  const veil = window.document.createElement('div');
+  veil.className = 'without-colours';
+  return places.some(({ isPagePink }) => isPagePink) ? [veil, svg] : [svg];
 }

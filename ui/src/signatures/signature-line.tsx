@@ -1,3 +1,5 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
 import { fieldsOf, holdsValue } from '../forms/fields';
@@ -50,13 +52,40 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
         </>
       }
     >
-      <span data-finding={finding}>
+      <ShortText finding={finding}>
         {reports && summaryOf(reports, isOwnChange)}
         {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
         {hasForm && finding === 'unchanged' && ` ${text().formIsClosed}`}
-      </span>
+      </ShortText>
     </StripLine>
+  );
+}
+
+/** Two lines, which begin with what matters most; the rest on demand. */
+function ShortText({ finding, children }: { finding?: Finding; children: ComponentChildren }) {
+  const words = useRef<HTMLSpanElement>(null);
+  const [isCut, setCut] = useState(false);
+  const [isOpen, setOpen] = useState(false);
+  useEffect(() => {
+    const element = words.current!;
+    const measure = () => setCut(element.scrollHeight > element.clientHeight + 1);
+    const resizing = new ResizeObserver(measure);
+    resizing.observe(element);
+    measure();
+    return () => resizing.disconnect();
+  }, [children]);
+  return (
+    <>
+      <span ref={words} class={`signature-words ${isOpen ? '' : 'short'}`} data-finding={finding}>
+        {children}
+      </span>
+      {(isCut || isOpen) && (
+        <button type="button" class="signature-more" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {isOpen ? text().less : text().more}
+        </button>
+      )}
+    </>
   );
 }
 

@@ -131,7 +131,7 @@ function additionsAfter(report: SignatureReport, reports: readonly SignatureRepo
   const commented = pageNumbers(report.pagesCommentedLater);
   const signed = laterSigners(report, reports).map((signer) => {
     const places = report.laterPlaces.filter(({ fieldName }) => fieldName === signer.fieldName);
-    return signedLater(nameOf(signer), all(pageNumbers(places.map(({ page }) => page))));
+    return signedLater(nameOf(signer, reports), all(pageNumbers(places.map(({ page }) => page))));
   });
   return [
     ...(touched.pages.length > 0 ? [lookAt(all(touched.pages), all(touched.lines))] : []),

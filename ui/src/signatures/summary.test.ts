@@ -5,6 +5,7 @@ import { summaryOf } from './summary';
 const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) =>
   ({
     signerCommonName,
+    signerFingerprint: signerCommonName,
     fieldName: signerCommonName,
     validity: 'valid',
     trusted: true,
@@ -18,7 +19,7 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
     ...later,
   }) as unknown as SignatureReport;
 const rect = { x: 0, y: 0, width: 1, height: 1 };
-const on = (page: number, fieldName = '') => ({ page, fieldName, rect, lines: [] as string[] });
+const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false, lines: [] as string[] });
 
 it('tells who signed in which order, and that nobody signs what comes later', () => {
   expect(summaryOf([signed('Ana')])).toBe('Unchanged since it was signed by “Ana”.');
@@ -26,8 +27,20 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
     'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
-      'Otherwise unchanged. The name is not verified (“Boris”). ' +
-      'What came after “Ana” signed is marked blue on page 1.',
+      'Otherwise unchanged. What came after “Ana” signed is marked pink on page 1. ' +
+      'The name is not verified (“Boris”).',
+  );
+});
+
+it('tells two signers of one name apart', () => {
+  const ana = signed('Ana', { laterPlaces: [on(0, 'false')] });
+  const other = signed('Ana', { signerFingerprint: 'other', laterPlaces: [on(0, 'again')] });
+  expect(summaryOf([ana, other, signed('Boris')])).toBe(
+    'Signed in turn by “Ana”, “Ana” with another certificate and “Boris”. ' +
+      'Otherwise unchanged. What came after “Ana” signed is marked pink on page 1.',
+  );
+  expect(summaryOf([{ ...ana, laterPlaces: [] }, other, signed('Boris')])).toContain(
+    'What came after “Ana” with another certificate signed is marked pink',
   );
 });
 

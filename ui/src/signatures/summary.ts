@@ -11,7 +11,7 @@ import {
   worstDoubt,
   worstFinding,
 } from './judgement';
-import { afterWhom, nameOf, peopleOf, touchedBy } from './later';
+import { afterWhom, nameOf, peopleOf, touchedBy, unawareSigner } from './later';
 import { quoted } from './names';
 import { text } from './texts';
 
@@ -50,19 +50,19 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   const isOnlySigned = finding === 'unchanged' && touched.pages.length === 0;
   return [
     touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().oneOf(touched.lines)),
-    people.length > 1 && text().signedInTurn(people.map(nameOf)),
+    people.length > 1 && text().signedInTurn(people.map((report) => nameOf(report, reports))),
     people.length > 1 && isOnlySigned && text().otherwiseUnchanged,
     people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),
     ...laterFillings(signers),
     ...laterComments(signers),
+    touched.pages.length === 0 && laterMarks(signers),
     doubtAbout(signers),
-    ...(touched.pages.length > 0 ? [] : laterMarks(signers)),
   ];
 }
 
 function namesWith(finding: Finding, reports: readonly SignatureReport[]) {
   const names = signaturesWith(finding, reports).map((report) =>
-    isDocumentTimestamp(report) ? text().server(quoted(signerOf(report))) : nameOf(report),
+    isDocumentTimestamp(report) ? text().server(quoted(signerOf(report))) : nameOf(report, reports),
   );
   return text().few(names);
 }
@@ -78,13 +78,14 @@ const laterComments = (signers: readonly SignatureReport[]) =>
   );
 
 /** Between two signers it is clear who came later. */
-const laterMarks = (signers: readonly SignatureReport[]) =>
-  afterWhom(signers, (report) => report.laterPlaces.map(({ page }) => page)).map(
-    ({ signer, items }) => text().isMarked(pageNumbers(items), signers.length > 2 ? signer : ''),
-  );
+function laterMarks(signers: readonly SignatureReport[]) {
+  const unaware = unawareSigner(signers);
+  const pages = pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
+  return unaware && text().isMarked(pages, signers.length > 2 ? nameOf(unaware, signers) : '');
+}
 
 function doubtAbout(signers: readonly SignatureReport[]) {
   const doubt = worstDoubt(signers);
   const doubtful = signers.filter((report) => doubtOf(report) === doubt);
-  return doubt && text().doubts[doubt](doubtful.map(nameOf), doubtful.length === signers.length);
+  return doubt && text().doubts[doubt](doubtful.map((report) => nameOf(report, signers)), doubtful.length === signers.length);
 }

@@ -25,6 +25,8 @@ export const text = texts(
     signatures: 'Signatures',
 
     // The line above the document
+    more: 'More',
+    less: 'Less',
     formIsClosed: 'The form can’t be filled in here any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
@@ -47,7 +49,7 @@ export const text = texts(
     addedAfter: (signer: string, by: string) =>
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     isMarked: (pages: readonly string[], signer: string) =>
-      `What came ${signer ? `after ${signer} signed` : 'later'} is marked blue on page ${few(pages)}.`,
+      `What came ${signer ? `after ${signer} signed` : 'later'} is marked pink on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -81,6 +83,7 @@ export const text = texts(
     signatureOf: (name: string) => `Signature of ${name}`,
     nameless: 'Unknown signer',
     somebody: 'somebody unknown',
+    namesake: (name: string) => `${name} with another certificate`,
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
@@ -148,6 +151,8 @@ export const text = texts(
   },
   {
     cannotChange: 'Potpisan dokument ne može da se menja.',
+    more: 'Još',
+    less: 'Manje',
     formIsClosed: 'Obrazac ovde više ne može da se popunjava.',
     signatures: 'Potpisi',
 
@@ -174,7 +179,7 @@ export const text = texts(
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
     isMarked: (pages: readonly string[], signer: string) =>
-      `Plavo je označeno šta je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'}: strana ${malo(pages)}.`,
+      `Ružičasto je označeno šta je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'}: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
@@ -211,6 +216,7 @@ export const text = texts(
     signatureOf: (name: string) => `Potpis: ${name}`,
     nameless: 'Nepoznat potpisnik',
     somebody: 'nepoznate osobe',
+    namesake: (name: string) => `${name} s drugim sertifikatom`,
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',

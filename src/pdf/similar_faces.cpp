@@ -9,7 +9,7 @@
 #include "pdfobj/carried_font.h"
 #include "pdfobj/fonts/shaping_face.h"
 #include "pdfobj/fonts/system_fonts.h"
-#include "text_style.h"
+#include "text/letters/text_style.h"
 
 namespace orvan::pdf {
 
