@@ -139,6 +139,11 @@ std::vector<NormRect> scanned_rooms(const pdf::CharacterTable& table, std::size_
     const std::vector<NormRect> cores = words;
     for (std::size_t i = 0; i < words.size(); ++i) {
         words[i] = with_scanned_edges(cores[i]);
+        // Recognition often ends the last word of a line too early, and nothing stands behind it.
+        const pdf::TextCharacter* next = find_letter(end, 1);
+        const bool ends_line = i + 1 < words.size() || !next || next->box->x < cores[i].x;
+        if (ends_line && cores[i].width > cores[i].height)
+            words[i].width = std::min(words[i].width + 0.7F * cores[i].height, 1 - words[i].x);
         for (const pdf::TextCharacter* other : {find_letter(start - 1, -1), find_letter(end, 1)})
             if (other) keep_clear(words[i], cores[i], *other->box);
     }

@@ -384,6 +384,8 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
                   Kind::Signature},
              Case{"a box beside its label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET",
                   "0 0 100 35 re S " + name, Kind::Signature},
+             Case{"a box close to its label", "BT /F1 12 Tf 266 410 Td (Buyer) Tj ET",
+                  "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET", Kind::Touch},
              Case{"a word beside a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
                   Kind::Touch},
              Case{"a minus far in front of its number", "BT /F1 12 Tf 500 410 Td (100) Tj ET",

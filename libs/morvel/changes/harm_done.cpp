@@ -5,7 +5,8 @@
 #include <utility>
 #include <vector>
 
-#include "page_pictures.h"
+#include "additions.h"
+#include "page_ink.h"
 
 namespace morvel {
 
@@ -40,61 +41,7 @@ struct Sign {
     int full_height() const { return std::max(line_height, height()); }
 };
 
-// What is new and hangs together: a word, a whole signature.
-struct Addition {
-    PixelBox box;
-    MarkColour colour;
-    bool is_seen = true;  // in this viewer; others may draw anything there
-};
-
 constexpr std::uint8_t of_letter = 2;  // ink where a letter is known to stand
-
-// Differences that people see, of 255.
-constexpr int ink_step = 16;     // from what lies around
-constexpr int tint_step = 8;     // from the paper, and from what was there
-constexpr int strong_step = 64;  // what everybody sees first
-
-// Numbers for each pixel, with their sums for any rectangle.
-class Sums {
-  public:
-    template <typename Value>
-    Sums(int width, int height, const Value& value)
-        : width_(width), height_(height), sums_(index(0, height + 1)) {
-        for (int y = 0; y < height; ++y) {
-            std::uint32_t row = 0;
-            for (int x = 0; x < width; ++x) {
-                row += static_cast<std::uint32_t>(value(x, y));
-                sums_[index(x + 1, y + 1)] = sums_[index(x + 1, y)] + row;
-            }
-        }
-    }
-
-    struct Sum {
-        std::int64_t total, count;
-    };
-    // With the last two. Sums that run over are right again once they are subtracted.
-    Sum within(int left, int top, int right, int bottom) const {
-        left = std::max(left, 0), top = std::max(top, 0);
-        right = std::min(right + 1, width_), bottom = std::min(bottom + 1, height_);
-        if (left >= right || top >= bottom) return {0, 0};
-        return {
-            static_cast<std::uint32_t>(sums_[index(right, bottom)] - sums_[index(left, bottom)] -
-                                       sums_[index(right, top)] + sums_[index(left, top)]),
-            std::int64_t{right - left} * (bottom - top)};
-    }
-    Sum around(int x, int y, int reach) const {
-        return within(x - reach, y - reach, x + reach, y + reach);
-    }
-
-  private:
-    std::size_t index(int x, int y) const {
-        return static_cast<std::size_t>(y) * (static_cast<std::size_t>(width_) + 1) +
-               static_cast<std::size_t>(x);
-    }
-
-    int width_, height_;
-    std::vector<std::uint32_t> sums_;
-};
 
 std::string with_words_around(const std::string& line, const Sign::Span& text) {
     constexpr std::size_t around = 25;
@@ -132,7 +79,7 @@ class Assessment {
             if (comes_near(MarkColour::Unforeseen, note)) result.harm = Harm::Changed;
         std::map<std::size_t, Sign::Span> touched;
         std::vector<Sign> signs = find_signs();
-        for (const Addition& addition : find_additions())
+        for (const Addition& addition : find_additions(part_))
             join(addition, signs);
         for (const Sign& sign : signs) {
             const Harm harm = harm_to(sign);
@@ -178,13 +125,7 @@ class Assessment {
         }
     }
 
-    int difference(int x, int y) const {
-        int step = 0;
-        for (std::size_t i = index(x, y) * 3, end = i + 3; i < end; ++i)
-            step = std::max(step, std::abs(part_.before.pixels[i] - part_.after.pixels[i]));
-        return step;
-    }
-    bool differs(int x, int y) const { return difference(x, y) > tint_step; }
+    bool differs(int x, int y) const { return difference_at(part_, index(x, y)) > tint_step; }
 
     // As the eye weighs colours.
     int darkness(const Image& image, int x, int y) const {
@@ -219,7 +160,7 @@ class Assessment {
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; ++x) {
                 if (print[index(x, y)] == 0) continue;
-                const std::vector<PixelBox> piece = take_piece(print, x, y);
+                const std::vector<PixelBox> piece = take_piece(print, width_, x, y);
                 Sign sign{piece.front()};
                 for (const PixelBox& pixel : piece)
                     sign.box = united(sign.box, pixel);
@@ -248,30 +189,6 @@ class Assessment {
         return signs;
     }
 
-    // The pixels that hang together with this one, which are gone then.
-    std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& print, int x, int y) const {
-        std::vector<PixelBox> piece;
-        const auto take = [&](int at_x, int at_y) {
-            if (std::exchange(print[index(at_x, at_y)], 0) != 0)
-                piece.push_back({at_x, at_y, at_x, at_y});
-        };
-        take(x, y);
-        for (std::size_t i = 0; i < piece.size(); ++i) {
-            const auto [left, top, right, bottom] = piece[i];
-            const PixelBox near = cut({left - 1, top - 1, right + 1, bottom + 1});
-            for (int near_y = near.top; near_y <= near.bottom; ++near_y) {
-                for (int near_x = near.left; near_x <= near.right; ++near_x)
-                    take(near_x, near_y);
-            }
-        }
-        return piece;
-    }
-
-    static PixelBox united(const PixelBox& a, const PixelBox& b) {
-        return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-                std::max(a.bottom, b.bottom)};
-    }
-
     // In its row or column, or around it.
     bool has_news_around(const PixelBox& box) const {
         const int far = pixels(widest_gap_in_points);
@@ -282,57 +199,6 @@ class Assessment {
                 return comes_near(colour, {0, top - far, width_, bottom + far}) ||
                        comes_near(colour, {left - far, 0, right + far, height_});
             });
-    }
-
-    // What this viewer shows of them, whatever ground they bring.
-    std::vector<Addition> find_additions() const {
-        std::vector<Addition> additions;
-        for (const auto& [place, colour] : part_.places) {
-            const std::size_t count = additions.size();
-            for (const int contrast : {tint_step, strong_step}) {
-                std::vector<std::uint8_t> ink(index(0, height_));
-                const PixelBox area = cut(place);
-                for (int y = area.top; y <= area.bottom; ++y) {
-                    for (int x = area.left; x <= area.right; ++x)
-                        ink[index(x, y)] = difference(x, y) > contrast;
-                }
-                std::vector<PixelBox> pieces;
-                for (int y = area.top; y <= area.bottom; ++y) {
-                    for (int x = area.left; x <= area.right; ++x) {
-                        if (ink[index(x, y)] == 0) continue;
-                        PixelBox piece{x, y, x, y};
-                        for (const PixelBox& pixel : take_piece(ink, x, y))
-                            piece = united(piece, pixel);
-                        gather(piece, pieces);
-                    }
-                }
-                for (const PixelBox& piece : pieces)
-                    additions.push_back({piece, colour});
-            }
-            if (additions.size() == count) additions.push_back({place, colour, false});
-        }
-        return additions;
-    }
-
-    // Letters become words, and lines of one block: these lie no further apart than the lower one
-    // is high. So a minus stays one, whatever stands above it.
-    static void gather(PixelBox piece, std::vector<PixelBox>& pieces) {
-        const auto belongs = [&](const PixelBox& other) {
-            const int beside = std::max(other.left - piece.right, piece.left - other.right);
-            const int above = std::max(other.top - piece.bottom, piece.top - other.bottom);
-            return beside <= std::max(piece.height(), other.height()) &&
-                   above <= std::min(piece.height(), other.height());
-        };
-        for (auto other = pieces.begin(); other != pieces.end();) {
-            if (!belongs(*other)) {
-                ++other;
-                continue;
-            }
-            piece = united(piece, *other);
-            pieces.erase(other);
-            other = pieces.begin();
-        }
-        pieces.push_back(piece);
     }
 
     // What is no larger than a word is read with the next letters in its row, however far away they
@@ -486,16 +352,15 @@ class Assessment {
         constexpr double beside_drawing = 2;  // in points, the others in heights
         if (is_hidden(sign.box)) return Harm::Changed;
         const auto gap = [&](double heights) { return gap_of(heights, sign.height()); };
-        const auto around = [&](int beside, int above = 0, int below = 0) {
+        const auto around = [&](int beside, int below = 0) {
             const auto [left, top, right, bottom] = sign.box;
-            return sign.is_upright
-                       ? PixelBox{left, top - beside, right, bottom + beside}
-                       : PixelBox{left - beside, top - above, right + beside, bottom + below};
+            return sign.is_upright ? PixelBox{left, top - beside, right, bottom + beside}
+                                   : PixelBox{left - beside, top, right + beside, bottom + below};
         };
-        const PixelBox word =
-            sign.is_drawing ? around(pixels(beside_drawing))
-            : sign.is_digit ? around(gap(between_digits), 0, gap(under_digits))  // for a comma
-                            : around(gap(between_letters));
+        const PixelBox word = sign.is_drawing ? around(pixels(beside_drawing))
+                              : sign.is_digit
+                                  ? around(gap(between_digits), gap(under_digits))  // for a comma
+                                  : around(gap(between_letters));
         if (comes_near(MarkColour::Unforeseen, word))
             return !sign.is_digit && !sign.is_upright && is_only_framed(sign.box) ? Harm::Touched
                                                                                   : Harm::Changed;
@@ -510,8 +375,8 @@ class Assessment {
         return is_touched ? Harm::Touched : Harm::None;
     }
 
-    // Frames of signatures touch letters from above or below. Nobody reads lines with them that are
-    // so much longer, but a digit could still become another one.
+    // Frames of signatures touch letters from outside. Nobody reads lines with them that are so
+    // much longer, but a digit could still become another one.
     bool is_only_framed(const PixelBox& letter) const {
         const int edge = letter.height() / 4, gap = gap_of(between_letters, letter.height());
         const int shortest = static_cast<int>(widest_gap * letter.height());
@@ -521,12 +386,13 @@ class Assessment {
             const bool is_inside = letter.top + edge <= y && y <= letter.bottom - edge;
             for (int x = box.left; x <= box.right; ++x) {
                 if (!is_unforeseen(x, y)) continue;
+                const bool is_beside = x < letter.left || x > letter.right;
                 const bool is_seen = differs(x, y);
                 const auto goes_on = [&](int at_x, int at_y) {
                     return is_unforeseen(at_x, at_y) &&
                            (!is_seen || differs(at_x, at_y) || is_ink(at_x, at_y));
                 };
-                if (is_inside || (is_ink(x, y) && is_lost(x, y)) ||
+                if ((is_inside && !is_beside) || (is_ink(x, y) && is_lost(x, y)) ||
                     (length_of_run(x, y, 1, 0, shortest, goes_on) < shortest &&
                      length_of_run(x, y, 0, 1, shortest, goes_on) < shortest)) {
                     return false;
