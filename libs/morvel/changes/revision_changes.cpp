@@ -287,11 +287,9 @@ class Walk {
     void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
         const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
-        std::set<std::string> keys;
-        for (const Entries* entries : {&old_entries, &new_entries})
-            for (const auto& [key, value] : *entries)
-                keys.insert(key);
-        for (const std::string& key : keys) {
+        Entries all = old_entries;
+        all.insert(new_entries.begin(), new_entries.end());
+        for (const auto& [key, any_value] : all) {
             const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
                 const auto entry = entries.find(key);
                 if (entry != entries.end()) return entry->second;
@@ -312,6 +310,11 @@ class Walk {
                           const Spot& spot) {
         QPDFObjectHandle former = before.getKey(key), present = after.getKey(key);
         switch (spot.place) {
+            case Place::Catalog:
+                // It has no streams but the metadata: one that takes the number of what was never
+                // there, such as bookmarks, is still nothing to readers.
+                return former.isNull() && present.isStream() &&
+                       present.getDict().getKeys() == std::set<std::string>{"/Length"};
             case Place::PageTree:
                 return key == "/StructParents" && has_other_tag_number(former, present);
             case Place::Annotation:
