@@ -73,8 +73,8 @@ void add_drawable(QPDFObjectHandle resources, pdfobj::ObjectSet& objects) {
             const bool is_mask = std::string_view(group) == "/ExtGState";
             QPDFObjectHandle object =
                 is_mask ? pdfobj::entry_of(pdfobj::entry_of(entry, "/SMask"), "/G") : entry;
-            // Gradients are no streams.
-            if (object.isStream() || object.isDictionary()) objects.insert(pdfobj::id_of(object));
+            const bool is_gradient = std::string_view(group) == "/Shading" && object.isDictionary();
+            if (object.isStream() || is_gradient) objects.insert(pdfobj::id_of(object));
         }
     }
 }
