@@ -39,6 +39,8 @@ it('tells two signers of one name apart', () => {
     'Signed in turn by “Ana”, “Ana” with another certificate and “Boris”. ' +
       'Otherwise unchanged. What came after “Ana” signed is marked pink on page 1.',
   );
+  const lookalike = signed('Аnа', { signerFingerprint: 'third' }); // with Cyrillic letters
+  expect(summaryOf([signed('Ana'), lookalike])).toContain('and “Аnа” with another certificate.');
   expect(summaryOf([{ ...ana, laterPlaces: [] }, other, signed('Boris')])).toContain(
     'What came after “Ana” with another certificate signed is marked pink',
   );
