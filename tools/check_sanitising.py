@@ -15,7 +15,7 @@ import tempfile
 from collections import namedtuple
 from pathlib import Path
 
-from check_redaction import count_changes, output, picture, reads_the_same
+from check_redaction import count_changes, count_stray_changes, output, picture, reads_the_same
 from every_pdf import check_every_pdf
 from pdf_contents import Contents
 from program import Program, Refused, damage
@@ -81,7 +81,8 @@ def looks_different(reference, copy, fields):
     """How many pixels changed, and whether all of them are in form fields."""
     edge = edge_of(reference)
     before = picture(reference, edge)
-    changes = count_changes(before, picture(copy, edge))
+    # What is placed anew may move by a part of a pixel.
+    changes = count_stray_changes(before, picture(copy, edge), [])
     if not before or changes in range(4):
         return changes, False
     fields = fields or unlisted_fields(reference)

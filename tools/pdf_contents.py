@@ -209,8 +209,8 @@ class Contents:
             if not data or b"BT" not in data:
                 continue
             told = self.value(number)
-            is_content = ("/Length1" not in told and told.get("/Subtype") not in FONT_PROGRAMS
-                          and told.get("/Type") != "/ObjStm")
+            is_content = ("/Length1" not in told and told.get("/Type") != "/ObjStm"
+                          and told.get("/Subtype") not in FONT_PROGRAMS | {"/Image"})
             if is_content and self.digest(number) not in known:
                 longest = max(longest, count_moves(data))
         return longest

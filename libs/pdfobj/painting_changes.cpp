@@ -398,21 +398,6 @@ std::string PaintingChanges::settings_in(const PaintedShape& shape) const {
     return settings;
 }
 
-void PaintingChanges::remove_shape(std::size_t index, bool leaves_company) {
-    const PaintedShape& shape = painting_.shapes[index];
-    if (shape.clips) {
-        replace(shape.paint, shape.end, "n");  // it still cuts off what follows
-        return;
-    }
-    if (holds_text(shape)) return change_path(shape, [](const Operation&) { return ""; });
-    replace(shape.begin, shape.end, settings_in(shape) + (leaves_company ? "0 0 m 0 0 l h\n" : ""));
-}
-
-void PaintingChanges::draw_instead(std::size_t index, QPDFObjectHandle object) {
-    const PaintedShape& shape = painting_.shapes[index];
-    replace(shape.begin, shape.end, add_resource(page_, "/XObject", object) + " Do\n");
-}
-
 bool PaintingChanges::are_painted_alike(std::size_t one, std::size_t other) const {
     const PaintedText &a = painting_.texts[one], &b = painting_.texts[other];
     const auto mark_of = [&](const PaintedText& text) {

@@ -75,13 +75,6 @@ class PaintingChanges {
         all = added(all, place);
     }
 
-    // A text goes with `text(index).elements = {}`. An unseen figure can keep company with the last
-    // one of its path.
-    void remove_shape(std::size_t index, bool leaves_company = false);
-
-    // In place of an image or form.
-    void draw_instead(std::size_t index, QPDFObjectHandle object);
-
     // The page's new content. Throws PdfError when a text cannot be changed without harm to
     // others: letters that clip what follows, fonts that hide where their letters end.
     std::string content();

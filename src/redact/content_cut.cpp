@@ -8,6 +8,17 @@
 
 namespace orvan::redact {
 
+ContentCut::ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Rect& crop,
+                       pdfobj::FontTable& fonts, CroppedObjects& cropped)
+    : document_(document),
+      page_(page),
+      marks_(margins_of(crop)),
+      crop_(crop),
+      cropped_(&cropped),
+      goes_(letters_outside(crop)),
+      images_(document, marks_),
+      fonts_(fonts) {}
+
 // A copy takes its place here; elsewhere it goes on being drawn as it is.
 std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QPDFObjectHandle form,
                                                      const Matrix& matrix, int depth) {
@@ -40,11 +51,12 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     bytes_left_ -= content.size();
     const pdfobj::ObjectSet fonts = fonts_in(holder);
     const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
+    if (!painting.is_whole) throw AppError(damaged_page);
     ContentCuts cuts;
     CutSequences sequences;
-    cut_texts(painting, placement, marks_, cuts, sequences, removed_text_);
+    cut_texts(painting, placement, goes_, cuts, sequences, removed_text_);
     if (!cuts.empty()) used_fonts_.insert(fonts.begin(), fonts.end());
-    Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
+    if (!marks_.empty()) Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
     if (cuts.empty()) return std::nullopt;
     if (!sequences.empty()) {
         // The structure lists what stands in forms under the page as well.

@@ -6,14 +6,31 @@
 
 namespace orvan::redact {
 
-// Takes what lies under marks out of the content of one page, and of the forms that it draws there.
+// Images and forms that lie across the edge of a crop, by what their remains depend on: pages share
+// letterheads and logos, and go on doing so.
+using CroppedObjects = std::map<std::vector<double>, std::optional<QPDFObjectHandle>>;
+
+// Takes something out of the content of one page, and of the forms that it draws there.
 class ContentCut {
   public:
+    // What lies under marks.
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
                pdfobj::FontTable& fonts)
         : document_(document),
           page_(page),
           marks_(marks),
+          goes_(letters_under(marks_)),
+          images_(document, marks_),
+          fonts_(fonts) {}
+    // What lies outside of a crop: letters and lines as a whole, pictures up to its edge.
+    ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Rect& crop,
+               pdfobj::FontTable& fonts, CroppedObjects& cropped);
+    // Some letters, but none in forms.
+    ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, LetterJudge goes,
+               pdfobj::FontTable& fonts)
+        : document_(document),
+          page_(page),
+          goes_(std::move(goes)),
           images_(document, marks_),
           fonts_(fonts) {}
 
@@ -33,6 +50,8 @@ class ContentCut {
     // Marks on images, with all of the samples that they touch.
     const Boxes& blanked_samples() const { return blanked_samples_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
+    // Whether something had to be kept that may show more than the crop.
+    bool keeps_more() const { return keeps_more_; }
 
   private:
     class Graphics;
@@ -55,6 +74,10 @@ class ContentCut {
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     Boxes marks_;
+    const std::optional<Rect> crop_ = std::nullopt;  // the marks are the margins around it
+    CroppedObjects* const cropped_ = nullptr;
+    const LetterJudge goes_;
+    bool keeps_more_ = false;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
     pdfobj::FontTable& fonts_;

@@ -132,25 +132,6 @@ std::map<std::size_t, std::string> silent_openings(QPDFObjectHandle holder,
     return openings;
 }
 
-std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
-                                 const std::string& content, const CutSequences& sequences) {
-    std::set<long long> numbers;
-    const auto openings = silent_openings(holder, content, sequences, numbers);
-    pdfobj::MarkedContent structure(document, holder);
-    for (const long long number : numbers)
-        structure.drop_descriptions(static_cast<int>(number));
-    std::string out;
-    std::size_t copied = 0;
-    pdfobj::for_each_operation(content, [&](const Operation& operation) {
-        const auto opening = openings.find(operation.begin);
-        if (opening == openings.end()) return true;
-        out += content.substr(copied, operation.begin - copied) + '\n' + opening->second + '\n';
-        copied = operation.end;
-        return true;
-    });
-    return out + content.substr(copied);
-}
-
 QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle entries,
                           const std::string& content) {
     QPDFObjectHandle form = pdfobj::new_stream(document, as_bytes(content));

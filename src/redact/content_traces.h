@@ -42,10 +42,6 @@ std::map<std::size_t, std::string> silent_openings(QPDFObjectHandle holder,
                                                    const std::string& content,
                                                    const CutSequences& sequences,
                                                    std::set<long long>& numbers);
-// The same done, with what the structure says of them.
-std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
-                                 const std::string& content, const CutSequences& sequences);
-
 // A form of its own, with what is left of another one and the entries of its dictionary.
 QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle entries,
                           const std::string& content);

@@ -35,12 +35,11 @@ bool has_only_paths(QPDFObjectHandle form) {
 }  // namespace
 
 void ContentCut::Graphics::run() {
-    const bool whole =
-        pdfobj::for_each_operation(content_, [this](const pdfobj::Operation& operation) {
-            visit(operation);
-            return true;
-        });
-    if (!whole) throw AppError(damaged_page);
+    pdfobj::for_each_operation(content_, [this](const pdfobj::Operation& operation) {
+        visit(operation);
+        return true;
+    });
+    if (cut_.crop_) return;  // a pattern is seen wherever it is painted
     for (const PatternUse& use : pattern_uses_)
         cut_pattern(use);
 }
@@ -107,7 +106,7 @@ void ContentCut::Graphics::set_state(const Operation& operation) {
     if (const auto width = pdfobj::number_of(settings.getKey("/LW"))) state_.line_width = *width;
     QPDFObjectHandle mask = settings.getKey("/SMask");
     QPDFObjectHandle group = pdfobj::entry_of(mask, "/G");
-    if (!group.isStream()) return;
+    if (!group.isStream() || cut_.crop_) return;
     const bool was_inner = std::exchange(cut_.is_inner_, true);
     const auto remaining = cut_.cut_form(holder_, group, state_.matrix, depth_);
     cut_.is_inner_ = was_inner;
@@ -206,6 +205,9 @@ std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation
     if (kind == 's' || kind == 'b') path_.back().is_closed = true;
     if (!paints_in(path_, ink, cut_.marks_)) return std::nullopt;
 
+    const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
+    if (!to_user) return "";
+    if (cut_.crop_) return parts_within(path_, ink, *to_user, *cut_.crop_, operation.name);
     const std::size_t fill = ink.fills ? state_.fill : none;
     const std::size_t stroke = strokes ? state_.stroke : none;
     if (is_picture(fill) || is_picture(stroke)) {
@@ -219,8 +221,6 @@ std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation
         for (const Subpath& subpath : path_)
             if (use != none) pattern_uses_[use].painted.push_back(ink_bounds(subpath, ink));
     }
-    const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
-    if (!to_user) return "";
     if (!is_cut(path_, ink, cut_.marks_)) return std::nullopt;
     return cut_path(path_, ink, *to_user, cut_.marks_);
 }
@@ -276,7 +276,8 @@ void ContentCut::Graphics::draw_object(const Operation& operation) {
         replace(operation, "");
     }
     if (kind.isNameAndEquals("/Form")) {
-        const auto remaining = cut_.cut_form(holder_, object, state_.matrix, depth_);
+        const auto remaining =
+            once(object, [&] { return cut_.cut_form(holder_, object, state_.matrix, depth_); });
         if (remaining) {
             draw_instead(operation, *remaining);
         } else if (is_seen_here(object) && has_only_paths(object)) {
@@ -293,10 +294,48 @@ bool ContentCut::Graphics::is_seen_here(QPDFObjectHandle form) const {
     return !cut_.is_inner_ && box && lies_within(placement.bounds(box->normalised()), {seen});
 }
 
+template <typename Cut>
+std::optional<QPDFObjectHandle> ContentCut::Graphics::once(QPDFObjectHandle object,
+                                                           const Cut& cut) {
+    if (!cut_.crop_) return cut();
+    const Matrix& m = state_.matrix;
+    const auto& [left, bottom, right, top] = *cut_.crop_;
+    const std::vector<double> use{
+        1.0 * pdfobj::id_of(object).number, m.a, m.b, m.c, m.d, m.e, m.f, left, bottom, right, top};
+    const auto known = cut_.cropped_->find(use);
+    if (known != cut_.cropped_->end()) return known->second;
+    const std::optional<QPDFObjectHandle> remaining = cut();
+    if (!cut_.keeps_more_) cut_.cropped_->emplace(use, remaining);
+    return remaining;
+}
+
+// None when it stays as it is.
+std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle image) {
+    // Samples stay that the edge of the crop runs through.
+    const auto part_of = [&](const char* count) {
+        const double all = pdfobj::number_of(image.getDict().getKey(count)).value_or(1);
+        return 0.999 / std::max(all, 1.0);
+    };
+    const Rect room = state_.matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
+    const Boxes margins = margins_of(*cut_.crop_, room.width(), room.height());
+    if (!overlaps(state_.matrix.bounds({0, 0, 1, 1}), margins)) return std::nullopt;
+    const ImageVerdict verdict =
+        ImageBlanking(cut_.document_, margins, Filling::Edge).treat({image, state_.matrix, true});
+    cut_.keeps_more_ |= !verdict.blanked;
+    return verdict.blanked;
+}
+
 void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
     if (image.isStream()) cut_.take(image);
+    if (cut_.crop_) {
+        if (!overlaps(bounds, {*cut_.crop_})) return replace(operation, "");
+        if (!image.isStream()) return;
+        const auto remaining = once(image, [&] { return cropped(image); });
+        if (remaining) draw_instead(operation, *remaining);
+        return;
+    }
     ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
     const bool goes_as_a_whole = !verdict.blanked && !is_far_larger(bounds, cut_.marks_);
     if (goes_as_a_whole && !lies_within(bounds, cut_.marks_)) {
@@ -326,6 +365,14 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
 void ContentCut::Graphics::shade(const Operation& operation) {
     QPDFObjectHandle shading = resource("/Shading", operation);
     const std::optional<Rect> picture = picture_in(shading, state_.matrix, cut_.marks_);
+    if (cut_.crop_ && overlaps(state_.clip, {*cut_.crop_})) {
+        cut_.keeps_more_ |= picture.has_value();
+        return;
+    }
+    if (cut_.crop_) {  // it fills whatever there is
+        cut_.take(shading);
+        return replace(operation, "");
+    }
     if (!picture) return;
     const Rect bounds = picture->intersected(state_.clip);
     if (bounds.empty() || !overlaps(bounds, cut_.marks_)) return;

@@ -61,6 +61,10 @@ class ContentCut::Graphics {
     void draw_object(const pdfobj::Operation& operation);
     bool is_seen_here(QPDFObjectHandle form) const;
     void draw_image(const pdfobj::Operation& operation, QPDFObjectHandle image);
+    std::optional<QPDFObjectHandle> cropped(QPDFObjectHandle image);
+    // What `cut()` makes of an object that is drawn here.
+    template <typename Cut>
+    std::optional<QPDFObjectHandle> once(QPDFObjectHandle object, const Cut& cut);
     void shade(const pdfobj::Operation& operation);
     void replace(const pdfobj::Operation& operation, std::string painting, std::string clip = "") {
         cuts_.shapes[operation.begin] = {std::move(painting), std::move(clip)};

@@ -71,11 +71,11 @@ class PathWriter {
         if (outlines_ == 1) outline({end_, end_});
     }
     // Nothing for a path that has gone.
-    std::string finish(const char* painting) {
+    std::string finish(std::string_view painting) {
         has_end_ = false;
         outlines_ = 0;
         if (text_.empty()) return {};
-        return std::exchange(text_, {}) + painting + "\n";
+        return std::exchange(text_, {}) + std::string(painting) + "\n";
     }
 
   private:
@@ -287,6 +287,22 @@ std::string cut_path(const Path& path, const Ink& ink, const Matrix& to_user, co
     if (ink.fills) remaining += cut_filling(path, ink.even_odd, to_user, marks);
     if (ink.line_width > 0) remaining += cut_lines(path, ink.line_width, to_user, marks);
     return remaining;
+}
+
+std::optional<std::string> parts_within(const Path& path, const Ink& ink, const Matrix& to_user,
+                                        const Rect& box, std::string_view painting) {
+    // Where two lines meet at a sharp angle they reach out by several times their width.
+    const Ink widest{.line_width = 10 * ink.line_width};
+    PathWriter writer(to_user);
+    std::size_t remaining = 0;
+    for (const Subpath& subpath : path) {
+        if (!overlaps(ink_bounds(subpath, widest), {box})) continue;
+        writer.as_written(subpath);
+        ++remaining;
+    }
+    if (remaining == path.size()) return std::nullopt;
+    if (ink.line_width == 0) writer.keep_company();
+    return writer.finish(painting);
 }
 
 bool is_cut(const Path& path, const Ink& ink, const Boxes& marks) {

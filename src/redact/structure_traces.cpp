@@ -73,7 +73,9 @@ void silence_structure(const pdfobj::Document& document, const StructureNumbers&
     // Damaged trees lack some elements that pages refer to.
     std::map<long long, const std::set<long long>*> by_key;
     for (const auto& [page, cut] : numbers) {
-        QPDFObjectHandle key = entry_of(document.object(page), "/StructParents");
+        QPDFObjectHandle holder = document.object(page);
+        QPDFObjectHandle key =
+            entry_of(holder.isStream() ? holder.getDict() : holder, "/StructParents");
         if (key.isInteger()) by_key[key.getIntValue()] = &cut;
     }
     if (by_key.empty()) return;

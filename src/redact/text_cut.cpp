@@ -52,37 +52,6 @@ Matrix letter_place(const PaintedText& text, double offset, const Matrix& placem
     return moved_along(offset, state).then(text.matrix).then(state.matrix).then(placement);
 }
 
-class LetterJudge {
-  public:
-    LetterJudge(const Matrix& placement, const Boxes& marks)
-        : placement_(placement), marks_(marks) {}
-
-    bool is_hit(const PaintedText& text, double offset, std::uint32_t code) const {
-        const Rect box = letter_box(middle_of(ink_of(code, *text.state), 1), *text.state);
-        const Matrix to_page = letter_place(text, offset, placement_);
-        return std::ranges::any_of(marks_,
-                                   [&](const Rect& mark) { return meets(to_page, box, mark); });
-    }
-
-  private:
-    const Matrix& placement_;
-    const Boxes& marks_;
-};
-
-class MarginJudge {
-  public:
-    MarginJudge(const Matrix& placement, const Rect& box) : placement_(placement), box_(box) {}
-
-    bool is_hit(const PaintedText& text, double offset, std::uint32_t code) const {
-        const Rect ink = letter_box(ink_of(code, *text.state), *text.state);
-        return !overlaps(letter_place(text, offset, placement_).bounds(ink), {box_});
-    }
-
-  private:
-    const Matrix& placement_;
-    const Rect& box_;
-};
-
 // Gathers what takes the place of letters and of the gaps between and beside them into one: several
 // numbers would tell how wide each letter was.
 class RemainingText {
@@ -126,10 +95,10 @@ class RemainingText {
     bool has_removed_ = false;
 };
 
-// None when no letter is hit.
-template <typename Judge>
+// None when no letter goes.
 std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& text,
-                                                           const Judge& judge,
+                                                           const Matrix& placement,
+                                                           const LetterJudge& goes,
                                                            std::u32string& removed) {
     const GraphicsState& state = *text.state;
     const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
@@ -141,7 +110,7 @@ std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& te
             constexpr double between_words = -200;
             if (element.gap < between_words) removed += U' ';
             remaining.add_gap(element);
-        } else if (judge.is_hit(text, offset, element.code)) {
+        } else if (goes(text, offset, element.code, placement)) {
             remaining.remove(element);
             removed += state.font->text(element.code);
             is_cut = true;
@@ -170,6 +139,16 @@ bool lies_within(const Rect& rect, const Boxes& boxes) {
     });
 }
 
+Boxes margins_of(const Rect& box, double room_across, double room_up) {
+    constexpr double far = 1e6;
+    const double left = box.left - room_across, right = box.right + room_across;
+    const double bottom = box.bottom - room_up, top = box.top + room_up;
+    return {{-far, -far, left, far},
+            {right, -far, far, far},
+            {left, -far, right, bottom},
+            {left, top, right, far}};
+}
+
 Rect middle_of(const Rect& ink, double em) {
     const double most = 0.15 * em;  // where one letter draws a whole word
     const double across = std::min(ink.width() / 4, most);
@@ -177,11 +156,29 @@ Rect middle_of(const Rect& ink, double em) {
     return {ink.left + across, ink.bottom + up, ink.right - across, ink.top - up};
 }
 
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
-               ContentCuts& cuts, CutSequences& sequences, std::u32string& removed) {
-    const LetterJudge judge(placement, marks);
+LetterJudge letters_under(const Boxes& marks) {
+    return
+        [&](const PaintedText& text, double offset, std::uint32_t code, const Matrix& placement) {
+            const Rect box = letter_box(middle_of(ink_of(code, *text.state), 1), *text.state);
+            const Matrix to_page = letter_place(text, offset, placement);
+            return std::ranges::any_of(marks,
+                                       [&](const Rect& mark) { return meets(to_page, box, mark); });
+        };
+}
+
+LetterJudge letters_outside(const Rect& box) {
+    return [box](const PaintedText& text, double offset, std::uint32_t code,
+                 const Matrix& placement) {
+        const Rect ink = letter_box(ink_of(code, *text.state), *text.state);
+        return !text.clips && !overlaps(letter_place(text, offset, placement).bounds(ink), {box});
+    };
+}
+
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
+               const LetterJudge& goes, ContentCuts& cuts, CutSequences& sequences,
+               std::u32string& removed) {
     for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-        auto remaining = remaining_elements(painting.texts[i], judge, removed);
+        auto remaining = remaining_elements(painting.texts[i], placement, goes, removed);
         if (!painting.texts[i].is_followed) removed += U' ';
         if (!remaining) continue;
         cuts.texts[i] = std::move(*remaining);
@@ -190,12 +187,6 @@ void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, co
             sequences.insert(static_cast<std::size_t>(mark));
         }
     }
-}
-
-std::optional<std::vector<TextElement>> letters_in(const PaintedText& text, const Matrix& placement,
-                                                   const Rect& box) {
-    std::u32string removed;
-    return remaining_elements(text, MarginJudge(placement, box), removed);
 }
 
 }  // namespace orvan::redact

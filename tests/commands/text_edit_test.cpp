@@ -524,6 +524,26 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, ATableThatGrowsLeavesTheOtherColumnOfThePage) {
+    open(
+        "40 280 m 180 280 l S 40 260 m 180 260 l S 40 240 m 180 240 l S 40 220 m 180 220 l S "
+        "40 220 m 40 280 l S 180 220 m 180 280 l S BT /F1 10 Tf 45 246 Td (Barley) Tj 0 20 Td "
+        "(Crop) Tj 0 -40 Td (Rape) Tj 165 44 Td (The wooden bridge over the river) Tj 0 -12 Td "
+        "(is closed from Monday on as the) Tj 0 -12 Td (town replaces forty planks.) Tj "
+        "0 -20 Td (Whoever would like to help may) Tj 0 -12 Td (ask for the mayor, who knows of) "
+        "Tj "
+        "0 -12 Td (many other things to do.) Tj ET");
+    apply({{{"text", "Crop"}}});
+    const std::string right = places().substr(places().find("The@"));
+    const json barley = blocks()[1];
+    const json edit = {{"blockId", barley["id"]},
+                       {"objectIds", barley["objectIds"]},
+                       {"newRuns", {{{"text", "Barley\nof the\nnorth"}}}}};
+    program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    EXPECT_NE(places().find("Rape@45,100 "), std::string::npos) << places();
+    EXPECT_EQ(places().substr(places().find("The@")), right);
+}
+
 // As presentations draw them: with a ground for each cell and small marks in front of the texts.
 TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
     const struct {

@@ -32,6 +32,10 @@ bool has_changing_size(QPDFObjectHandle annotation) {
     return flags.isInteger() && (flags.getIntValue() & (0x08 | 0x10));
 }
 
+std::string title_of(QPDFObjectHandle field) {
+    return "the field " + quoted_name(field_name(field));
+}
+
 // To one of these fields with their widgets. A widget may know its field, be known to it, or both.
 bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandle annotation) {
     if (!annotation.isIndirect() || !is_field(annotation)) return false;
@@ -241,7 +245,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (is_by_an_authority()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
-    fill_in("the field " + quoted_name(field_name(field)) + " was changed");
+    fill_in(title_of(field) + " was changed");
     revision_.filled_fields.push_back({field_name(field), !is_own});
     filled_.insert(id);
     return true;
@@ -250,7 +254,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
 bool AnnotationJudge::fill_in(const std::string& what) {
     if (is_by_an_authority()) return true;
     revision_.only_preserves = false;
-    if (!is_by_a_person()) revision_.fill_without_signature(what);
+    if (!is_by_a_person() && revision_.unsigned_filling.empty()) revision_.unsigned_filling = what;
     return true;
 }
 
@@ -267,19 +271,18 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
     const bool may_change = key == "/M" ||
                             (key == "/F" && only_sets(read_only | locked | locked_contents)) ||
                             (key == "/Ff" && only_sets(1));  // read-only
-    return may_change && fill_in("the field " + quoted_name(field_name(before)) + " was changed");
+    return may_change && fill_in(title_of(before) + " was changed");
 }
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     if (new_names_.empty() && filled_.empty()) return;
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = after_.object(id);
-        if (!is_well_formed(field))
-            revision_.object_to(quoted_name(field_name(field)) + " is no field any more");
+        if (!is_well_formed(field)) revision_.object_to(title_of(field) + " is none any more");
     }
     for (const ObjectId id : with_widgets(std::vector(filled_.begin(), filled_.end()))) {
         if (says_other_than_its_value(after_.object(id))) {
-            revision_.object_to("the field " + quoted_name(field_name(after_.object(id))) +
+            revision_.object_to(title_of(after_.object(id)) +
                                 " shows something else than its value");
         }
     }
@@ -319,12 +322,11 @@ void AnnotationJudge::note_drawn_pages() {
             }
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
-                revision_.object_to("the size of the field " + quoted_name(field_name(annotation)) +
+                revision_.object_to("the size of " + title_of(annotation) +
                                     " depends on how the page is shown");
             }
             if (is_drawn_by_some(annotation)) {
-                revision_.object_to("only some viewers draw the field " +
-                                    quoted_name(field_name(annotation)));
+                revision_.object_to("only some viewers draw " + title_of(annotation));
             }
             if (is_own(annotation) && ++signature_count > revision_.signed_fields.size()) {
                 revision_.object_to("the signature " + quoted_name(field_name(annotation)) +
@@ -341,8 +343,7 @@ void AnnotationJudge::note_drawn_pages() {
     for (const ObjectId id : filled_) {
         QPDFObjectHandle field = before_.object(id);
         if (!is_filled_in(field)) continue;
-        revision_.object_to("the field " + quoted_name(field_name(field)) + " was changed",
-                            Liberty::FillIn);
+        revision_.object_to(title_of(field) + " was changed", Liberty::FillIn);
     }
 }
 

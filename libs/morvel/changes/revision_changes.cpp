@@ -312,6 +312,11 @@ class Walk {
                           const Spot& spot) {
         QPDFObjectHandle former = before.getKey(key), present = after.getKey(key);
         switch (spot.place) {
+            case Place::Catalog:
+                // It has no streams but the metadata: one that takes the number of what was never
+                // there, such as bookmarks, is still nothing to readers.
+                return former.isNull() && present.isStream() &&
+                       present.getDict().getKeys() == std::set<std::string>{"/Length"};
             case Place::PageTree:
                 return key == "/StructParents" && has_other_tag_number(former, present);
             case Place::Annotation:

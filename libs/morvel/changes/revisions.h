@@ -83,9 +83,6 @@ struct RevisionInfo {
             commented_pages.push_back(page);
         object_to("a comment came to page " + std::to_string(page + 1), Liberty::Comment);
     }
-    void fill_without_signature(const std::string& what) {
-        if (unsigned_filling.empty()) unsigned_filling = what;
-    }
 };
 
 struct RevisionAnalysis {

@@ -18,20 +18,12 @@ namespace {
 
 using Tags = std::map<long long, std::string>;  // as the objects that they are
 
-std::string tags_in(QPDFObjectHandle value) {
-    if (!value.isArray()) return value.unparse();
-    std::string tags;
-    for (QPDFObjectHandle tag : value.getArrayAsVector())
-        tags += tag.unparse() + " ";
-    return tags;
-}
-
 Tags read_tags(const Document& document) {
     Tags tags;
     QPDFObjectHandle root = document.catalog().getKeyIfDict("/StructTreeRoot");
-    for (const auto& [number, object] :
+    for (auto [number, object] :
          orvan::pdfobj::read_number_tree(root.getKeyIfDict("/ParentTree"))) {
-        tags.emplace(number, tags_in(object));
+        tags.emplace(number, object.isArray() ? object.unparseResolved() : object.unparse());
     }
     return tags;
 }

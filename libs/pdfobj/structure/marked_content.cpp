@@ -52,10 +52,6 @@ void MarkedContent::drop_replacement_text(int number) {
     if (element.isDictionary()) element.removeKey("/ActualText");
 }
 
-void MarkedContent::drop_descriptions(int number) {
-    drop_element_descriptions(element_of(number));
-}
-
 void drop_element_descriptions(QPDFObjectHandle element, int most_levels) {
     for (int level = 0; element.isDictionary() && level < most_levels; ++level) {
         for (const char* key : {"/ActualText", "/Alt", "/E", "/T", "/AF"})

@@ -20,17 +20,14 @@ class MarkedContent {
     // The content's letters have changed: what its element says in place of them is no longer true.
     void drop_replacement_text(int number);
 
-    // Some of the content has gone, and nothing may tell of it: neither its element nor those
-    // above.
-    void drop_descriptions(int number);
-
   private:
     QPDFObjectHandle element_of(int number);
 
     QPDFObjectHandle elements_;  // by number; no array when the page has no structure
 };
 
-// The same for an element of the document's structure and those above it.
+// Some of what an element of the document's structure holds has gone, and nothing may tell of it:
+// neither the element nor those above.
 void drop_element_descriptions(QPDFObjectHandle element, int most_levels = 500);
 
 }  // namespace orvan::pdfobj

@@ -127,6 +127,12 @@ std::vector<std::string> information_entries(QPDFObjectHandle dictionary) {
 
 HiddenDataFinding find_metadata(const pdfobj::Document& document) {
     MetadataLines found;
+    // Many programs make them of headings and of what links say, and they would be lost among the
+    // rest.
+    std::vector<std::string> places;
+    for (const QPDFObjectHandle& name : pdfobj::Destinations(document).names())
+        if (const auto text = readable_text(name)) places.push_back(*text);
+    if (!places.empty()) found.add("Link destinations", sample_list(places));
     add_info(found, document.trailer().getKey("/Info"));
     for_each_dictionary(document, [&](QPDFObjectHandle dictionary) {
         for (const std::string& key : information_entries(dictionary)) {
@@ -143,11 +149,6 @@ HiddenDataFinding find_metadata(const pdfobj::Document& document) {
         for (const auto& [label, value] : read_xmp(packet_of(object)))
             found.add(label, value);
     }
-    // Many programs make them of headings and of what links say.
-    std::vector<std::string> places;
-    for (const QPDFObjectHandle& name : pdfobj::Destinations(document).names())
-        if (const auto text = readable_text(name)) places.push_back(*text);
-    if (!places.empty()) found.add("Link destinations", sample_list(places));
     return found_items(HiddenDataCategory::Metadata, found.lines(), "metadata value",
                        "metadata values", ". Covers the /Info dictionary and every XMP packet.");
 }

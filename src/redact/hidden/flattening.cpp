@@ -20,34 +20,15 @@ namespace {
 
 using pdfobj::entry_of;
 
-class Flattening {
-  public:
-    explicit Flattening(const pdfobj::Document& document) {
-        for (const QPDFObjectHandle& layer : hidden_layers(document))
-            hidden_layers_.insert(pdfobj::id_of(layer));
-    }
-
-    // The operations that draw the widget on its page; empty when it shows nothing.
-    std::string draw(QPDFObjectHandle page, QPDFObjectHandle widget) const {
-        if (hidden_layers_.contains(pdfobj::id_of(widget.getKey("/OC")))) return {};
-        const auto shown = pdfobj::shown_appearance(widget);
-        if (!shown) return {};
-        return pdfobj::drawing_of(*shown, add_to_resources(page, shown->form));
-    }
-
-  private:
-    static std::string add_to_resources(QPDFObjectHandle page, QPDFObjectHandle form) {
-        const pdfobj::ObjectId id = pdfobj::id_of(form);
-        const std::string name =
-            "/OrvanFlat" + std::to_string(id.number) + '_' + std::to_string(id.generation);
-        QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
-        if (!resources.isDictionary()) resources = pdfobj::dictionary_in(page, "/Resources");
-        pdfobj::dictionary_in(resources, "/XObject").replaceKey(name, form);
-        return name;
-    }
-
-    pdfobj::ObjectSet hidden_layers_;
-};
+std::string add_to_resources(QPDFObjectHandle page, QPDFObjectHandle form) {
+    const pdfobj::ObjectId id = pdfobj::id_of(form);
+    const std::string name =
+        "/OrvanFlat" + std::to_string(id.number) + '_' + std::to_string(id.generation);
+    QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
+    if (!resources.isDictionary()) resources = pdfobj::dictionary_in(page, "/Resources");
+    pdfobj::dictionary_in(resources, "/XObject").replaceKey(name, form);
+    return name;
+}
 
 }  // namespace
 
@@ -55,15 +36,19 @@ void flatten_form(const pdfobj::Document& document) {
     // Viewers draw fields themselves where the file has no drawing, or an old one.
     pdfobj::state_parents(document);
     forms::AppearanceWriter(document).draw_stale();
-    const Flattening flattening(document);
+    pdfobj::ObjectSet unseen;
+    for (const QPDFObjectHandle& layer : hidden_layers(document))
+        unseen.insert(pdfobj::id_of(layer));
     pdfobj::PageStamps stamps(document);
     pdfobj::ObjectSet removed;
     for (QPDFObjectHandle& page : pdfobj::read_pages(document)) {
         std::string content;
         for (const auto& [position, widget] : pdfobj::page_annot_refs(page)) {
             if (kind_of(widget) != AnnotationKind::Widget) continue;
-            content += flattening.draw(page, widget);
             removed.insert(pdfobj::id_of(widget));
+            const auto shown = pdfobj::shown_appearance(widget);
+            if (shown && !unseen.contains(pdfobj::id_of(pdfobj::entry_of(widget, "/OC"))))
+                content += pdfobj::drawing_of(*shown, add_to_resources(page, shown->form));
         }
         if (!content.empty()) stamps.append(page, content);
     }

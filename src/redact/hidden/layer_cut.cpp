@@ -88,7 +88,7 @@ class LayerScan {
                                      : QPDFObjectHandle::parse(std::string(operand));
         if (!properties.isDictionary()) return;
         QPDFObjectHandle number = properties.getKey("/MCID");
-        if (number.isInteger()) cut_.numbers.push_back(number.getIntValueAsInt());
+        if (number.isInteger()) cut_.numbers.insert(number.getIntValue());
     }
 
     // The content goes, but colours, fonts and clips that it sets hold for what comes later.

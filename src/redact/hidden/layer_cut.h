@@ -1,6 +1,6 @@
 #pragma once
 
-#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,7 +18,7 @@ struct LayerHolder {
 struct LayerCut {
     std::string content;                     // without the parts of hidden layers
     std::vector<std::string> drawn_objects;  // in these: "/Im1"
-    std::vector<int> numbers;  // of marked content in these, as the structure has them
+    std::set<long long> numbers;  // of marked content in these, as the structure has them
     bool is_changed = false;
 };
 

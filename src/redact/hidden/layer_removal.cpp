@@ -10,7 +10,6 @@
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/structure/marked_content.h"
 #include "wording.h"
 
 namespace orvan::redact {
@@ -233,24 +232,12 @@ std::string content_of(const LayerHolder& holder) {
     return std::string(as_text(content));
 }
 
-void cut(const pdfobj::Document& document, const LayerHolder& holder, const ObjectSet& hidden,
-         RemovedContent& removed) {
+void cut(const LayerHolder& holder, const ObjectSet& hidden, RemovedContent& removed) {
     const LayerCut cut = cut_hidden_layers(content_of(holder), holder, hidden);
     if (!cut.is_changed) return;
-    QPDFObjectHandle object = holder.object;
-    QPDFObjectHandle dictionary = dictionary_of(object);
-    removed.prepare(dictionary);
-    const std::string remaining = removed.finish(dictionary, cut.content, {});
-    if (object.isStream()) {
-        pdfobj::replace_data(object, as_bytes(remaining));
-    } else {
-        pdfobj::set_page_content(document, object, {remaining});
-    }
+    removed.replace_content(holder.object, cut.content, cut.numbers);
     for (const std::string& name : cut.drawn_objects)
         removed.take(pdfobj::resource(holder.resources, "/XObject", name));
-    pdfobj::MarkedContent structure(document, dictionary);
-    for (const int number : cut.numbers)
-        structure.drop_descriptions(number);
 }
 
 }  // namespace
@@ -283,7 +270,7 @@ void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& remo
         const auto entries = list.getDictAsMap();
         const bool names_hidden = std::ranges::any_of(
             entries, [&](const auto& entry) { return hidden.contains(id_of(entry.second)); });
-        if (names_hidden) cut(document, holder, hidden, removed);
+        if (names_hidden) cut(holder, hidden, removed);
     }
     forget_layers(document, hidden);
 }

@@ -11,7 +11,6 @@
 #include "entry_removal.h"
 #include "flattening.h"
 #include "layer_removal.h"
-#include "page_cut.h"
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/amendment.h"
@@ -124,7 +123,8 @@ void remove_bookmarks(const pdfobj::Document& document) {
     if (catalog.getKey("/PageMode").isNameAndEquals("/UseOutlines")) catalog.removeKey("/PageMode");
 }
 
-void remove_hidden_text(const pdfobj::Document& document, PageCut& cut, pdfobj::FontTable& fonts) {
+void remove_hidden_text(const pdfobj::Document& document, RemovedContent& removed,
+                        pdfobj::FontTable& fonts) {
     PageSurveyor surveyor(fonts);
     std::size_t page_number = 0;
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
@@ -132,7 +132,7 @@ void remove_hidden_text(const pdfobj::Document& document, PageCut& cut, pdfobj::
         const PageSurvey survey = surveyor.survey(page);
         // Refused when the page breaks off; recognised text stays.
         const bool has_any = survey.own.count > 0 && !survey.is_scan;
-        if (has_any || !survey.is_whole) cut.remove_invisible_text(page, page_number);
+        if (has_any || !survey.is_whole) removed.remove_invisible_text(page, page_number);
     }
 }
 
@@ -151,14 +151,13 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
 
     if (has(Category::Descriptions)) remove_descriptions(document);
 
-    RemovedContent removed(document);
-    PageCut cut(document, fonts, removed);
+    RemovedContent removed(document, fonts);
     if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed);
-    if (has(Category::HiddenText)) remove_hidden_text(document, cut, fonts);
+    if (has(Category::HiddenText)) remove_hidden_text(document, removed, fonts);
     if (has(Category::DeletedOrCroppedContent)) {
         std::size_t page_number = 0;
         for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-            cut.remove_cropped_content(page, ++page_number);
+            removed.remove_cropped_content(page, ++page_number);
     }
     const bool changes_pages = has(Category::Comments) || has(Category::FormFields) ||
                                has(Category::HiddenLayers) ||

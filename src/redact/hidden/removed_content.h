@@ -4,21 +4,29 @@
 #include <utility>
 #include <vector>
 
-#include "redact/content_traces.h"
+#include "redact/content_cut.h"
+#include "redact/structure_traces.h"
 
 namespace orvan::redact {
 
-// Sees to it that nothing goes on telling of what is cut out of the contents of pages and forms.
-// Holders are pages and the dictionaries of forms.
+// Takes out of the contents of pages and forms what they do not show, and sees to it that nothing
+// goes on telling of it. Everything else stays in its place.
 class RemovedContent {
   public:
-    explicit RemovedContent(const pdfobj::Document& document) : document_(document) {}
+    RemovedContent(const pdfobj::Document& document, pdfobj::FontTable& fonts)
+        : document_(document), fonts_(fonts) {}
 
-    // To be called before a content is changed.
-    void prepare(QPDFObjectHandle holder);
-    // The changed content, to be put in its place.
-    std::string finish(QPDFObjectHandle holder, const std::string& content,
-                       const CutSequences& sequences);
+    // Both throw AppError when a page can't be read whole, with its number, from 1.
+
+    void remove_invisible_text(QPDFObjectHandle page, std::size_t page_number);
+    // The crop then is all that there is of the page, unless something had to be kept that may show
+    // more.
+    void remove_cropped_content(QPDFObjectHandle page, std::size_t page_number);
+
+    // Of a page or form out of which others have cut something. `numbers` are those that the
+    // document's structure has for it.
+    void replace_content(QPDFObjectHandle holder, const std::string& content,
+                         const std::set<long long>& numbers);
     // An image or form that is no longer drawn there.
     void take(QPDFObjectHandle object);
 
@@ -30,10 +38,15 @@ class RemovedContent {
     void remove_traces() const;
 
   private:
+    void run(ContentCut& cut, QPDFObjectHandle page, std::size_t page_number);
+
     const pdfobj::Document& document_;
+    pdfobj::FontTable& fonts_;
+    CroppedObjects cropped_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     pdfobj::ObjectSet objects_;
-    pdfobj::ObjectSet fonts_;
+    pdfobj::ObjectSet used_fonts_;
+    StructureNumbers numbers_;
 };
 
 }  // namespace orvan::redact

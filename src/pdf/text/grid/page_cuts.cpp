@@ -211,7 +211,8 @@ std::vector<PagePieces> below_title(const std::vector<PagePieces>& rows, Parts p
         for (std::size_t row = first + 1; row < rows.size(); ++row)
             rest.insert(rest.end(), rows[row].begin(), rows[row].end());
         if (!is_title_of(rows[first], rest, parts)) continue;
-        std::vector<PagePieces> found(rows.begin(), rows.begin() + std::ptrdiff_t(first) + 1);
+        std::vector<PagePieces> found(rows.begin(),
+                                      rows.begin() + static_cast<std::ptrdiff_t>(first) + 1);
         found.push_back(std::move(rest));
         return found;
     }
@@ -236,36 +237,26 @@ std::vector<PagePieces> rows_of_cells(PagePieces pieces) {
     return rows;
 }
 
-// Whether no cell holds several texts.
-bool have_own_cells(const PagePieces& pieces) {
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        for (std::size_t j = 0; j < i; ++j) {
-            if (pieces[i].cell && pieces[i].cell == pieces[j].cell) return false;
-        }
-    }
-    return true;
-}
-
 PageCut cut_page(const PagePieces& pieces, Parts parts, bool right_to_left) {
     std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
-    std::vector<PagePieces> rows = cut(pieces, Along::Rows, parts);
-    const bool are_rows = columns.size() == 1 || parts == Parts::Cells || stand_in_rows(pieces);
-    if (rows.size() == 1 && columns.size() > 1 && parts == Parts::Cells) {
-        rows = rows_of_cells(pieces);
-        if (rows.size() > 1) return {Along::Rows, std::move(rows)};
-        if (have_own_cells(pieces)) {
-            if (right_to_left) std::ranges::reverse(columns);
-            return {Along::Columns, std::move(columns)};
-        }
-    }
-    // Texts may stand in the rows of the table beside them.
-    if (rows.size() == 1 && are_rows && parts != Parts::Texts)
+    std::vector<PagePieces> rows =
+        parts == Parts::Cells ? rows_of_cells(pieces) : cut(pieces, Along::Rows, parts);
+    const bool are_rows = parts == Parts::Cells || stand_in_rows(pieces);
+    // Texts may stand in the rows of the table beside them, and a cell may hold several.
+    const bool holds_rows =
+        parts == Parts::Tables ? are_rows || columns.size() == 1 : columns.size() < pieces.size();
+    if (rows.size() == 1 && holds_rows && parts != Parts::Texts) {
         return cut_page(pieces, parts == Parts::Tables ? Parts::Cells : Parts::Texts,
                         right_to_left);
-    if (columns.size() == 1) return {Along::Rows, join_columns(std::move(rows), parts)};
-    if (are_rows && parts != Parts::Tables) rows = join_rests(std::move(rows), right_to_left);
-    if (!are_rows) rows = below_title(rows, parts);
-    if (rows.size() > 1) return {Along::Rows, std::move(rows)};
+    }
+    if (columns.size() == 1) {
+        rows = join_columns(std::move(rows), parts);
+    } else if (!are_rows) {
+        rows = below_title(rows, parts);
+    } else if (parts == Parts::Texts) {
+        rows = join_rests(std::move(rows), right_to_left);
+    }
+    if (rows.size() > 1 || columns.size() == 1) return {Along::Rows, std::move(rows)};
     if (right_to_left) std::ranges::reverse(columns);
     return {Along::Columns, std::move(columns)};
 }

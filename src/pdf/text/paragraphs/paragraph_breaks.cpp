@@ -182,16 +182,7 @@ class Reading {
         const LineShape& here = lines_[line];
         const double left = here.left - above.left;
         const double right = above.right - here.right;
-        return std::abs(left - right) < 0.3 * here.size && !begins_in_column(line);
-    }
-
-    // Lines that begin below each other are not centred, however it looks for two of them.
-    bool begins_in_column(std::size_t line) const {
-        for (std::size_t i = line > 3 ? line - 3 : 0; i < std::min(line + 4, lines_.size()); ++i) {
-            const double distance = std::abs(lines_[i].left - lines_[line].left);
-            if (i != line && distance < 0.05 * lines_[line].size) return true;
-        }
-        return false;
+        return std::abs(left - right) < 0.3 * here.size;
     }
 
     // Whether the lines below the first of a paragraph stand further in.
