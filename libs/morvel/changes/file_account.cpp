@@ -324,20 +324,18 @@ class UpdateReview {
     std::string former_text(std::uint32_t number) const {
         const auto listed = before_.stored.find(number);
         if (listed.empty()) return {};
-        const auto text_of = [](std::string_view text, std::size_t at) {
-            const auto value = read_raw_value(text, at);
-            return value ? std::string(text.substr(value->begin, value->end - value->begin))
-                         : std::string();
-        };
-        if (listed[0].holder == 0) {
-            const auto start = read_object_start(file_, static_cast<std::size_t>(listed[0].offset));
-            return start ? text_of(file_, start->value) : std::string();
-        }
-        const PackedObjects packed(before_.document.object({listed[0].holder, 0}));
-        const auto index = static_cast<std::size_t>(listed[0].index);
-        return index < packed.objects().size()
-                   ? text_of(packed.text(), packed.objects()[index].place)
-                   : std::string();
+        const auto& [id, generation, offset, holder, index] = listed[0];
+        const auto start = read_object_start(file_, static_cast<std::size_t>(offset));
+        if (holder == 0) return start ? value_text(file_, start->value) : "";
+        const PackedObjects packed(before_.document.object({holder, 0}));
+        const auto place = static_cast<std::size_t>(index);
+        return place < packed.objects().size()
+                   ? value_text(packed.text(), packed.objects()[place].place)
+                   : "";
+    }
+    static std::string value_text(std::string_view text, std::size_t at) {
+        const auto value = read_raw_value(text, at);
+        return std::string(value ? text.substr(value->begin, value->end - value->begin) : "");
     }
 
     // Whoever prepared the signed file may have written it for this moment.

@@ -287,11 +287,9 @@ class Walk {
     void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
         const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
         const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
-        std::set<std::string> keys;
-        for (const Entries* entries : {&old_entries, &new_entries})
-            for (const auto& [key, value] : *entries)
-                keys.insert(key);
-        for (const std::string& key : keys) {
+        Entries all = old_entries;
+        all.insert(new_entries.begin(), new_entries.end());
+        for (const auto& [key, any_value] : all) {
             const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
                 const auto entry = entries.find(key);
                 if (entry != entries.end()) return entry->second;
