@@ -62,7 +62,6 @@ class Column {
             if (is_new) reach->second = reach_of(reach->first);
             steps_.push_back({end_above(row), shifts[row], reach->second});
         }
-        end_of_drawings_ = end_of_drawings();
         // What is drawn around the last text grows as well.
         if (column_.own + 1 == column_.rows.size())
             steps_.push_back({end_of_row(), is_footer() ? 0 : growth_of_row(),
@@ -333,27 +332,13 @@ class Column {
         return middle > step.reach.left && middle < step.reach.right;
     }
 
-    // Halfway to the footer: what is drawn above belongs to the text.
-    double end_of_drawings() const {
-        if (is_footer()) return -unlimited;
-        const double last = std::min(column_.rows.back().bottom, column_.rows[column_.own].bottom);
-        double footer = paper_.bottom;
-        for (const pdf::TextBlock& block : blocks_) {
-            const pdf::LinePlace& first = block.place.lines.front();
-            const double top = first.baseline + 0.75 * first.size;
-            if (block.place.kind == pdf::TextKind::Footer && top < last)
-                footer = std::max(footer, top);
-        }
-        return (last + footer) / 2;
-    }
-
     // Of what is drawn or lies on the page. A rule between two rows begins the lower one.
     double shift_of(const Rect& place) const {
         return shift_at(std::max((place.bottom + place.top) / 2, place.top - edge), place);
     }
 
     double shift_at(double y, const Rect& place) const {
-        if (y < end_of_drawings_) return 0;
+        if (!is_footer() && y < own_->place.foot) return 0;
         const auto step = std::find_if(steps_.rbegin(), steps_.rend(), [&](const Step& s) {
             return y <= s.top && is_in_reach(place, s);
         });
@@ -486,7 +471,6 @@ class Column {
     pdf::ColumnRows column_;
     std::vector<Step> steps_;  // one for each row, from the top down, and one below the block
     const Rect paper_;
-    double end_of_drawings_ = 0;
 };
 
 // An edit may be about some of a block's texts only: the other lines stand where it would grow.

@@ -197,12 +197,17 @@ Edges LineRoom::around(const TextLine& line) const {
     // it.
     const double shared = std::min(own.width() / 2, line.shape.size);
     Edges room{-unlimited, unlimited};
-    for (std::size_t strip = strip_of(own.bottom); strip <= strip_of(own.top); ++strip) {
+    const double size = line.shape.size;
+    for (std::size_t strip = strip_of(own.bottom - size); strip <= strip_of(own.top + size);
+         ++strip) {
         for (const auto& [place, is_text] : obstacles_[strip]) {
             // In type sizes. Words as near as a blank would be read with the line, but amounts
             // stand closer in narrow columns.
             const double distance = !is_text ? 0.1 : line.is_cell ? 0.4 : 0.6;
-            if (place == own || place.bottom >= own.top || place.top <= own.bottom) continue;
+            // Letters of columns side by side may reach into each other's lines.
+            const double reach = is_text ? 0.4 * size : 0;
+            if (place == own || place.bottom >= own.top + reach || place.top + reach <= own.bottom)
+                continue;
             if (place.left > own.right - shared && place.right > own.right)
                 room.right = std::min(room.right, place.left - distance * line.shape.size);
             if (place.right < own.left + shared && place.left < own.left)
