@@ -55,7 +55,7 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
     people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),
     ...laterFillings(signers),
     ...laterComments(signers),
-    touched.pages.length === 0 && laterMarks(signers),
+    laterMarks(signers),
     doubtAbout(signers),
   ];
 }
