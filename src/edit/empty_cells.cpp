@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
+#include <map>
+#include <utility>
 
 #include "base/json_writer.h"
 #include "edited_page.h"
@@ -20,16 +21,15 @@ namespace {
 constexpr const char* failure = "Could not inspect page text.";
 constexpr std::size_t most_cells = 20'000;  // of a table that anybody fills in by hand
 
-using Cell = pdf::TableGrid::Cell;
-
-std::set<Cell> cells_of(const pdf::TableGrid& grid) {
-    std::set<Cell> cells;
+// By their corners.
+std::map<std::pair<double, double>, Rect> cells_of(const pdf::TableGrid& grid) {
+    std::map<std::pair<double, double>, Rect> cells;
     if (grid.columns.size() * grid.rows.size() > most_cells) return cells;
     for (std::size_t column = 1; column < grid.columns.size(); ++column) {
         const double x = (grid.columns[column - 1] + grid.columns[column]) / 2;
         for (std::size_t row = 1; row < grid.rows.size(); ++row) {
             if (const auto cell = grid.cell_at({x, (grid.rows[row - 1] + grid.rows[row]) / 2}))
-                cells.insert(*cell);
+                cells.emplace(std::pair(cell->left, cell->bottom), *cell);
         }
     }
     return cells;
@@ -42,7 +42,7 @@ struct FilledCell {
 };
 
 // Of what is nearest in its column, or else in its row.
-const pdf::TextBlock* find_like(const Cell& cell, const std::vector<FilledCell>& filled) {
+const pdf::TextBlock* find_like(const Rect& cell, const std::vector<FilledCell>& filled) {
     const pdf::TextBlock* found = nullptr;
     double least = 0;
     for (const FilledCell& other : filled) {
@@ -72,9 +72,8 @@ void write_cells(JsonWriter& json, const pdf::Page& page, const pdfobj::PageFram
         pdf::read_drawn_shapes(page).turned(pdf::turned_for_reading(direction, false)));
     if (!grid) return;
     const Matrix back = pdf::turned_for_reading(360 - direction, false);
-    for (const Cell& cell : cells_of(*grid)) {
-        const NormRect place =
-            pdf_rect_to_norm(frame, back.bounds({cell.left, cell.bottom, cell.right, cell.top}));
+    for (const auto& [corner, cell] : cells_of(*grid)) {
+        const NormRect place = pdf_rect_to_norm(frame, back.bounds(cell));
         const bool is_filled = std::ranges::any_of(
             blocks, [&](const pdf::TextBlock& block) { return pdf::overlap(block.bbox, place); });
         const pdf::TextBlock* like = is_filled ? nullptr : find_like(cell, filled);

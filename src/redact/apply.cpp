@@ -167,15 +167,11 @@ class Redaction {
             }
             remove_marked_annotations(objects, pages_);
             remove_unshown_drawings(objects);
-            // Any page can list a copy that nothing draws.
-            for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
-                add_drawable(pdfobj::inherited(page, "/Resources"), listed_);
-            QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
-            add_drawable(pdfobj::entry_of(form, "/DR"), listed_);
             listed_.insert(taken_.begin(), taken_.end());
             remove_traces(objects, listed_, fonts_);
             silence_structure(objects, numbers_);
             // It repeats what the pages say.
+            QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
             if (form.isDictionary()) pdfobj::remove_xfa(form);
             remove_private_copies(objects);
         });

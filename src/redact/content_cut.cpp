@@ -63,7 +63,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
         cuts.settings.merge(silent_openings(holder, content, sequences, numbers_));
     }
     const std::string remaining = remaining_content(content, painting, cuts);
-    changed_.emplace_back(holder.getKey("/Resources"), remaining);
+    prune_properties(holder.getKey("/Resources"), remaining);
     return remaining;
 }
 
@@ -71,7 +71,6 @@ void ContentCut::run() {
     const pdfobj::PageContent content = pdfobj::page_content(page_);
     if (!content.whole) throw AppError(damaged_page);
     pdfobj::own_resources(page_);
-    add_drawable(page_.getKey("/Resources"), listed_);
     if (const auto remaining = cut(page_, content.text, Matrix(), 0)) {
         // Something else may name the old content.
         const pdfobj::ObjectSet former = content_streams(page_);
@@ -79,8 +78,6 @@ void ContentCut::run() {
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
     std::erase_if(taken_, [&](const auto& id) { return seen_markers_.contains(id); });
-    for (const auto& [resources, text] : changed_)
-        prune_resources(resources, text, taken_);
 }
 
 }  // namespace orvan::redact

@@ -81,7 +81,6 @@ class ContentCut {
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
     pdfobj::FontTable& fonts_;
-    std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     void take(QPDFObjectHandle object) {
         (is_inner_ ? listed_ : taken_).insert(pdfobj::id_of(object));
     }

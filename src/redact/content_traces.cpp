@@ -37,29 +37,21 @@ BorrowedEntries complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer
     return borrowed;
 }
 
-void prune_resources(QPDFObjectHandle resources, const std::string& content,
-                     const pdfobj::ObjectSet& taken) {
+void prune_properties(QPDFObjectHandle resources, const std::string& content) {
+    QPDFObjectHandle entries = resources.getKey("/Properties");
+    if (!entries.isDictionary()) return;
     std::set<std::string> used;
     pdfobj::for_each_operation(content, [&](const Operation& operation) {
-        const bool names_one =
-            operation.name == "Do" || operation.name == "BDC" || operation.name == "DP";
+        const bool names_one = operation.name == "BDC" || operation.name == "DP";
         if (names_one && !operation.operands.empty()) {
             used.insert(pdfobj::name_operand(operation.operands.back()));
         }
         return true;
     });
-    const auto prune = [&](const char* group, const auto& is_taken) {
-        QPDFObjectHandle entries = resources.getKey(group);
-        if (!entries.isDictionary()) return;
-        for (const auto& [name, object] : entries.getDictAsMap()) {
-            if (!used.contains(name) && is_taken(object)) entries.removeKey(name);
-        }
-    };
-    prune("/XObject",
-          [&](const QPDFObjectHandle& object) { return taken.contains(pdfobj::id_of(object)); });
-    prune("/Properties", [](QPDFObjectHandle properties) {
-        return !pdfobj::entry_of(properties, "/Type").isName();  // others are layers
-    });
+    for (const auto& [name, properties] : entries.getDictAsMap()) {
+        const bool is_layer = pdfobj::entry_of(properties, "/Type").isName();
+        if (!used.contains(name) && !is_layer) entries.removeKey(name);
+    }
 }
 
 pdfobj::ObjectSet content_streams(QPDFObjectHandle page) {
@@ -78,11 +70,11 @@ void add_drawable(QPDFObjectHandle resources, pdfobj::ObjectSet& objects) {
         QPDFObjectHandle entries = resources.getKey(group);
         if (!entries.isDictionary()) continue;
         for (const auto& [name, entry] : entries.getDictAsMap()) {
-            QPDFObjectHandle object = entry;
-            if (object.isDictionary() && object.hasKey("/SMask")) {
-                object = pdfobj::entry_of(object.getKey("/SMask"), "/G");
-            }
-            if (object.isStream()) objects.insert(pdfobj::id_of(object));
+            const bool is_mask = std::string_view(group) == "/ExtGState";
+            QPDFObjectHandle object =
+                is_mask ? pdfobj::entry_of(pdfobj::entry_of(entry, "/SMask"), "/G") : entry;
+            const bool is_gradient = std::string_view(group) == "/Shading" && object.isDictionary();
+            if (object.isStream() || is_gradient) objects.insert(pdfobj::id_of(object));
         }
     }
 }

@@ -23,10 +23,9 @@ using BorrowedEntries = std::vector<std::pair<QPDFObjectHandle, std::string>>;
 BorrowedEntries complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer,
                                    const std::string& content);
 
-// Drops what was taken from the content and is no longer named by it. Other entries stay: forms may
+// Drops what was said of sequences that the content no longer names. Other entries stay: forms may
 // count on the resources of whoever draws them.
-void prune_resources(QPDFObjectHandle resources, const std::string& content,
-                     const pdfobj::ObjectSet& taken);
+void prune_properties(QPDFObjectHandle resources, const std::string& content);
 
 pdfobj::ObjectSet content_streams(QPDFObjectHandle page);
 

@@ -50,15 +50,16 @@ void remove_objects(const pdfobj::Document& document, const ObjectSet& removed) 
 
 }  // namespace
 
-void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
-                   const ObjectSet& fonts) {
-    if (taken.empty() && fonts.empty()) return;
+void remove_traces(const pdfobj::Document& document, ObjectSet taken, const ObjectSet& fonts) {
     pdfobj::Usage usage;
     pdfobj::ShownCodes shown(pdfobj::fonts_with_programs_of(document, fonts));
     pdfobj::UsageSurvey survey(usage, &shown);
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-    for (const QPDFObjectHandle& page : pages)
+    for (const QPDFObjectHandle& page : pages) {
         survey.add_page(page);
+        add_drawable(pdfobj::inherited(page, "/Resources"), taken);
+    }
+    add_drawable(entry_of(entry_of(document.catalog(), "/AcroForm"), "/DR"), taken);
     ObjectSet companions;  // of images that are drawn, contents of pages, icons of buttons
     for (const QPDFObjectHandle& object : pdfobj::reachable_objects(document)) {
         for (const char* key : {"/I", "/RI", "/IX"})

@@ -5,11 +5,11 @@
 namespace orvan::redact {
 
 // What still tells of removed content once it is off its pages:
-//  - lists of what pages can draw, which many share, go on naming `taken` images, forms and
-//    patterns, and these their masks and other versions;
+//  - lists of what pages and fields can draw go on naming images, forms and patterns that nothing
+//    draws any more, and these their masks and other versions; so does whatever names `taken` ones;
 //  - `fonts` list the letters of the text, often in the order in which it first used them.
 // Whatever the document shows elsewhere keeps working.
-void remove_traces(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
+void remove_traces(const pdfobj::Document& document, pdfobj::ObjectSet taken,
                    const pdfobj::ObjectSet& fonts);
 
 }  // namespace orvan::redact

@@ -268,7 +268,11 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
         return present.isInteger() && (present.getIntValue() & ~flags) == (set & ~flags) &&
                (set & ~present.getIntValue()) == 0;
     };
-    const bool may_change = key == "/M" ||
+    const auto becomes_empty = [&] {  // which says nothing
+        QPDFObjectHandle present = after.getKey(key);
+        return before.getKey(key).isNull() && present.isDictionary() && present.getKeys().empty();
+    };
+    const bool may_change = key == "/M" || (key == "/MK" && becomes_empty()) ||
                             (key == "/F" && only_sets(read_only | locked | locked_contents)) ||
                             (key == "/Ff" && only_sets(1));  // read-only
     return may_change && fill_in(title_of(before) + " was changed");

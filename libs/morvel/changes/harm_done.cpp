@@ -215,7 +215,8 @@ class Assessment {
                 word.width() > widest_tick * height) {
                 continue;
             }
-            const bool is_small = 2 * word.height() < height;  // a minus, a point
+            // A minus, a point.
+            const bool is_small = 2 * word.height() < height && word.width() < height;
             if (addition.colour == MarkColour::Filling && !(is_small && sign.is_digit)) continue;
             const int above = std::max(letter.top - word.bottom, word.top - letter.bottom);
             const int beside = std::max(letter.left - word.right, word.left - letter.right);
@@ -357,17 +358,20 @@ class Assessment {
             return sign.is_upright ? PixelBox{left, top - beside, right, bottom + beside}
                                    : PixelBox{left - beside, top, right + beside, bottom + below};
         };
+        const PixelBox number = around(gap(between_digits), gap(under_digits));  // for a comma
         const PixelBox word = sign.is_drawing ? around(pixels(beside_drawing))
-                              : sign.is_digit
-                                  ? around(gap(between_digits), gap(under_digits))  // for a comma
-                                  : around(gap(between_letters));
+                              : sign.is_digit ? number
+                                              : around(gap(between_letters));
         if (comes_near(MarkColour::Unforeseen, word))
             return !sign.is_digit && !sign.is_upright && is_only_framed(sign.box) ? Harm::Touched
                                                                                   : Harm::Changed;
         const PixelBox line = around(gap_of(widest_gap, sign.full_height()));
         const auto is_within_line = [&](MarkColour colour) { return comes_near(colour, line); };
-        // Labels stand beside signatures and the values in fields.
-        const bool is_touched = sign.is_joined || comes_near(MarkColour::Filling, word) ||
+        // Labels stand beside signatures and the values in fields. What is no text of the page can
+        // be an amount in another field.
+        const bool is_value = sign.texts.empty() && !sign.is_drawing;
+        const bool is_touched = sign.is_joined ||
+                                comes_near(MarkColour::Filling, is_value ? number : word) ||
                                 comes_near(MarkColour::Foreseen, word) ||
                                 (sign.is_digit && (is_within_line(MarkColour::Unforeseen) ||
                                                    is_within_line(MarkColour::Foreseen) ||

@@ -45,7 +45,7 @@ class PageInspection {
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
         const DrawnShapes shapes = read_drawn_shapes(page_);
-        for (const TextObject& object : read_text_objects(page_, reading_, find_table_grid(shapes)))
+        for (const TextObject& object : read_text_objects(page_, reading_, shapes))
             add(object);
         PageTextLayout layout;
         for (auto& [direction, texts] : by_direction_)
@@ -66,6 +66,8 @@ class PageInspection {
         text.right_to_left = reads_right_to_left(object.text);
         text.spacing = object.spacing;
         text.is_cell = object.is_cell;
+        text.begins_cell = object.begins_cell;
+        text.cell = object.cell;
         text.begins_without_blank = is_without_blanks(object.text.front());
         text.ends_without_blank = is_without_blanks(object.text.back());
         text.blank = object.blank;
@@ -121,11 +123,8 @@ class PageInspection {
     void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
                     PageTextLayout& layout) const {
         const Matrix turn = turned_for_reading(direction, false);
-        Surroundings around{turn.bounds(frame_.box), number_, {}, {}};
-        if (direction % 90 == 0) {
-            around.shapes = shapes.turned(turn);
-            around.table = find_table_grid(around.shapes);
-        }
+        Surroundings around{turn.bounds(frame_.box), number_, {}};
+        if (direction % 90 == 0) around.shapes = shapes.turned(turn);
         std::vector<PlacedText> numbers = take_line_numbers(texts.own);
         std::vector<Passage> passages = group(around, std::move(texts.own));
         std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
@@ -142,8 +141,7 @@ class PageInspection {
     // What stands in different cells of a table never belongs together.
     static std::vector<Passage> group(const Surroundings& around, std::vector<PlacedText> texts) {
         texts = without_repeats(std::move(texts));
-        return group_passages(cut_into_lines(texts, around.table),
-                              around.shapes.rules);
+        return group_passages(cut_into_lines(texts), around.shapes.rules);
     }
 
     TextBlock make_block(Paragraph paragraph, TextPlace place) const {

@@ -152,6 +152,7 @@ Edges edges_of(std::span<const LinePlace> lines);
 // word to word, and fonts lie about their heights.
 inline constexpr double depth_of_type = 0.2;
 inline constexpr double height_of_type = 0.75;
+inline constexpr double middle_of_type = (height_of_type - depth_of_type) / 2;
 
 // The square of a Chinese or Japanese letter, from where it begins on its baseline.
 inline constexpr Rect letter_body{0, -0.12, 1, 0.88};

@@ -97,7 +97,6 @@ class LayerScan {
         const auto& operands = operation.operands;
         if (name == "BT" || name == "ET") in_text_ = name == "BT";
         if (name == "q" || name == "Q") saved_ += name == "q" ? 1 : -1;
-        if (name == "Do" && !operands.empty()) cut_.drawn_objects.emplace_back(operands.back());
         if (name == "Tr" && saved_ <= 0 && !operands.empty() &&
             pdfobj::number_operand(operands.back()) >= 4) {
             refuse_state();  // letters that cut off what follows

@@ -16,8 +16,7 @@ struct LayerHolder {
 };
 
 struct LayerCut {
-    std::string content;                     // without the parts of hidden layers
-    std::vector<std::string> drawn_objects;  // in these: "/Im1"
+    std::string content;          // without the parts of hidden layers
     std::set<long long> numbers;  // of marked content in these, as the structure has them
     bool is_changed = false;
 };

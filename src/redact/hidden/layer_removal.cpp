@@ -236,8 +236,6 @@ void cut(const LayerHolder& holder, const ObjectSet& hidden, RemovedContent& rem
     const LayerCut cut = cut_hidden_layers(content_of(holder), holder, hidden);
     if (!cut.is_changed) return;
     removed.replace_content(holder.object, cut.content, cut.numbers);
-    for (const std::string& name : cut.drawn_objects)
-        removed.take(pdfobj::resource(holder.resources, "/XObject", name));
 }
 
 }  // namespace

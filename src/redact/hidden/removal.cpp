@@ -160,10 +160,9 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
             removed.remove_cropped_content(page, ++page_number);
     }
     const bool changes_pages = has(Category::Comments) || has(Category::FormFields) ||
-                               has(Category::HiddenLayers) ||
+                               has(Category::HiddenLayers) || has(Category::HiddenText) ||
                                has(Category::DeletedOrCroppedContent);
-    if (changes_pages) removed.take_listed_objects();
-    removed.remove_traces();
+    if (changes_pages) removed.remove_traces();
 }
 
 void remove(EngineDocument& document, const std::set<Category>& categories) {

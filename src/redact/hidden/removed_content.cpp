@@ -5,11 +5,9 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "page_survey.h"
-#include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/structure/dictionary_parts.h"
 #include "redact/traces.h"
 
 namespace orvan::redact {
@@ -35,7 +33,6 @@ void RemovedContent::run(ContentCut& cut, QPDFObjectHandle page, std::size_t pag
             AppError::PageNotRead);
     }
     drop_copies(page);
-    objects_.insert(cut.taken().begin(), cut.taken().end());
     used_fonts_.insert(cut.fonts().begin(), cut.fonts().end());
     numbers_[pdfobj::id_of(page)].insert(cut.numbers().begin(), cut.numbers().end());
 }
@@ -69,7 +66,7 @@ void RemovedContent::replace_content(QPDFObjectHandle holder, const std::string&
     pdfobj::own_resources(entries);
     used_fonts_.merge(fonts_in(entries));
     drop_copies(entries);
-    changed_.emplace_back(entries.getKey("/Resources"), content);
+    prune_properties(entries.getKey("/Resources"), content);
     numbers_[pdfobj::id_of(holder)].insert(numbers.begin(), numbers.end());
     if (holder.isStream()) {
         pdfobj::replace_data(holder, as_bytes(content));
@@ -78,38 +75,8 @@ void RemovedContent::replace_content(QPDFObjectHandle holder, const std::string&
     }
 }
 
-void RemovedContent::take(QPDFObjectHandle object) {
-    if (object.isIndirect()) objects_.insert(pdfobj::id_of(object));
-}
-
-void RemovedContent::take_listed_objects() {
-    const auto is_whole = [](std::string_view content) {
-        return pdfobj::for_each_operation(content, [](const auto&) { return true; });
-    };
-    pdfobj::ObjectSet listed;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document_)) {
-        const pdfobj::PageContent content = pdfobj::page_content(page);
-        if (!content.whole || !is_whole(content.text)) return;
-        QPDFObjectHandle objects =
-            pdfobj::entry_of(pdfobj::inherited(page, "/Resources"), "/XObject");
-        if (!objects.isDictionary()) continue;
-        for (const auto& [name, object] : objects.getDictAsMap()) {
-            if (!object.isIndirect() || !listed.insert(pdfobj::id_of(object)).second) continue;
-            Bytes data;
-            QPDFObjectHandle form = object;
-            if (!form.isStream() || !form.getDict().getKey("/Subtype").isNameAndEquals("/Form")) {
-                continue;
-            }
-            if (!pdfobj::append_decoded_data(data, form) || !is_whole(as_text(data))) return;
-        }
-    }
-    objects_.merge(listed);
-}
-
 void RemovedContent::remove_traces() const {
-    for (const auto& [resources, content] : changed_)
-        prune_resources(resources, content, objects_);
-    redact::remove_traces(document_, objects_, used_fonts_);
+    redact::remove_traces(document_, {}, used_fonts_);
     silence_structure(document_, numbers_);
 }
 

@@ -1,8 +1,6 @@
 #pragma once
 
 #include <string>
-#include <utility>
-#include <vector>
 
 #include "redact/content_cut.h"
 #include "redact/structure_traces.h"
@@ -27,14 +25,8 @@ class RemovedContent {
     // document's structure has for it.
     void replace_content(QPDFObjectHandle holder, const std::string& content,
                          const std::set<long long>& numbers);
-    // An image or form that is no longer drawn there.
-    void take(QPDFObjectHandle object);
-
-    // All images and forms that pages list: many programs take them off a page and go on listing
-    // them. Does nothing when a content breaks off, as it may draw any of them.
-    void take_listed_objects();
-
-    // To be called once at the end. What is still drawn somewhere stays.
+    // To be called once at the end. Many programs also take images and forms off a page and go on
+    // listing them; what is still drawn somewhere stays.
     void remove_traces() const;
 
   private:
@@ -43,8 +35,6 @@ class RemovedContent {
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     CroppedObjects cropped_;
-    std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
-    pdfobj::ObjectSet objects_;
     pdfobj::ObjectSet used_fonts_;
     StructureNumbers numbers_;
 };

@@ -10,13 +10,22 @@ const shownName = (report: SignatureReport) => {
   return name ? quoted(name, 30) : text().somebody;
 };
 
+const foreign = [...'АВЕКМНОРСТХаеорсухјѕі'];
+const latin = [...'abekmhopctxaeopcyxjsi'];
+
+/** The same for names that people take for one: with or without accents, or with foreign letters. */
+const lookOf = (name: string) =>
+  [...name.normalize('NFKD').replace(/\p{M}/gu, '')]
+    .map((letter) => latin[foreign.indexOf(letter)] ?? letter.toLowerCase())
+    .join('');
+
 const isBySame = (one: SignatureReport, other: SignatureReport) =>
   one === other || (!!one.signerFingerprint && one.signerFingerprint === other.signerFingerprint);
 
 /** Tells people of one name apart: only the first of them is called by nothing else. */
 export function nameOf(report: SignatureReport, reports: readonly SignatureReport[]) {
   const name = shownName(report);
-  const first = reports.find((other) => shownName(other) === name);
+  const first = reports.find((other) => lookOf(shownName(other)) === lookOf(name));
   return !first || isBySame(first, report) || !signerOf(report) ? name : text().namesake(name);
 }
 

@@ -27,7 +27,7 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   const ana = signed('Ana', { laterPlaces: [on(0, 'again')] });
   expect(summaryOf([boris, ana, signed('Boris', { trusted: false })])).toBe(
     'Signed in turn by “Boris”, “Ana” and “Boris”. ' +
-      'Otherwise unchanged. What came after “Ana” signed is marked pink on page 1. ' +
+      '“Ana” signed all but what is marked pink on page 1. ' +
       'The name is not verified (“Boris”).',
   );
 });
@@ -37,10 +37,12 @@ it('tells two signers of one name apart', () => {
   const other = signed('Ana', { signerFingerprint: 'other', laterPlaces: [on(0, 'again')] });
   expect(summaryOf([ana, other, signed('Boris')])).toBe(
     'Signed in turn by “Ana”, “Ana” with another certificate and “Boris”. ' +
-      'Otherwise unchanged. What came after “Ana” signed is marked pink on page 1.',
+      '“Ana” signed all but what is marked pink on page 1.',
   );
+  const lookalike = signed('Аnа', { signerFingerprint: 'third' }); // with Cyrillic letters
+  expect(summaryOf([signed('Ana'), lookalike])).toContain('and “Аnа” with another certificate.');
   expect(summaryOf([{ ...ana, laterPlaces: [] }, other, signed('Boris')])).toContain(
-    'What came after “Ana” with another certificate signed is marked pink',
+    '“Ana” with another certificate signed all but what is marked pink',
   );
 });
 

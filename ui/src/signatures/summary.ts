@@ -51,11 +51,11 @@ function soundSummary(finding: Finding, reports: readonly SignatureReport[]) {
   return [
     touched.pages.length > 0 && text().lookAt(text().few(touched.pages), text().oneOf(touched.lines)),
     people.length > 1 && text().signedInTurn(people.map((report) => nameOf(report, reports))),
-    people.length > 1 && isOnlySigned && text().otherwiseUnchanged,
+    people.length > 1 && isOnlySigned && !unawareSigner(reports) && text().otherwiseUnchanged,
     people.length < 2 && isOnlySigned && text().summaries.unchanged(namesWith(finding, reports)),
     ...laterFillings(signers),
     ...laterComments(signers),
-    touched.pages.length === 0 && laterMarks(signers),
+    laterMarks(signers),
     doubtAbout(signers),
   ];
 }
@@ -77,11 +77,11 @@ const laterComments = (signers: readonly SignatureReport[]) =>
     text().commentedAfter(signer, pageNumbers(items)),
   );
 
-/** Between two signers it is clear who came later. */
+/** Whose ink is where: what came later must not pass for signed, however harmless it looks. */
 function laterMarks(signers: readonly SignatureReport[]) {
   const unaware = unawareSigner(signers);
   const pages = pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
-  return unaware && text().isMarked(pages, signers.length > 2 ? nameOf(unaware, signers) : '');
+  return unaware && text().isMarked(nameOf(unaware, signers), pages);
 }
 
 function doubtAbout(signers: readonly SignatureReport[]) {

@@ -48,8 +48,8 @@ export const text = texts(
       `Comments were added on page ${few(pages)} after ${signer} signed.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
-    isMarked: (pages: readonly string[], signer: string) =>
-      `What came ${signer ? `after ${signer} signed` : 'later'} is marked pink on page ${few(pages)}.`,
+    isMarked: (signer: string, pages: readonly string[]) =>
+      `${signer} signed all but what is marked pink on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -178,8 +178,8 @@ export const text = texts(
       `Posle potpisa ${signer} dodati su komentari na strani ${malo(pages)}.`,
     addedAfter: (signer: string, by: string) =>
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
-    isMarked: (pages: readonly string[], signer: string) =>
-      `Ružičasto je označeno šta je dodato ${signer ? `posle potpisa ${signer}` : 'kasnije'}: strana ${malo(pages)}.`,
+    isMarked: (signer: string, pages: readonly string[]) =>
+      `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,

@@ -1,15 +1,21 @@
 #include "row_cells.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <optional>
+#include <set>
+#include <span>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "base/unicode.h"
+#include "gutters.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/letters/word_gaps.h"
 #include "pdf/text/lines/line_shape.h"
 #include "pdf/text/page_text_layout.h"
 
@@ -17,326 +23,227 @@ namespace orvan::pdf {
 
 namespace {
 
-// In type sizes.
-constexpr double narrowest_blank = 0.15;
-constexpr double widest_blank = 0.6;  // of lines that are not stretched
-constexpr double widest_behind_number = 0.4;
+// In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank that is
+// drawn with room before it, and then where that one begins.
+bool is_drawn(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {
+    if (blank.code == U'\u3000') return false;  // these are typed, and never stretched
+    const Rect own = turn.bounds(blank.advance);
+    const double apart = 0.15 * size;
+    return own.width() > 0 || (own.left - gap.left > apart && gap.right - own.left > apart);
+}
 
-// Where the texts of the page stand on their lines, in parts that gaps part. Some programs draw a
-// line in one, with gaps for the signs that come from another font.
-class LineTexts {
-  public:
-    explicit LineTexts(const std::vector<DrawnText>& texts) {
-        for (const DrawnText& text : texts) {
-            const double apart = widest_blank * std::abs(text.object.size);
-            std::vector<Edges>* line = nullptr;
-            for (const DrawnCharacter& character : text.characters) {
-                if (draws_nothing(character)) continue;
-                const Rect& own = character.advance;
-                const bool goes_on = line && own.left < line->back().right + apart &&
-                                     own.right > line->back().left - apart;
-                if (!line) line = &lines_[line_at(character.origin.y)];
-                if (!goes_on) line->push_back({own.left, own.right});
-                line->back().left = std::min(line->back().left, own.left);
-                line->back().right = std::max(line->back().right, own.right);
-            }
+// How wide its blanks are where a line is stretched to the edges of its column: all alike. 0 where
+// it isn't. Figures may as well stand in a table.
+double stretched_blank(const std::vector<Word>& words, const std::vector<double>& blanks,
+                       double size) {
+    constexpr double widest = 3;  // type sizes
+    if (blanks.empty() || blanks.size() + 1 < words.size() ||
+        std::ranges::any_of(words, &Word::is_figure))
+        return 0;
+    const auto [least, most] = std::ranges::minmax(blanks);
+    return most < std::min(1.5 * least, widest * size) ? most : 0;
+}
+
+std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
+    const Matrix turn = turned_for_reading(text.object.direction, false);
+    const double size = std::abs(text.object.size);
+    std::vector<Word> words;
+    const DrawnCharacter* blank = nullptr;  // behind the last letter
+    double widest_blank = 0;
+    std::vector<double> blanks;
+    for (const DrawnCharacter& character : text.characters) {
+        const Rect room = turn.bounds(character.advance);
+        if (draws_nothing(character)) {
+            if (character.code == U' ') widest_blank = std::max(widest_blank, room.width());
+            blank = &character;
+            continue;
         }
-        for (auto& [baseline, line] : lines_)
-            std::ranges::sort(line, {}, &Edges::left);
-    }
-
-    // Whether others stand in a gap of an upright text, and leave no more than blanks of it.
-    bool fill(double baseline, double left, double right, double size) const {
-        constexpr double slack = 0.05;  // type sizes
-        const auto line = lines_.find(line_at(baseline));
-        if (line == lines_.end()) return false;
-        double reach = left;
-        auto text = std::ranges::lower_bound(line->second, left - slack * size, {}, &Edges::left);
-        for (; text != line->second.end() && text->right < right + slack * size; ++text) {
-            if (text->left - reach > widest_gap * size) return false;
-            reach = std::max(reach, text->right);
+        const Edges last = words.empty() ? Edges{room.left, room.left} : words.back().edges;
+        const double gap = std::max(room.left - last.right, last.left - room.right);
+        if (words.empty() || blank || gap > widest_spacing * size) {
+            if (blank && !words.empty() && is_drawn(*blank, turn, {last.right, room.left}, size))
+                blanks.push_back(gap);
+            const double baseline = turn.apply(character.origin).y;
+            words.push_back({index, {room.left, room.right}, baseline, size});
         }
-        return reach > left && right - reach <= widest_gap * size;
+        Word& word = words.back();
+        word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
+        word.letters += character.code;
+        blank = nullptr;
     }
-
-    // Whether the word that begins and ends there goes on in another text.
-    bool go_on(double baseline, double left, double right, double size) const {
-        const auto line = lines_.find(line_at(baseline));
-        const auto are_near = [&](double end, double begin) {
-            return std::abs(begin - end) < narrowest_blank * size;
-        };
-        return line != lines_.end() && std::ranges::any_of(line->second, [&](const Edges& text) {
-                   return are_near(right, text.left) || are_near(text.right, left);
-               });
+    for (Word& word : words)
+        word.is_figure = content_of(word.letters) == LineContent::Figure;
+    const double stretched = stretched_blank(words, blanks, size);
+    for (Word& word : words) {
+        word.blank = widest_blank;
+        word.stretched_blank = stretched;
     }
+    return words;
+}
 
-  private:
-    static long line_at(double baseline) { return std::lround(baseline * 4); }
+// Forms have a box for each letter of a word or number. Some programs draw the last letter of one
+// cell and the first of the next in one, as far apart as these are: then other texts go on there.
+bool has_boxes(const std::vector<Word>& words, const std::vector<Word>& before,
+               const std::vector<Word>& next, const TableGrid& table) {
+    const auto go_on = [](const std::vector<Word>& one, const std::vector<Word>& other) {
+        return !one.empty() && !other.empty() &&
+               are_on_one_line(one.back().baseline, other.front().baseline, one.back().size) &&
+               std::abs(other.front().edges.left - one.back().edges.right) <
+                   widest_kern * one.back().size;
+    };
+    const auto are_words = [&](const Word& one, const Word& other) {
+        return one.letters.size() > 1 || other.letters.size() > 1 ||
+               other.edges.left - one.edges.right > widest_gap * one.size ||
+               !TableGrid::part(table.column_rules, one.edges.right, other.edges.left,
+                                one.baseline + middle_of_type * one.size);
+    };
+    return words.size() > 1 && std::ranges::adjacent_find(words, are_words) == words.end() &&
+           !go_on(before, words) && !go_on(words, next);
+}
 
-    std::unordered_map<long, std::vector<Edges>> lines_;
+// A part of a text that stands in one cell.
+struct Part {
+    double begin = 0;
+    bool begins_column = false;
+    std::optional<Rect> cell{};  // that lines make around it
+    std::vector<DrawnCharacter> characters{};
 };
 
-// Where the cells of rows begin below each other: what begins there as well stands in this column,
-// however near the cell before it comes.
-class CellColumns {
+// Tells what each text draws in which cell.
+class TextParts {
   public:
-    CellColumns() = default;
-    explicit CellColumns(const std::vector<TextObject>& texts) {
-        for (const TextObject& text : texts) {
-            if (text.is_cell && text.id >= next_cell_id)
-                ++rows_[place_of(text.direction, text.room.left)];
+    TextParts(const std::vector<DrawnText>& texts, const DrawnShapes& shapes)
+        : texts_(texts), parts_(texts.size()) {
+        for (const DrawnText& text : texts)
+            words_.push_back(words_of(text, words_.size()));
+        words_.emplace_back();  // behind the last one
+        std::map<int, std::vector<std::size_t>> by_direction;
+        for (std::size_t i = 0; i < texts.size(); ++i)
+            by_direction[texts[i].object.direction].push_back(i);
+        for (const auto& [direction, own] : by_direction) {
+            if (direction % 90 != 0) continue;
+            const Matrix turn = turned_for_reading(direction, false);
+            add(own, find_table_grid(shapes.turned(turn)).value_or(TableGrid()));
         }
     }
 
-    bool empty() const { return rows_.empty(); }
-    bool begin_at(int direction, double place) const {
-        constexpr int fewest_rows = 4;
-        const auto rows = rows_.find(place_of(direction, place));
-        return rows != rows_.end() && rows->second >= fewest_rows;
-    }
-
-  private:
-    // In steps of half a point.
-    static std::pair<int, long> place_of(int direction, double begin) {
-        return {direction, std::lround(2 * begin)};
-    }
-
-    std::map<std::pair<int, long>, int> rows_;
-};
-
-// What stands between two cells that one text draws: a rule of the table, another text, or more
-// room than words need.
-enum class Parting { Rule, Text, Room };
-
-// Between two letters, in the order in which they stand.
-struct Gap {
-    double end = 0;
-    double width = 0;
-    bool has_blank = false;
-    std::optional<Parting> parting{};
-};
-
-// Finds the cells that one text draws, in the order in which they are read. Blanks at their ends
-// belong to none.
-class CellSearch {
-  public:
-    CellSearch(const DrawnText& text, const std::optional<TableGrid>& table, const LineTexts& lines,
-               const CellColumns& columns)
-        : characters_(text.characters),
-          direction_(text.object.direction),
-          is_upright_(direction_ % 180 == 0),
-          size_(std::abs(text.object.size)),
-          table_(table),
-          lines_(lines),
-          columns_(columns) {
-        for (const DrawnCharacter& character : characters_) {
-            const Edges own = edges_of(character);
-            if (character.code == U' ') blank_ = std::max(blank_, own.right - own.left);
-        }
-    }
-
-    std::vector<std::vector<DrawnCharacter>> run() const {
-        if (direction_ % 90 != 0) return {characters_};
-        const std::vector<Gap> gaps = find_gaps();
-        if (is_spelled(gaps)) return {without_blanks(gaps)};
-        const std::vector<double> begins = find_begins(gaps);
-        if (begins.empty()) return {characters_};
-        std::vector<std::vector<DrawnCharacter>> cells(begins.size() + 1);
+    // From left to right. Blanks at their ends belong to none.
+    std::vector<Part> of(std::size_t text) const {
+        std::vector<Part> parts = parts_[text];
+        if (parts.empty()) return {Part()};
+        std::ranges::sort(parts, {}, &Part::begin);
+        const Matrix turn = turned_for_reading(texts_[text].object.direction, false);
         std::vector<DrawnCharacter> blanks;
-        std::vector<DrawnCharacter>* last = nullptr;
-        for (const DrawnCharacter& character : characters_) {
+        const Part* last = nullptr;
+        for (const DrawnCharacter& character : texts_[text].characters) {
             blanks.push_back(character);
             if (draws_nothing(character)) continue;
-            const auto cell = std::ranges::upper_bound(begins, edges_of(character).left);
-            auto& own = cells[static_cast<std::size_t>(cell - begins.begin())];
-            const auto kept = &own == last ? blanks.begin() : std::prev(blanks.end());
-            own.insert(own.end(), kept, blanks.end());
+            const double begin = turn.bounds(character.advance).left;
+            const auto next = std::ranges::upper_bound(parts, begin, {}, &Part::begin);
+            Part& part = next == parts.begin() ? parts.front() : *std::prev(next);
+            part.characters.insert(part.characters.end(),
+                                   &part == last ? blanks.begin() : std::prev(blanks.end()),
+                                   blanks.end());
             blanks.clear();
-            last = &own;
+            last = &part;
         }
-        if (direction_ >= 180) std::ranges::reverse(cells);
-        return cells;
+        std::erase_if(parts, [](const Part& part) { return part.characters.empty(); });
+        return parts;
     }
+
+    // Whether it has a box for each letter.
+    bool is_spelled(std::size_t text) const { return spelled_.contains(text); }
 
   private:
-    // Along the line, from left to right or from the bottom up.
-    Edges edges_of(const DrawnCharacter& character) const {
-        const Rect& place = character.advance;
-        return is_upright_ ? Edges{place.left, place.right} : Edges{place.bottom, place.top};
-    }
-
-    // Between two letters; `reach` is where the first of them ends, or a wider one before it.
-    std::optional<Parting> parting_between(const DrawnCharacter& before, const DrawnCharacter& next,
-                                           double reach, bool has_signs) const {
-        const Rect& place = next.advance;
-        const double begin = edges_of(next).left;
-        const double across =
-            (is_upright_ ? place.bottom + place.top : place.left + place.right) / 2;
-        if (table_ && TableGrid::part(is_upright_ ? table_->column_rules : table_->row_rules, reach,
-                                      begin, across))
-            return Parting::Rule;
-        if (direction_ == 0 && lines_.fill(next.origin.y, reach, begin, size_))
-            return Parting::Text;
-        // Numbers that stand apart are two, in whatever columns.
-        const bool is_next_column = columns_.begin_at(direction_, begin) ||
-                                    (u_isdigit(before.code) && u_isdigit(next.code));
-        // What has signs between its thousands doesn't go on behind a blank.
-        const double usual = has_signs ? widest_behind_number : widest_blank;
-        // Typewriters have wide blanks, and people write two or three of them in a sentence.
-        const double widest = is_next_column ? std::max(usual * size_, 1.5 * blank_)
-                                             : std::max(widest_gap * size_, 3.5 * blank_);
-        return begin - reach > widest ? std::optional(Parting::Room) : std::nullopt;
-    }
-
-    // In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank
-    // that is drawn with room before it, and then where that one begins.
-    bool is_drawn(const DrawnCharacter& blank, double begin, double end) const {
-        if (blank.code == U'\u3000') return false;  // these are typed, and never stretched
-        const Edges own = edges_of(blank);
-        const double apart = narrowest_blank * size_;
-        return own.right > own.left || (own.left - begin > apart && end - own.left > apart);
-    }
-
-    std::vector<Gap> find_gaps() const {
-        // Words that run to the left are read in another order than they stand.
-        std::vector<DrawnCharacter> in_order = characters_;
-        std::ranges::stable_sort(in_order, {}, [&](const DrawnCharacter& character) {
-            const Edges own = edges_of(character);
-            return std::pair(own.left, own.right);
-        });
-        std::vector<Gap> gaps;
-        const DrawnCharacter* before = nullptr;  // the last letter
-        double reach = -INFINITY;                // of all so far
-        const DrawnCharacter* blank = nullptr;   // the last one behind it
-        bool has_signs = false;                  // the number that ends here
-        for (const DrawnCharacter& character : in_order) {
-            if (draws_nothing(character)) {
-                blank = &character;
-                continue;
+    // Texts that run one way.
+    void add(const std::vector<std::size_t>& texts, const TableGrid& table) {
+        // What stands below each other between the same lines. Watermarks are apart.
+        std::map<std::tuple<bool, double, double>, std::vector<Word>> columns;
+        for (const std::size_t text : texts) {
+            std::vector<Word> words = words_[text];
+            if (has_boxes(words, words_[text == 0 ? texts_.size() : text - 1], words_[text + 1],
+                          table)) {
+                words.front().edges.right = words.back().edges.right;
+                words.resize(1);
+                spelled_.insert(text);
             }
-            const Edges own = edges_of(character);
-            if (before) {
-                const auto parting = parting_between(*before, character, reach, has_signs);
-                const bool has_blank = blank && is_drawn(*blank, reach, own.left);
-                gaps.push_back({own.left, own.left - reach, has_blank, parting});
+            for (Word& word : words) {
+                word.cell = table.cell_at({(word.edges.left + word.edges.right) / 2,
+                                           word.baseline + middle_of_type * word.size});
+                const Edges edges = word.cell ? Edges{word.cell->left, word.cell->right} : Edges();
+                columns[{texts_[text].object.is_in_watermark, edges.left, edges.right}].push_back(
+                    std::move(word));
             }
-            has_signs |= character.code == U',' || character.code == U'.';
-            reach = std::max(reach, own.right);
-            before = &character;
-            blank = nullptr;
         }
-        return gaps;
+        for (auto& [place, words] : columns)
+            add_parts(find_columns(std::move(words), table.column_rules));
     }
 
-    // Whether other texts draw the rest of its first or last word.
-    bool goes_on() const {
-        Rect own = characters_.front().advance;
-        for (const DrawnCharacter& character : characters_) {
-            if (!draws_nothing(character)) own = united(own, character.advance);
+    void add_parts(const std::vector<WordRow>& rows) {
+        std::unordered_map<std::size_t, const Word*> last;  // of each text
+        for (const WordRow& row : rows) {
+            for (const Word& word : row) {
+                const Word*& before = last[word.text];
+                if (!before || word.begins_column || is_filled(row, before, &word))
+                    parts_[word.text].push_back({word.edges.left, word.begins_column, word.cell});
+                before = &word;
+            }
         }
-        const double baseline = characters_.front().origin.y;
-        return direction_ == 0 && lines_.go_on(baseline, own.left, own.right, size_);
     }
 
-    // Forms have a box for each letter of a word or number. Some programs draw the last letter of
-    // one cell and the first of the next in one, as far apart as these are.
-    bool is_spelled(const std::vector<Gap>& gaps) const {
-        return !gaps.empty() && std::ranges::all_of(gaps, [](const Gap& gap) {
-            return gap.parting == Parting::Rule;
-        }) && !goes_on();
+    // Whether others stand between two words of a text, such as signs that come from another font.
+    static bool is_filled(const WordRow& row, const Word* before, const Word* next) {
+        const double slack = 0.05 * next->size;
+        return before >= row.data() && before + 1 < next &&
+               (before + 1)->edges.left > before->edges.right - slack &&
+               (next - 1)->edges.right < next->edges.left + slack;
     }
 
-    // But for those that the text draws, which have a box as well.
-    std::vector<DrawnCharacter> without_blanks(const std::vector<Gap>& gaps) const {
-        std::vector<DrawnCharacter> letters = characters_;
-        std::erase_if(letters, [&](const DrawnCharacter& blank) {
-            const double place = edges_of(blank).left;
-            return draws_nothing(blank) && std::ranges::any_of(gaps, [&](const Gap& gap) {
-                       return !gap.has_blank && gap.end - gap.width <= place && place <= gap.end;
-                   });
-        });
-        return letters;
-    }
-
-    // Of all cells but the first.
-    std::vector<double> find_begins(const std::vector<Gap>& gaps) const {
-        double narrowest = INFINITY, widest = 0;  // of the blanks, and between cells
-        bool is_stretched = true;
-        for (const Gap& gap : gaps) {
-            if (gap.has_blank) narrowest = std::min(narrowest, gap.width);
-            if (gap.parting != Parting::Room) continue;
-            widest = std::max(widest, gap.width);
-            is_stretched &= gap.has_blank;
-        }
-        // Where a line is stretched to the edges of its column, all of its blanks are alike.
-        is_stretched &= widest < 1.5 * narrowest;
-        std::vector<double> begins;
-        for (const Gap& gap : gaps) {
-            if (gap.parting && !(gap.parting == Parting::Room && is_stretched))
-                begins.push_back(gap.end);
-        }
-        return begins;
-    }
-
-    const std::vector<DrawnCharacter>& characters_;
-    const int direction_;
-    const bool is_upright_;
-    const double size_;
-    const std::optional<TableGrid>& table_;
-    const LineTexts& lines_;
-    const CellColumns& columns_;
-    double blank_ = 0;  // the widest that the text draws
+    const std::vector<DrawnText>& texts_;
+    std::vector<std::vector<Word>> words_;  // of each text
+    std::vector<std::vector<Part>> parts_;
+    std::set<std::size_t> spelled_;
 };
-
-// What one object draws apart from each other, or did before an edit, is a row of cells. The mark
-// of an item and its text are none, nor are words with others between them.
-void mark_cells(std::vector<TextObject>& objects, const LineTexts& lines) {
-    std::unordered_map<std::uint64_t, std::vector<TextObject*>> rows;
-    for (TextObject& object : objects)
-        rows[object.id % next_cell_id].push_back(&object);
-    for (auto& [id, cells] : rows) {
-        const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front()->text));
-        const auto begins_cell = [&](const TextObject* one, const TextObject* next) {
-            const double size = std::abs(one->size);
-            return one->direction != 0 || !lines.fill(one->room.bottom + depth_of_type * size,
-                                                      one->room.right, next->room.left, size);
-        };
-        const bool is_row = std::ranges::adjacent_find(cells, begins_cell) != cells.end();
-        for (TextObject* cell : cells)
-            cell->is_cell = is_row && !is_item;
-    }
-}
 
 }  // namespace
 
-std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts,
-                                   const std::optional<TableGrid>& table) {
+std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts, const DrawnShapes& shapes) {
     // A row that an edit has parted already has the ids that its cells would get.
     std::unordered_set<std::uint64_t> parted;
     for (const DrawnText& text : texts) {
         if (text.object.id >= next_cell_id) parted.insert(text.object.id % next_cell_id);
     }
-    const LineTexts lines(texts);
-    const auto find_cells = [&](const CellColumns& columns) {
-        std::vector<TextObject> found;
-        for (const DrawnText& text : texts) {
-            if (std::ranges::all_of(text.characters, draws_nothing)) continue;
-            if (parted.contains(text.object.id % next_cell_id)) {
-                found.push_back(with_characters(text.object, text.characters));
-                continue;
-            }
-            TextObject object = text.object;
-            const auto cells = CellSearch(text, table, lines, columns).run();
-            for (const std::vector<DrawnCharacter>& cell : cells) {
-                found.push_back(with_characters(object, cell));
-                object.id += next_cell_id;
-            }
+    const TextParts all(texts, shapes);
+    std::vector<TextObject> found;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        const DrawnText& text = texts[i];
+        if (std::ranges::all_of(text.characters, draws_nothing)) continue;
+        std::vector<Part> parts = all.of(i);
+        const bool was_parted = parted.contains(text.object.id % next_cell_id);
+        if (parts.size() == 1 || was_parted) {
+            parts.resize(1);
+            parts.front().characters = text.characters;
+            parts.front().begins_column |= text.object.id >= next_cell_id;
         }
-        mark_cells(found, lines);
-        return found;
-    };
-    std::vector<TextObject> found = find_cells({});
-    if (const CellColumns columns(found); !columns.empty()) found = find_cells(columns);
+        if (all.is_spelled(i))
+            std::erase_if(parts.front().characters, [](const DrawnCharacter& blank) {
+                return draws_nothing(blank) && blank.advance.empty();
+            });
+        TextObject object = text.object;
+        for (const Part& part : parts) {
+            TextObject& cell = found.emplace_back(with_characters(object, part.characters));
+            cell.begins_cell = part.begins_column;
+            cell.cell = part.cell;
+            object.id += next_cell_id;
+        }
+        // The mark of an item and its text are no cells, nor are words with others between them.
+        const std::span cells = std::span(found).last(parts.size());
+        const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front().text));
+        const bool is_row = was_parted || (!is_item && cells.size() > 1 &&
+                                           std::ranges::any_of(cells, &TextObject::begins_cell));
+        for (TextObject& cell : cells)
+            cell.is_cell = is_row;
+    }
     return found;
 }
 

@@ -116,7 +116,7 @@ bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, dou
         first, end, [&](const Rule& rule) { return rule.begin <= across && across <= rule.end; });
 }
 
-std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
+std::optional<Rect> TableGrid::cell_at(Point point) const {
     std::optional<Extent> across, upward = Extent{point.y, point.y};
     // The side of a box to tick, or a line to write on, is no border of the cell that it stands in:
     // the second time they are told from those.
@@ -125,7 +125,7 @@ std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
         if (across) upward = rules_around(row_rules, point.y, *across);
         if (!across || !upward) return std::nullopt;
     }
-    return Cell{across->begin, across->end, upward->begin, upward->end};
+    return Rect{across->begin, upward->begin, across->end, upward->end};
 }
 
 std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {

@@ -26,15 +26,8 @@ struct TableGrid {
     // Whether one of these stands between two places on a line at `across`.
     static bool part(const std::vector<Rule>& rules, double from, double to, double across);
 
-    struct Cell {
-        double left = 0;
-        double right = 0;
-        double bottom = 0;
-        double top = 0;
-        auto operator<=>(const Cell&) const = default;
-    };
     // None for a point that rules do not enclose.
-    std::optional<Cell> cell_at(Point point) const;
+    std::optional<Rect> cell_at(Point point) const;
 };
 
 // None when the page has no rules, or a single frame only.

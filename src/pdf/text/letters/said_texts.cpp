@@ -32,7 +32,7 @@ std::u32string text_of(FPDF_PAGEOBJECTMARK mark) {
 }
 
 // A drawn character and which of the texts it stands in.
-struct Place {
+struct DrawnPlace {
     const DrawnCharacter* drawn;
     std::size_t text;
 };
@@ -48,7 +48,7 @@ class Laying {
 
     std::vector<std::vector<DrawnCharacter>> run() {
         std::u32string drawn;
-        for (const Place& place : places_)
+        for (const DrawnPlace& place : places_)
             drawn += place.drawn->code;
         const std::vector<std::size_t> same = match_words(drawn, said_);
         std::size_t next = 0;  // of what is drawn
@@ -94,7 +94,7 @@ class Laying {
 
     // Goes with its neighbour, whatever becomes of that.
     void add_undrawn(std::size_t letter, std::size_t next) {
-        const Place& neighbour = places_[next > 0 ? next - 1 : next];
+        const DrawnPlace& neighbour = places_[next > 0 ? next - 1 : next];
         DrawnCharacter character = *neighbour.drawn;
         character.code = said_[letter];
         const Point origin = character.origin;
@@ -103,7 +103,7 @@ class Laying {
     }
 
     const std::u32string& said_;
-    std::vector<Place> places_;
+    std::vector<DrawnPlace> places_;
     std::vector<std::vector<DrawnCharacter>> result_;
 };
 

@@ -43,8 +43,8 @@ void find_blanks(std::vector<TextObject>& objects) {
 }  // namespace
 
 std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
-                                          const std::optional<TableGrid>& table) {
-    std::vector<TextObject> found = read_cells(DrawnTexts(page).read(reading), table);
+                                          const DrawnShapes& shapes) {
+    std::vector<TextObject> found = read_cells(DrawnTexts(page).read(reading), shapes);
     find_blanks(found);
     return found;
 }

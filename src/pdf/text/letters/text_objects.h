@@ -7,7 +7,7 @@
 
 #include "base/geometry.h"
 #include "pdf/pdfium_owners.h"
-#include "pdf/text/grid/table_grid.h"
+#include "pdf/text/grid/drawn_shapes.h"
 
 namespace orvan::pdf {
 
@@ -38,14 +38,15 @@ struct TextObject {
     std::vector<float> gaps;       // between its words
     double spacing = 0;            // between the letters of a word
     bool is_cell = false;          // others stand beside it in the same object
+    bool begins_cell = false;      // in another column than what stands before it
+    std::optional<Rect> cell;      // that drawn lines make around it, on the page turned for it
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.
-// What stands on both sides of a rule of the table is in two cells. The page forgets what it says
-// of them. Throws AppError.
+// `shapes` are those that part its cells. The page forgets what it says of them. Throws AppError.
 std::vector<TextObject> read_text_objects(const Page& page,
                                           TextReading reading = TextReading::AsSaid,
-                                          const std::optional<TableGrid>& table = std::nullopt);
+                                          const DrawnShapes& shapes = {});
 
 // Whether the page says what some of its texts read as.
 bool has_said_texts(const Page& page);

@@ -43,7 +43,8 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers) {
 // Rows of a table may be numbered as well: but their numbers have a heading, each row has something
 // to it, and most an amount. Lines are counted also where nothing is written, and many of them
 // begin in the middle of a sentence.
-bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows) {
+bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows,
+                  const std::vector<PlacedText>& all) {
     constexpr std::size_t fewest = 8;   // that need not tell of the page's first line
     constexpr double margin_gap = 0.5;  // type sizes
     const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
@@ -58,7 +59,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const bool is_counted = number != numbers.end() && number->row == row;
         const std::span texts = std::span(rows[row].texts).subspan(is_counted ? 1 : 0);
-        if (!texts.empty() && texts.front()->bounds.left < margin) return false;
+        if (!texts.empty() && all[texts.front()].bounds.left < margin) return false;
         if (!is_counted) continue;
         ++number;
         if (texts.empty()) {
@@ -67,8 +68,8 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
                      (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
             continue;
         }
-        amounts += texts.back()->content == LineContent::Figure;
-        going_on += u_islower(code_points(trimmed(texts.front()->run.text))[0]) != 0;
+        amounts += all[texts.back()].content == LineContent::Figure;
+        going_on += u_islower(code_points(trimmed(all[texts.front()].run.text))[0]) != 0;
     }
     return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
 }
@@ -84,14 +85,11 @@ std::optional<int> line_number_in(const TextRun& run) {
 
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     if (texts.empty()) return {};
-    std::vector<PlacedText*> all;
-    for (PlacedText& text : texts)
-        all.push_back(&text);
-    const std::vector<TextRow> rows = find_rows(all);
+    const std::vector<TextRow> rows = find_rows(rooms_of(texts));
     std::vector<Number> outer;
     for (std::size_t row = 0; row < rows.size(); ++row) {
-        const PlacedText* text = rows[row].texts.front();
-        if (const auto value = line_number_in(text->run)) outer.push_back({text, row, *value});
+        const PlacedText& text = texts[rows[row].texts.front()];
+        if (const auto value = line_number_in(text.run)) outer.push_back({&text, row, *value});
     }
     if (outer.empty()) return {};
     // Only those in the margin.
@@ -100,7 +98,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     const double margin = place(std::ranges::min(outer, {}, begin_of)).right;
     std::erase_if(outer, [&](const Number& number) { return begin_of(number) >= margin; });
     std::vector<Number> numbers = longest_count(outer);
-    if (numbers.empty() || !are_of_lines(numbers, rows)) return {};
+    if (numbers.empty() || !are_of_lines(numbers, rows, texts)) return {};
     std::vector<PlacedText> taken, rest;
     for (PlacedText& text : texts) {
         const bool is_taken = std::ranges::find(numbers, &text, &Number::text) != numbers.end();

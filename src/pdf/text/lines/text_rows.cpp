@@ -12,13 +12,6 @@ namespace orvan::pdf {
 
 namespace {
 
-// From left to right, and as they are painted where they begin together: a page's texts lie in
-// that order.
-void sort_by_place(std::vector<PlacedText*>& texts) {
-    std::ranges::sort(texts, {},
-                      [](const PlacedText* text) { return std::pair(text->bounds.left, text); });
-}
-
 bool share_height(const Rect& a, const Rect& b) {
     const double overlap = std::min(a.top, b.top) - std::max(a.bottom, b.bottom);
     return overlap >= 0.45 * std::min(a.height(), b.height());
@@ -42,28 +35,33 @@ struct BaseLine {
     double baseline = 0;
     double size = 0;
     Rect band;
-    std::vector<PlacedText*> texts{};
+    std::vector<TextRoom> texts{};
 };
 
-std::vector<BaseLine> find_base_lines(const std::vector<PlacedText*>& texts) {
-    std::vector<PlacedText*> sorted = texts;
-    sort_by_place(sorted);
+// From left to right, and as they are painted where they begin together.
+void sort_by_place(std::vector<TextRoom>& texts) {
+    std::ranges::sort(texts, {},
+                      [](const TextRoom& text) { return std::pair(text.bounds.left, text.index); });
+}
+
+std::vector<BaseLine> find_base_lines(std::vector<TextRoom> texts) {
+    sort_by_place(texts);
     std::multimap<double, BaseLine> lines;
-    for (PlacedText* text : sorted) {
-        const double size = std::abs(text->run.size);
-        const double baseline = text->bounds.bottom + depth_of_type * size;
+    for (const TextRoom& text : texts) {
+        const double size = text.size;
+        const double baseline = text.bounds.bottom + depth_of_type * size;
         const double reach = same_line * size;
         const auto end = lines.upper_bound(baseline + reach);
         const auto known =
             std::find_if(lines.lower_bound(baseline - reach), end, [&](const auto& line) {
                 const double other = line.second.size;
                 return std::min(size, other) >= 0.8 * std::max(size, other) &&
-                       text->bounds.left < line.second.band.right + widest_gap * size;
+                       text.bounds.left < line.second.band.right + widest_gap * size;
             });
         BaseLine& line =
             known != end ? known->second
-                         : lines.emplace(baseline, BaseLine{baseline, size, text->bounds})->second;
-        line.band = united(line.band, text->bounds);
+                         : lines.emplace(baseline, BaseLine{baseline, size, text.bounds})->second;
+        line.band = united(line.band, text.bounds);
         line.texts.push_back(text);
     }
     std::vector<BaseLine> found;
@@ -79,8 +77,8 @@ struct RowOfLines {
     explicit RowOfLines(const BaseLine& line) : first(line) { add(line); }
 
     void add(const BaseLine& line) {
-        row.band = lines.empty() ? line.band : united(row.band, line.band);
-        row.texts.insert(row.texts.end(), line.texts.begin(), line.texts.end());
+        band = lines.empty() ? line.band : united(band, line.band);
+        texts.insert(texts.end(), line.texts.begin(), line.texts.end());
         lines.push_back(line.band);
     }
 
@@ -88,7 +86,7 @@ struct RowOfLines {
     double distance(const BaseLine& line) const {
         // What is smaller by far only lies on it, as a form does on the word "DRAFT".
         constexpr double smallest = 0.2;
-        if (line.size < smallest * first.size || !share_height(row.band, line.band))
+        if (line.size < smallest * first.size || !share_height(band, line.band))
             return unlimited;
         const double distance = std::abs(first.baseline - line.baseline);
         const auto holds = [&](const Rect& other) {
@@ -100,14 +98,15 @@ struct RowOfLines {
     }
 
     BaseLine first;
-    TextRow row;
+    Rect band;
+    std::vector<TextRoom> texts;
     std::vector<Rect> lines;
 };
 
 }  // namespace
 
-std::vector<TextRow> find_rows(const std::vector<PlacedText*>& texts) {
-    std::vector<BaseLine> lines = find_base_lines(texts);
+std::vector<TextRow> find_rows(std::vector<TextRoom> texts) {
+    std::vector<BaseLine> lines = find_base_lines(std::move(texts));
     std::ranges::stable_sort(lines, std::greater(), &BaseLine::size);
     std::multimap<double, RowOfLines> found;  // by their baselines
     for (const BaseLine& line : lines) {
@@ -129,11 +128,20 @@ std::vector<TextRow> find_rows(const std::vector<PlacedText*>& texts) {
     }
     std::vector<TextRow> rows;
     for (auto& [baseline, row] : found) {
-        sort_by_place(row.row.texts);
-        rows.push_back(std::move(row.row));
+        sort_by_place(row.texts);
+        TextRow& found_row = rows.emplace_back(TextRow{row.band, {}});
+        for (const TextRoom& text : row.texts)
+            found_row.texts.push_back(text.index);
     }
     std::ranges::stable_sort(rows, std::greater(), [](const TextRow& row) { return row.band.top; });
     return rows;
+}
+
+std::vector<TextRoom> rooms_of(const std::vector<PlacedText>& texts) {
+    std::vector<TextRoom> rooms;
+    for (const PlacedText& text : texts)
+        rooms.push_back({text.bounds, std::abs(text.run.size), rooms.size()});
+    return rooms;
 }
 
 }  // namespace orvan::pdf

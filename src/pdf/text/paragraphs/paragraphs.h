@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "pdf/text/grid/table_grid.h"
 #include "pdf/text/lines/line_shape.h"
 #include "pdf/text/page_text_layout.h"
 
@@ -16,6 +15,8 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_cell = false;  // of a row that is drawn as one text
+    bool begins_cell = false;
+    std::optional<Rect> cell{};  // as in TextObject
     // Its end or beginning is of a script that has no blanks between words.
     bool ends_without_blank = false;
     bool begins_without_blank = false;
@@ -58,8 +59,7 @@ struct TextLine {
 
 // From the top down, and from left to right: those of each cell that rules enclose, and of the page
 // outside of them. The texts are moved into the lines.
-std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts,
-                                                  const std::optional<TableGrid>& table);
+std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts);
 
 // Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
 // all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "pdf/text/grid/drawn_shapes.h"
-#include "pdf/text/grid/table_grid.h"
 #include "pdf/text/page_model.h"
 #include "pdf/text/paragraphs/paragraphs.h"
 
@@ -15,7 +14,6 @@ struct Surroundings {
     Rect paper;                   // as far as it is seen
     std::size_t page_number = 0;  // from 1
     DrawnShapes shapes;
-    std::optional<TableGrid> table;
 };
 
 // What each of the paragraphs is, in their order. They are all that run one way.

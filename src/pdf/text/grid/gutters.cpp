@@ -1,0 +1,244 @@
+#include "gutters.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "base/unicode.h"
+#include "pdf/text/letters/folding.h"
+#include "pdf/text/letters/text_objects.h"
+#include "pdf/text/letters/word_gaps.h"
+#include "pdf/text/lines/line_shape.h"
+#include "pdf/text/lines/text_rows.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+std::vector<WordRow> find_word_rows(std::vector<Word> words) {
+    std::vector<TextRoom> rooms;
+    for (const Word& word : words) {
+        const Rect room{word.edges.left, word.baseline - depth_of_type * word.size,
+                        word.edges.right, word.baseline + height_of_type * word.size};
+        rooms.push_back({room, word.size, rooms.size()});
+    }
+    std::vector<WordRow> rows;
+    for (const TextRow& found : find_rows(std::move(rooms))) {
+        WordRow& row = rows.emplace_back();
+        for (const std::size_t place : found.texts) {
+            Word& word = words[place];
+            const bool lies_on_other =
+                !row.empty() && word.edges.left < row.back().edges.right - 0.5 * word.size;
+            if (lies_on_other) {
+                row.back().edges.right = std::max(row.back().edges.right, word.edges.right);
+            } else {
+                row.push_back(std::move(word));
+            }
+        }
+    }
+    return rows;
+}
+
+// Than a blank: a gap that may part columns.
+constexpr double wider = 1.2;
+
+// Before the word; without end at the ends of the row.
+Edges gap_before(const WordRow& row, std::size_t word) {
+    return {word == 0 ? -INFINITY : row[word - 1].edges.right,
+            word == row.size() ? INFINITY : row[word].edges.left};
+}
+
+double width_of(const Edges& gap) {
+    return gap.right - gap.left;
+}
+
+// Of the page's words, in type sizes.
+double usual_blank(const std::vector<WordRow>& rows) {
+    std::vector<double> gaps;
+    for (const WordRow& row : rows) {
+        for (std::size_t i = 1; i < row.size(); ++i) {
+            const double gap = width_of(gap_before(row, i)) / row[i].size;
+            const bool are_figures = row[i - 1].is_figure && row[i].is_figure;
+            if (gap > widest_kern && gap < 1 && !are_figures) gaps.push_back(gap);
+        }
+    }
+    if (gaps.empty()) return 0.28;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    return std::clamp(*middle, 0.2, widest_spacing);
+}
+
+// Whether the gap before the word is one of several that are all as wide: those of one sentence.
+bool is_one_of_many(const WordRow& row, std::size_t word) {
+    constexpr int fewest = 4;
+    const double gap = width_of(gap_before(row, word));
+    const auto is_alike = [&](std::size_t other) {
+        return other > 0 && other < row.size() &&
+               !(row[other - 1].is_figure && row[other].is_figure) &&
+               std::abs(width_of(gap_before(row, other)) - gap) < same_place;
+    };
+    int count = 1;
+    for (std::size_t i = word - 1; count < fewest && is_alike(i); --i)
+        ++count;
+    for (std::size_t i = word + 1; count < fewest && is_alike(i); ++i)
+        ++count;
+    return count == fewest;
+}
+
+// Tells for each word how wide the blank before it would be. Lines are stretched to the edges of
+// their column: their blanks are as wide as those beside them.
+void find_blanks(std::vector<WordRow>& rows) {
+    constexpr double widest_stretched = 0.7;  // type sizes
+    const double usual = usual_blank(rows);
+    for (WordRow& row : rows) {
+        std::vector<double> blanks{0};
+        for (std::size_t i = 1; i < row.size(); ++i) {
+            const double gap = width_of(gap_before(row, i)), size = row[i].size;
+            const bool are_figures = row[i - 1].is_figure && row[i].is_figure;
+            const double widest = is_one_of_many(row, i)    ? gap
+                                  : gap < widest_gap * size ? widest_stretched * size
+                                                            : 0;
+            blanks.push_back(are_figures ? 0 : std::min(gap, widest));
+        }
+        blanks.push_back(0);
+        for (std::size_t i = row.size(); i-- > 1;) {
+            const double drawn = std::max(row[i - 1].blank, row[i].blank);
+            row[i].blank =
+                std::max({drawn > 0 ? drawn : usual * row[i].size, blanks[i - 1], blanks[i + 1]});
+        }
+    }
+}
+
+// What a row leaves free of a gap above or below it.
+struct Opening {
+    Edges free;
+    std::optional<double> width{};  // of the row's own gap there, if it has words on both sides
+    bool is_blank = false;          // between words of one column
+};
+
+Opening opening_in(const WordRow& row, const Edges& gap) {
+    Opening widest;
+    const auto first = std::ranges::lower_bound(row, gap.left, {},
+                                                [](const Word& word) { return word.edges.right; });
+    for (auto next = static_cast<std::size_t>(first - row.begin());; ++next) {
+        const Edges own = gap_before(row, next);
+        const Edges free{std::max(own.left, gap.left), std::min(own.right, gap.right)};
+        if (width_of(free) > width_of(widest.free)) {
+            widest = {free};
+            if (std::isfinite(width_of(own))) {
+                widest.width = width_of(own);
+                widest.is_blank = width_of(own) < row[next].blank + same_place;
+            }
+        }
+        if (next == row.size() || row[next].edges.left > gap.right) return widest;
+    }
+}
+
+// In type sizes: more white than that parts columns. No sentence has figures side by side.
+constexpr double white_of_words = 2.05, white_of_figures = 1.2;
+
+// How much white parts the word from the one before it, together with what the gap goes on through
+// in the rows above and below: in type sizes.
+double white_before(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr int most_rows = 3;                      // each way
+    constexpr double farthest = 8, narrowest = 0.15;  // type sizes
+    Edges gap = gap_before(rows[row], word);
+    const double width = width_of(gap), size = rows[row][word].size;
+    if (width < wider * rows[row][word].blank) return 0;
+    double white = width;
+    bool goes_through = false;
+    for (const int way : {-1, 1}) {
+        double last = rows[row][word].baseline;
+        int count = 0;
+        for (std::size_t i = row + way; i < rows.size() && count < most_rows; i += way) {
+            const double baseline = rows[i].front().baseline;
+            const Opening opening = opening_in(rows[i], gap);
+            if (std::abs(baseline - last) > farthest * size || opening.is_blank ||
+                width_of(opening.free) < narrowest * size)
+                break;
+            if (!opening.width) continue;
+            gap = opening.free;
+            last = baseline;
+            white += std::min(width, *opening.width);
+            ++count;
+            goes_through = true;
+        }
+    }
+    return goes_through ? white / size : 0;
+}
+
+bool is_dots(const Word& word) {
+    return word.letters.find_first_not_of(U'.') == word.letters.npos;
+}
+
+// In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
+// many of them have nothing behind them.
+bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
+    constexpr int fewest = 2;
+    return content_of(mark.letters) == LineContent::Mark &&
+           std::ranges::count_if(rows, [&](const WordRow& row) {
+               return row.back().letters == mark.letters &&
+                      std::abs(row.back().edges.left - mark.edges.left) < same_place;
+           }) >= fewest;
+}
+
+// Marks of items belong to the text behind them. Numbers may as well be a column of a table.
+bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind) {
+    const Word& mark = row[text - 1];
+    if (row[text].is_figure || !is_item_mark(utf8_of(mark.letters))) return false;
+    if (text > 1 && width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
+    const bool is_number = std::ranges::all_of(mark.letters, u_isdigit);
+    return !is_number || (text == 1 && columns_behind < 2);
+}
+
+// Numbers that stand apart are two. What has signs between its thousands doesn't go on behind a
+// blank.
+bool are_two_numbers(const Word& before, const Word& next, double gap) {
+    const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;
+    return u_isdigit(before.letters.back()) && u_isdigit(next.letters.front()) &&
+           gap > std::max((has_signs ? 0.4 : 0.6) * next.size, 1.5 * next.blank);
+}
+
+}  // namespace
+
+std::vector<WordRow> find_columns(std::vector<Word> words,
+                                  const std::vector<TableGrid::Rule>& rules) {
+    // People write two or three blanks in a sentence.
+    constexpr double most_blanks = 4;
+    std::vector<WordRow> rows = find_word_rows(std::move(words));
+    find_blanks(rows);
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        std::size_t columns = 0;  // behind the word
+        for (std::size_t i = rows[row].size(); i-- > 1;) {
+            const Word& before = rows[row][i - 1];
+            Word& word = rows[row][i];
+            const Edges opening = gap_before(rows[row], i);
+            const double gap = width_of(opening);
+            const double middle = word.baseline + middle_of_type * word.size;
+            const bool is_one_text = before.text == word.text;
+            const double widest = std::max(widest_gap * std::max(before.size, word.size),
+                                           is_one_text ? 3.5 * word.blank : 0);
+            const bool is_stretched = is_one_text && gap <= wider * word.stretched_blank;
+            const bool are_parted = TableGrid::part(rules, opening.left, opening.right, middle) ||
+                                    (gap > widest && !is_stretched) ||
+                                    // People write on it: what follows begins anew.
+                                    (before.letters.ends_with(U"___") && gap > word.blank) ||
+                                    are_two_numbers(before, word, gap) ||
+                                    is_between_sides(rows, before);
+            const double enough =
+                before.is_figure && word.is_figure ? white_of_figures : white_of_words;
+            const bool may_be_parted = !is_stretched && (gap > most_blanks * word.blank ||
+                                                         white_before(rows, row, i) > enough);
+            word.begins_column =
+                are_parted || (may_be_parted && !is_dots(before) && !is_dots(word) &&
+                               !is_mark_of(rows[row], i, columns));
+            columns += word.begins_column;
+        }
+    }
+    return rows;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pdf/text/page_model.h"
+#include "table_grid.h"
+
+namespace orvan::pdf {
+
+// Letters with no blank between them, on the page turned for them.
+struct Word {
+    std::size_t text = 0;  // that draws it
+    Edges edges;
+    double baseline = 0;
+    double size = 0;   // of the type
+    double blank = 0;  // the widest that its text draws; on its row, the least that parts words
+    double stretched_blank = 0;  // where the text is stretched to the edges of its column
+    std::u32string letters{};
+    std::optional<Rect> cell{};  // that lines make around it
+    bool is_figure = false;
+    bool begins_column = false;  // another one than the word before it
+};
+
+// Side by side, from left to right. What lies on others is no part of it.
+using WordRow = std::vector<Word>;
+
+// Columns need no lines between them: where they stand side by side, a gap goes through the rows.
+// `rules` are the upright lines that are drawn.
+std::vector<WordRow> find_columns(std::vector<Word> words,
+                                  const std::vector<TableGrid::Rule>& rules);
+
+}  // namespace orvan::pdf
