@@ -8,9 +8,9 @@
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
+#include "gap_reading.h"
 #include "page_reading.h"
 #include "pdf/text/letters/folding.h"
-#include "scanned_lines.h"
 #include "table_headings.h"
 
 namespace orvan::redact {
@@ -200,8 +200,9 @@ FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page
     }
     const PatternId pattern = std::get<PatternId>(spec.query);
     std::vector<ReadText> readings = read_on(page);
-    if (blocks == Blocks::OfOneScan && knows_line_ends(pattern))
-        std::ranges::move(read_over_scanned_lines(page), std::back_inserter(readings));
+    if (blocks != Blocks::Apart && knows_line_ends(pattern))
+        std::ranges::move(read_over_gaps(page, blocks == Blocks::OfOneScan),
+                          std::back_inserter(readings));
     for (const ReadText& reading : readings)
         PatternSearch(pattern, page, reading).find(found.places);
     drop_inner(found.places);

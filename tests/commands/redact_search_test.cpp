@@ -279,6 +279,7 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEndsOfScans) {
         {"0113 496", "0123", {"0113 496 0123"}},
         {"0113 496 0123", "13", {"0113 496 0123"}},
         {"1250", "3000", {}},
+        {"+49 ) Tj 1 0 0 1 255 700 Tm (171 ", "234", {"+49 171 234"}},
     };
     for (const auto& [last, next, texts] : cases) {
         open_scan(
