@@ -3,12 +3,14 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
 #include "page_reading.h"
 #include "pdf/text/letters/folding.h"
+#include "scanned_lines.h"
 #include "table_headings.h"
 
 namespace orvan::redact {
@@ -183,8 +185,12 @@ FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page
         drop_inner(found.places);
         return found;
     }
-    for (const ReadText& reading : read_on(page))
-        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found.places);
+    const PatternId pattern = std::get<PatternId>(spec.query);
+    std::vector<ReadText> readings = read_on(page);
+    if (blocks == Blocks::OfOneScan && knows_line_ends(pattern))
+        std::ranges::move(read_over_scanned_lines(page), std::back_inserter(readings));
+    for (const ReadText& reading : readings)
+        PatternSearch(pattern, page, reading).find(found.places);
     drop_inner(found.places);
     return found;
 }
