@@ -103,7 +103,7 @@ bool has_boxes(const std::vector<Word>& words, const std::vector<Word>& before,
 
 // They need no table around them.
 TableGrid lines_between_columns(const DrawnShapes& shapes) {
-    constexpr double shortest = 36;  // some lines of text
+    constexpr double shortest = 72;  // several lines of text
     TableGrid lines;
     for (const Rect& rule : shapes.rules) {
         if (rule.height() > shortest)
