@@ -315,6 +315,7 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
         {"phoneNumbers", "(011) Tj T* (012) Tj T* (013) Tj T* (014) Tj", {}},
         {"phoneNumbers", "[(1,019)-2000(642)-2000(690)] TJ", {}},
         {"phoneNumbers", "(0307) Tj T* (0511.91) Tj", {}},
+        {"phoneNumbers", "[(0113 496 0456)-2500(1250)-2500(3000)] TJ", {"0113 496 0456"}},
         {"phoneNumbers", "[(+381)-2000(64)-2000(1234)-2000(567)] TJ", {"+381 64 1234 567"}},
         {"dates", "(page 10.) Tj T* (11. Link) Tj", {}},
         {"dates", "(4 May) Tj T* (19 May) Tj", {"4 May", "19 May"}},
