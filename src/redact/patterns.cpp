@@ -94,6 +94,14 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     return name;
 }
 
+// "4012345001235 (GTIN)"
+bool is_named_behind(std::string_view text, const PatternMatch& number) {
+    std::string_view behind = text.substr(number.end);
+    behind.remove_prefix(std::min(behind.find_first_not_of(" \n"), behind.size()));
+    constexpr std::string_view names[] = {"(GTIN)", "(GLN)", "(EAN)", "(ISBN)", "(IMEI)"};
+    return std::ranges::any_of(names, [&](auto name) { return behind.starts_with(name); });
+}
+
 }  // namespace
 
 std::span<const PatternRow> pattern_catalogue() {
@@ -116,6 +124,8 @@ std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
         return matches;
     }
     Numbers numbers = read_numbers(text, find_form(form_of(PatternId::Dates), text));
+    for (std::vector<PatternMatch>* found : {&numbers.phones, &numbers.cards})
+        std::erase_if(*found, [&](const auto& match) { return is_named_behind(text, match); });
     if (id == PatternId::CreditCards) return std::move(numbers.cards);
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);

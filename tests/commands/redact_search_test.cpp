@@ -238,6 +238,8 @@ TEST_F(RedactionSearch, PhoneNumbersBesideOthers) {
         open({"Card 4539 5787 6362 1486 " + std::string(behind)});
         EXPECT_EQ(found_pattern("creditCards"), Texts{"4539 5787 6362 1486"}) << behind;
     }
+    open({"KR3M 4012345001235 \\(GTIN\\), card 4539578763621486 \\(Ana Kos\\)"});
+    EXPECT_EQ(found_pattern("creditCards"), Texts{"4539578763621486"});
     open({"4539 5787 6362 1486 5555 5555 5555 4444"});
     EXPECT_EQ(found_pattern("creditCards"), (Texts{"4539 5787 6362 1486", "5555 5555 5555 4444"}));
     open({"born 12 March 1984 Mary Maynard, 3 April 85 May Smith"});
