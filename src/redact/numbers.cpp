@@ -223,9 +223,17 @@ class NumberReader {
         const std::string_view before = plain(place_of(first, group));
         const bool is_whole = is_surely_phone(before) && has_usual_length(before);
         const bool begins_above = first_in_line(group - 1) <= first && !lacks_pairs(before);
+        return is_whole || begins_another(group) || (begins_above && are_rows(group));
+    }
+
+    // With a dialling code, and with enough digits behind it.
+    bool begins_another(std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        const bool begins_another = plain_[begin] == '0' && end - begin > 2;
-        return is_whole || begins_another || (begins_above && are_rows(group));
+        if (plain_[begin] != '0' || end - begin <= 2) return false;
+        std::size_t last = group;
+        while (last + 1 < groups_.size() && goes_on(last))
+            ++last;
+        return count_digits(plain(place_of(group, last + 1))) >= fewest_phone_digits;
     }
 
     std::size_t first_in_line(std::size_t group) const {

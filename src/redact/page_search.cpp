@@ -3,12 +3,14 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
 #include "page_reading.h"
 #include "pdf/text/letters/folding.h"
+#include "scanned_lines.h"
 #include "table_headings.h"
 
 namespace orvan::redact {
@@ -19,6 +21,27 @@ constexpr char32_t soft_hyphen = 0xAD;
 
 enum class LineEnds { Kept, Joined };
 enum class SoftHyphens { Nothing, Hyphens };
+
+bool is_inside(const Part& part, const Part& other) {
+    return part.block == other.block && part.start >= other.start && part.end <= other.end;
+}
+
+bool covers(const FoundPhrase& phrase, const FoundPhrase& other) {
+    return std::ranges::all_of(other, [&](const Part& part) {
+        return std::ranges::any_of(phrase,
+                                   [&](const Part& around) { return is_inside(part, around); });
+    });
+}
+
+// Whether it begins or ends within the other one.
+bool cuts(const FoundPhrase& phrase, const FoundPhrase& other) {
+    const auto meets = [&](const Part& part) {
+        return std::ranges::any_of(other, [&](const Part& one) {
+            return part.block == one.block && part.start < one.end && one.start < part.end;
+        });
+    };
+    return std::ranges::any_of(phrase, meets) && !covers(phrase, other);
+}
 
 // Kinds of personal data in what is read on.
 class PatternSearch {
@@ -39,7 +62,10 @@ class PatternSearch {
         }
         for (const auto& [begin, end] : found_) {
             FoundPhrase parts = parts_of(begin, end);
-            if (!reading_.is_row || parts.size() > 1) found.insert(std::move(parts));
+            // What a text holds to its end begins nothing that goes on in the next column.
+            const auto is_cut = [&](const FoundPhrase& known) { return cuts(parts, known); };
+            if (!reading_.is_row || (parts.size() > 1 && std::ranges::none_of(found, is_cut)))
+                found.insert(std::move(parts));
         }
     }
 
@@ -130,17 +156,6 @@ class PatternSearch {
     std::set<std::pair<std::size_t, std::size_t>> found_;  // places in the reading
 };
 
-bool is_inside(const Part& part, const Part& other) {
-    return part.block == other.block && part.start >= other.start && part.end <= other.end;
-}
-
-bool covers(const FoundPhrase& phrase, const FoundPhrase& other) {
-    return std::ranges::all_of(other, [&](const Part& part) {
-        return std::ranges::any_of(phrase,
-                                   [&](const Part& around) { return is_inside(part, around); });
-    });
-}
-
 // "Kos" in "Ana Kos" when both are looked for, or the begin of a number that goes on elsewhere.
 void drop_inner(std::set<FoundPhrase>& found) {
     std::vector<Part> parts, outer;
@@ -183,8 +198,12 @@ FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page
         drop_inner(found.places);
         return found;
     }
-    for (const ReadText& reading : read_on(page))
-        PatternSearch(std::get<PatternId>(spec.query), page, reading).find(found.places);
+    const PatternId pattern = std::get<PatternId>(spec.query);
+    std::vector<ReadText> readings = read_on(page);
+    if (blocks == Blocks::OfOneScan && knows_line_ends(pattern))
+        std::ranges::move(read_over_scanned_lines(page), std::back_inserter(readings));
+    for (const ReadText& reading : readings)
+        PatternSearch(pattern, page, reading).find(found.places);
     drop_inner(found.places);
     return found;
 }

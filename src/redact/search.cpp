@@ -63,8 +63,9 @@ using PhraseNumbers = std::set<std::size_t>;  // of those that were looked for
 
 // Adds what was found to `phrases`.
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
-                                   const SearchSpec& spec, PhraseNumbers& phrases) {
-    FoundOnPage found = find_on_page(spec, text, Blocks::OfOnePage);
+                                   const SearchSpec& spec, PhraseNumbers& phrases,
+                                   Blocks blocks = Blocks::OfOnePage) {
+    FoundOnPage found = find_on_page(spec, text, blocks);
     phrases.merge(found.phrases);
     std::vector<SearchHit> hits;
     for (const FoundPhrase& place : found.places)
@@ -83,11 +84,14 @@ std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t star
     return rects;
 }
 
+bool is_scan(const std::vector<PageNature>& pages, std::size_t page) {
+    return page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
+}
+
 // Of texts of the pages themselves.
 void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
                  const std::vector<PageNature>& pages) {
     for (const auto& [page, text] : rooms) {
-        const bool is_scan = page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
         std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
             blocks.emplace(block.id, &block);
@@ -100,7 +104,7 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
                 if (block == blocks.end()) continue;
                 const CharacterTable table = pdf::build_character_table(block->second->runs);
                 if (end > table.size()) continue;
-                const auto rects_of = is_scan                                    ? scanned_rooms
+                const auto rects_of = is_scan(pages, page)                       ? scanned_rooms
                                       : block->second->place.direction % 90 != 0 ? letter_rects
                                                                                  : pdf::line_rects;
                 const std::vector<NormRect> places = rects_of(table, start, end);
@@ -251,7 +255,9 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found;
-            found.hits = search_page(page, text, spec, found.phrases);
+            found.hits =
+                search_page(page, text, spec, found.phrases,
+                            is_scan(result.pages, page) ? Blocks::OfOneScan : Blocks::OfOnePage);
             const auto top = std::ranges::find_if(text, is_body);
             if (top == text.end()) return found;
             found.top = *top;

@@ -28,6 +28,18 @@ class RedactionSearch : public OpenFile {
                                   "/Encoding/WinAnsiEncoding>>>>>>>>",
                                   stream_object(content + " ET"), "<</Type/Page/Parent 2 0 R>>"}));
     }
+    // What recognition wrote over its picture.
+    void open_scan(const std::string& words) {
+        OpenFile::open(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
+             "/Resources<</XObject<</X 5 0 R>>/Font<</F1<</Type/Font/Subtype"
+             "/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>>>>>>>",
+             stream_object("q 600 0 0 800 0 0 cm /X Do Q BT 3 Tr /F1 10 Tf " + words + " ET"),
+             stream_object("w",
+                           "/Type/XObject/Subtype/Image/Width 1/Height 1"
+                           "/ColorSpace/DeviceGray/BitsPerComponent 8")}));
+    }
     json search(const json& spec) { return answer("redact_search", {{"spec", spec}}); }
     std::vector<std::string> found(const json& spec) {
         std::vector<std::string> texts;
@@ -48,17 +60,7 @@ using Texts = std::vector<std::string>;
 
 // Recognition guesses where the letters of a word lie.
 TEST_F(RedactionSearch, CoversWholeWordsOfScans) {
-    write_file(pdf,
-               build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
-                          "/Resources<</XObject<</X 5 0 R>>/Font<</F1<</Type/Font/Subtype"
-                          "/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>>>>>>>",
-                          stream_object("q 600 0 0 800 0 0 cm /X Do Q BT 3 Tr /F1 10 Tf "
-                                        "60 700 Td (to XSmithX now) Tj ET"),
-                          stream_object("w",
-                                        "/Type/XObject/Subtype/Image/Width 1/Height 1"
-                                        "/ColorSpace/DeviceGray/BitsPerComponent 8")}));
-    id = program.open(pdf);
+    open_scan("60 700 Td (to XSmithX now) Tj");
     const json spec = {{"query", {{"kind", "phrase"}, {"value", "Smith"}}}};
     const json hit = search(spec)["hits"].at(0);
     EXPECT_EQ(hit["matched"], "Smith");
@@ -267,6 +269,26 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
     }
 }
 
+// Its words stand for themselves, and those of a stretched line far apart.
+TEST_F(RedactionSearch, PhoneNumbersOverLineEndsOfScans) {
+    const struct {
+        const char *last, *next;
+        Texts found;
+    } cases[] = {
+        {"212-", "555-0111", {"212- 555-0111"}},
+        {"0113 496", "0123", {"0113 496 0123"}},
+        {"0113 496 0123", "13", {"0113 496 0123"}},
+        {"1250", "3000", {}},
+    };
+    for (const auto& [last, next, texts] : cases) {
+        open_scan(
+            "1 0 0 1 60 700 Tm (reached ) Tj 1 0 0 1 150 700 Tm (me ) Tj 1 0 0 1 210 700 Tm (" +
+            std::string(last) + " ) Tj 1 0 0 1 60 686 Tm (" + next +
+            " ) Tj 1 0 0 1 150 686 Tm (and ) Tj 1 0 0 1 250 686 Tm (wrote ) Tj");
+        EXPECT_EQ(found_pattern("phoneNumbers"), texts) << last;
+    }
+}
+
 // In lines that are stretched to the edges of their column, in short ones below each other, and not
 // over the columns of a table.
 TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
@@ -293,6 +315,7 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
         {"phoneNumbers", "(011) Tj T* (012) Tj T* (013) Tj T* (014) Tj", {}},
         {"phoneNumbers", "[(1,019)-2000(642)-2000(690)] TJ", {}},
         {"phoneNumbers", "(0307) Tj T* (0511.91) Tj", {}},
+        {"phoneNumbers", "[(0113 496 0456)-2500(1250)-2500(3000)] TJ", {"0113 496 0456"}},
         {"phoneNumbers", "[(+381)-2000(64)-2000(1234)-2000(567)] TJ", {"+381 64 1234 567"}},
         {"dates", "(page 10.) Tj T* (11. Link) Tj", {}},
         {"dates", "(4 May) Tj T* (19 May) Tj", {"4 May", "19 May"}},
@@ -595,17 +618,7 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
 
 // Many programs stretch a word with the blank behind it over the place of the word.
 TEST_F(RedactionSearch, CoversTheLastLetterInScans) {
-    write_file(pdf,
-               build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
-                          "/Resources<</XObject<</X 5 0 R>>/Font<</F1<</Type/Font/Subtype"
-                          "/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>>>>>>>",
-                          stream_object("q 600 0 0 800 0 0 cm /X Do Q BT 3 Tr /F1 10 Tf "
-                                        "60 700 Td (Smith ) Tj 40 0 Td (now ) Tj ET"),
-                          stream_object("w",
-                                        "/Type/XObject/Subtype/Image/Width 1/Height 1"
-                                        "/ColorSpace/DeviceGray/BitsPerComponent 8")}));
-    id = program.open(pdf);
+    open_scan("60 700 Td (Smith ) Tj 40 0 Td (now ) Tj");
     const json rect =
         search({{"query", {{"kind", "phrase"}, {"value", "Smith"}}}})["hits"].at(0)["rect"];
     const double right = (rect["x"].get<double>() + rect["width"].get<double>()) * 600;

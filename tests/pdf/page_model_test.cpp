@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "pdf/text/grid/column_rows.h"
 #include "pdf/text/page_inspection.h"
 #include "support/pdf_builder.h"
@@ -639,6 +641,30 @@ TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
     };
     for (const auto& [what, words, expected] : cases)
         EXPECT_EQ(told(read(words)), expected) << what;
+}
+
+// However near they are: what is white through many lines parts them.
+TEST(PageModel, NarrowColumnsStayApart) {
+    std::vector<Word> words;
+    for (int line = 0; line < 6; ++line) {
+        words.push_back({50, 700.0 - 12 * line, "these words fill a line"});
+        words.push_back({150.8, 700.0 - 12 * line, "and others stand by it"});
+    }
+    EXPECT_EQ(read(words).size(), 2u);
+}
+
+// Rows without lines around them, each drawn as one text.
+TEST(PageModel, GapsThroughSeveralRowsPartCells) {
+    std::string rows = "BT /F1 10 Tf 50 700 Td ";
+    for (const char* row : {"(Dun) -1500 (early) -1500 (off)", "(Ayr) -1500 (early) -1500 (late)",
+                            "(Elm) -1500 (early) -1500 (off)"})
+        rows += "[" + std::string(row) + "] TJ 0 -14 Td ";
+    std::set<std::string> cells;
+    for (const TextBlock& block : read({}, rows + "ET ")) {
+        for (const TextRun& run : block.runs)
+            cells.insert(run.text.substr(run.text.find_first_not_of("\n ")));
+    }
+    EXPECT_EQ(cells, (std::set<std::string>{"Dun", "Ayr", "Elm", "early", "late", "off"}));
 }
 
 TEST(PageModel, ChartsHoldTheirWords) {

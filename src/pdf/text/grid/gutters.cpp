@@ -106,10 +106,15 @@ void find_blanks(std::vector<WordRow>& rows) {
         blanks.push_back(0);
         for (std::size_t i = row.size(); i-- > 1;) {
             const double drawn = std::max(row[i - 1].blank, row[i].blank);
+            row[i].least_blank = drawn > 0 ? drawn : usual * row[i].size;
             row[i].blank =
                 std::max({drawn > 0 ? drawn : usual * row[i].size, blanks[i - 1], blanks[i + 1]});
         }
     }
+}
+
+bool is_dots(const Word& word) {
+    return word.letters.find_first_not_of(U'.') == word.letters.npos;
 }
 
 // What a row leaves free of a gap above or below it.
@@ -117,6 +122,7 @@ struct Opening {
     Edges free;
     std::optional<double> width{};  // of the row's own gap there, if it has words on both sides
     bool is_blank = false;          // between words of one column
+    bool is_in_leader = false;      // beside dots, which stand below each other
 };
 
 Opening opening_in(const WordRow& row, const Edges& gap) {
@@ -130,6 +136,7 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
             widest = {free};
             if (std::isfinite(width_of(own))) {
                 widest.width = width_of(own);
+                widest.is_in_leader = is_dots(row[next - 1]) || is_dots(row[next]);
                 widest.is_blank = width_of(own) < row[next].blank + same_place;
             }
         }
@@ -170,8 +177,29 @@ double white_before(const std::vector<WordRow>& rows, std::size_t row, std::size
     return goes_through ? white / size : 0;
 }
 
-bool is_dots(const Word& word) {
-    return word.letters.find_first_not_of(U'.') == word.letters.npos;
+// Whether a white stripe runs down there through many lines on end, however near columns are. Wide
+// blanks of stretched lines don't stand below each other.
+bool is_on_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr int fewest = 5;
+    constexpr double farthest = 4;  // type sizes
+    const double least = wider * rows[row][word].least_blank, size = rows[row][word].size;
+    Edges stripe = gap_before(rows[row], word);
+    int count = width_of(stripe) > least;
+    for (const int way : {-1, 1}) {
+        double last = rows[row][word].baseline;
+        for (std::size_t i = row + way; i < rows.size() && count > 0 && count < fewest; i += way) {
+            const Opening opening = opening_in(rows[i], stripe);
+            if (std::abs(rows[i].front().baseline - last) > farthest * size ||
+                width_of(opening.free) < least || opening.is_in_leader)
+                break;
+            if (!opening.width) continue;
+            stripe = opening.free;
+            last = rows[i].front().baseline;
+            // The gaps of a table say nothing about a line above it.
+            count += *opening.width < widest_gap * size;
+        }
+    }
+    return count >= fewest;
 }
 
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
@@ -231,7 +259,8 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
             const double enough =
                 before.is_figure && word.is_figure ? white_of_figures : white_of_words;
             const bool may_be_parted = !is_stretched && (gap > most_blanks * word.blank ||
-                                                         white_before(rows, row, i) > enough);
+                                                         white_before(rows, row, i) > enough ||
+                                                         is_on_stripe(rows, row, i));
             word.begins_column =
                 are_parted || (may_be_parted && !is_dots(before) && !is_dots(word) &&
                                !is_mark_of(rows[row], i, columns));

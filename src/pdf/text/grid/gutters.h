@@ -18,6 +18,7 @@ struct Word {
     double size = 0;   // of the type
     double blank = 0;  // the widest that its text draws; on its row, the least that parts words
     double stretched_blank = 0;  // where the text is stretched to the edges of its column
+    double least_blank = 0;      // where it isn't
     std::u32string letters{};
     std::optional<Rect> cell{};  // that lines make around it
     bool is_figure = false;

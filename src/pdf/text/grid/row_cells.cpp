@@ -101,6 +101,18 @@ bool has_boxes(const std::vector<Word>& words, const std::vector<Word>& before,
            !go_on(before, words) && !go_on(words, next);
 }
 
+// They need no table around them.
+TableGrid lines_between_columns(const DrawnShapes& shapes) {
+    constexpr double shortest = 72;  // several lines of text
+    TableGrid lines;
+    for (const Rect& rule : shapes.rules) {
+        if (rule.height() > shortest)
+            lines.column_rules.push_back({(rule.left + rule.right) / 2, rule.bottom, rule.top});
+    }
+    std::ranges::sort(lines.column_rules);
+    return lines;
+}
+
 // A part of a text that stands in one cell.
 struct Part {
     double begin = 0;
@@ -123,7 +135,8 @@ class TextParts {
         for (const auto& [direction, own] : by_direction) {
             if (direction % 90 != 0) continue;
             const Matrix turn = turned_for_reading(direction, false);
-            add(own, find_table_grid(shapes.turned(turn)).value_or(TableGrid()));
+            const DrawnShapes turned = shapes.turned(turn);
+            add(own, find_table_grid(turned).value_or(lines_between_columns(turned)));
         }
     }
 
