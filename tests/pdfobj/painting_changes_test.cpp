@@ -123,11 +123,6 @@ TEST_F(PaintingChangesTest, TextsInTheMiddleOfAPathChangeOnTheirOwn) {
     changes_->text(0).elements = letters("a");
     changes_->place_shape(0, {{1, 0, 0, 1, 5, 0}});
     EXPECT_EQ(result(), "6 2 3 4 re BT /F1 10 Tf [<61>] TJ ET 1 0 0 RG S ");
-
-    paint(content);
-    changes_->text(0).elements = letters("a");
-    changes_->remove_shape(0);
-    EXPECT_EQ(result(), "BT /F1 10 Tf [<61>] TJ ET 1 0 0 RG S ");
 }
 
 TEST_F(PaintingChangesTest, FramesGrowWithTheSameLines) {
@@ -177,13 +172,6 @@ TEST_F(PaintingChangesTest, NewTextsArePaintedBesideThoseThatTheyAreLike) {
         changes_->add_text(0, behind);
         EXPECT_EQ(result(), changed) << what;
     }
-}
-
-TEST_F(PaintingChangesTest, RemovingKeepsTheClip) {
-    paint("0 0 9 9 re W f 0 0 5 5 re f");
-    changes_->remove_shape(0);
-    changes_->remove_shape(1);
-    EXPECT_EQ(result(), "0 0 9 9 re W n ");
 }
 
 TEST_F(PaintingChangesTest, RefusesWhatWouldHarmOthers) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <future>
-#include <numeric>
 #include <utility>
 
 #include "base/packed_values.h"
@@ -35,9 +34,10 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// People wait for the verdict. What was not looked at by then is told.
+// People wait for the verdict. What was not looked at by then is told. Only pages with something
+// new may take longer, each on its own: a slow one among the others must not hide what they show.
 constexpr std::chrono::seconds longest_comparison(8);
-constexpr std::chrono::seconds longest_drawing(20);  // of a few pages
+constexpr std::chrono::seconds longest_drawing(10);
 constexpr std::size_t pages_at_once = 4;
 
 // As the viewer opens it.
@@ -53,6 +53,14 @@ ShownFile show(Engine& engine, const SharedBytes& pdf,
                       state.size() == pdf->size() ? pdf : share(Bytes(state.begin(), state.end())));
 }
 
+// What came to a page that cannot be compared may be anywhere on it.
+morvel::PageHarm all_of(const morvel::DrawnPage& page) {
+    return {.page = page.page,
+            .revision = page.looks.back().revision,
+            .harm = morvel::Harm::Touched,
+            .places = {{0, 0, 1, 1}}};
+}
+
 // All pages of a signed state and of the whole file, by copies of the process side by side.
 class Comparison {
   public:
@@ -62,52 +70,61 @@ class Comparison {
     morvel::PageComparison run() {
         morvel::PageComparison result;
         result.page_count = std::max(states_.before.page_count, states_.after.page_count);
-        const std::size_t parts = (result.page_count + pages_at_once - 1) / pages_at_once;
-        std::vector<std::optional<std::vector<morvel::PageHarm>>> harms(parts);
+        const std::vector<Part> parts = find_parts(result.page_count);
+        std::vector<std::optional<std::vector<morvel::PageHarm>>> harms(parts.size());
         const Clock::time_point end = Clock::now() + longest_comparison;
         std::vector<std::unique_ptr<ForkedServer>> copies(worker_count());
-        // Pages with something new come first: nobody signs over words for lack of time.
-        std::vector<std::size_t> order(parts);
-        std::iota(order.begin(), order.end(), std::size_t{0});
-        std::ranges::stable_partition(order, [&](std::size_t part) {
-            return std::ranges::any_of(later_, [&](const morvel::DrawnPage& page) {
-                return page.page / pages_at_once == part;
-            });
+        run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
+            const auto rest = std::chrono::ceil<std::chrono::seconds>(end - Clock::now());
+            if (rest.count() <= 0) return;
+            const bool has_news = !parts[part].front().looks.empty();
+            harms[part] = ask(copies[worker], parts[part], has_news ? longest_drawing : rest);
         });
-        run_parallel(parts, [&](std::size_t index, std::size_t worker) {
-            if (Clock::now() > end) return;
-            const std::size_t part = order[index];
-            const std::size_t first = part * pages_at_once;
-            harms[part] =
-                ask(copies[worker], first, std::min(first + pages_at_once, result.page_count));
-        });
-        bool is_complete = true;
-        for (std::size_t part = 0; part < parts; ++part) {
-            is_complete &= harms[part].has_value();
-            if (!harms[part]) continue;
-            std::ranges::move(*harms[part], std::back_inserter(result.harms));
-            if (!is_complete) continue;
-            result.compared_count = std::min((part + 1) * pages_at_once, result.page_count);
+        result.compared_count = result.page_count;
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            if (harms[part]) {
+                std::ranges::move(*harms[part], std::back_inserter(result.harms));
+            } else {
+                if (!parts[part].front().looks.empty())
+                    result.harms.push_back(all_of(parts[part].front()));
+                result.compared_count = std::min(result.compared_count, parts[part].front().page);
+            }
         }
+        std::ranges::stable_sort(result.harms, {}, &morvel::PageHarm::page);
         return result;
     }
 
   private:
+    // Pages that are compared together.
+    using Part = std::vector<morvel::DrawnPage>;
+
+    // Pages with something new come first: nobody signs over words for lack of time.
+    std::vector<Part> find_parts(std::size_t page_count) const {
+        std::vector<Part> parts;
+        for (const morvel::DrawnPage& page : later_) {
+            if (page.page < page_count) parts.push_back({page});
+        }
+        const std::size_t news_count = parts.size();
+        for (std::size_t page = 0; page < page_count; ++page) {
+            if (std::ranges::find(later_, page, &morvel::DrawnPage::page) != later_.end()) continue;
+            if (parts.size() == news_count || parts.back().size() == pages_at_once)
+                parts.emplace_back();
+            parts.back().push_back({page});
+        }
+        return parts;
+    }
+
     // None when they cannot be compared.
     std::optional<std::vector<morvel::PageHarm>> ask(std::unique_ptr<ForkedServer>& copy,
-                                                     std::size_t first, std::size_t end) {
-        std::vector<morvel::DrawnPage> pages;
-        for (std::size_t page = first; page < end; ++page) {
-            const auto drawn = std::ranges::find(later_, page, &morvel::DrawnPage::page);
-            pages.push_back(drawn == later_.end() ? morvel::DrawnPage{page, {}} : *drawn);
-        }
+                                                     const Part& pages,
+                                                     std::chrono::seconds time_limit) {
         Bytes request;
         pack(request, pages);
         try {
             std::optional<Bytes> answer;
             while (!answer) {
                 if (!copy) copy = new_copy();
-                answer = copy->ask(request, longest_drawing);
+                answer = copy->ask(request, time_limit);
                 if (!answer) copy.reset();  // it had just ended
             }
             return Unpacker(*answer).take<std::vector<morvel::PageHarm>>();

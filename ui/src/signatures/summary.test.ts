@@ -32,6 +32,14 @@ it('tells who signed in which order, and that nobody signs what comes later', ()
   );
 });
 
+it('says where later additions are also when a slow page leaves the verdict open', () => {
+  const ana = signed('Ana', { coversWholeDocument: false, laterPlaces: [on(0, 'Eve')] });
+  expect(summaryOf([ana, signed('Eve')])).toBe(
+    'Signed by “Ana”, but whether it was changed since cannot be told. ' +
+      'What came later is marked pink on page 1.',
+  );
+});
+
 it('tells two signers of one name apart', () => {
   const ana = signed('Ana', { laterPlaces: [on(0, 'false')] });
   const other = signed('Ana', { signerFingerprint: 'other', laterPlaces: [on(0, 'again')] });

@@ -35,8 +35,10 @@ function unsoundSummary(
 ) {
   const names = namesWith(finding, reports);
   const covering = coveringOf(reports, reports);
+  const later = finding === 'unclear' ? laterPages(unawareSigner(reports)) : [];
   return [
     text().summaries[finding](names),
+    later.length > 0 && text().laterIsMarked(later),
     isOwnChange && text().isDrawnOn,
     !isOwnChange && finding !== 'unclear' && text().doNotRely(names),
     finding === 'changed' && covering && text().isCovered(covering.name, covering.page),
@@ -80,9 +82,11 @@ const laterComments = (signers: readonly SignatureReport[]) =>
 /** Whose ink is where: what came later must not pass for signed, however harmless it looks. */
 function laterMarks(signers: readonly SignatureReport[]) {
   const unaware = unawareSigner(signers);
-  const pages = pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
-  return unaware && text().isMarked(nameOf(unaware, signers), pages);
+  return unaware && text().isMarked(nameOf(unaware, signers), laterPages(unaware));
 }
+
+const laterPages = (unaware: SignatureReport | undefined) =>
+  pageNumbers(unaware?.laterPlaces.map(({ page }) => page) ?? []);
 
 function doubtAbout(signers: readonly SignatureReport[]) {
   const doubt = worstDoubt(signers);

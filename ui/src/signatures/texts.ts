@@ -50,6 +50,7 @@ export const text = texts(
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     isMarked: (signer: string, pages: readonly string[]) =>
       `${signer} signed all but what is marked pink on page ${few(pages)}.`,
+    laterIsMarked: (pages: readonly string[]) => `What came later is marked pink on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -180,6 +181,8 @@ export const text = texts(
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
     isMarked: (signer: string, pages: readonly string[]) =>
       `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
+    laterIsMarked: (pages: readonly string[]) =>
+      `Ono što je dodato kasnije označeno je ružičasto: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
