@@ -516,12 +516,12 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
     const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
     for (const Case& test : {
              Case{"a digit in a field across the line",
-                  field + "(            9)/Rect[60 690 400 720]",
+                  field + "(          9)/Rect[60 690 400 720]",
                   {"Pay 100 euros"},
                   true},
              Case{"a value below it", field + "(9)/Rect[60 600 400 625]", {}, true},
              Case{"a digit that other viewers draw",
-                  "/Subtype/Ink/InkList[[125 700 120 712]]/Rect[300 690 364 715]",
+                  "/Subtype/Ink/InkList[[115 700 110 712]]/Rect[300 690 364 715]",
                   {"Pay 100 euros"}},
              Case{"a note that other viewers draw elsewhere",
                   "/Subtype/FreeText/DA(/F1 9 Tf)/Contents(Agreed)/Rect[300 20 364 45]"},
@@ -531,7 +531,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());
-        file.update({{{4, stream_object("BT /F1 18 Tf 72 700 Td (Pay     100 euros) Tj "
+        file.update({{{4, stream_object("BT /F1 18 Tf 72 700 Td (Pay    100 euros) Tj "
                                         "0 -40 Td (until March) Tj ET")},
                       {50, "<<" + field.substr(0, field.size() - 2) + "/Rect[60 600 400 625]>>"}}});
         file.sign();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "base/unicode.h"
@@ -71,14 +72,16 @@ double usual_blank(const std::vector<WordRow>& rows) {
     return std::clamp(*middle, 0.2, widest_spacing);
 }
 
-// Whether the gap before the word is one of several that are all as wide: those of one sentence.
+// Whether the gap before the word is one of several that are about as wide: those of one sentence.
 bool is_one_of_many(const WordRow& row, std::size_t word) {
     constexpr int fewest = 4;
+    constexpr double uneven = 0.3;  // of their width, in scans
     const double gap = width_of(gap_before(row, word));
     const auto is_alike = [&](std::size_t other) {
         return other > 0 && other < row.size() &&
                !(row[other - 1].is_figure && row[other].is_figure) &&
-               std::abs(width_of(gap_before(row, other)) - gap) < same_place;
+               std::abs(width_of(gap_before(row, other)) - gap) <
+                   std::max(same_place, uneven * gap);
     };
     int count = 1;
     for (std::size_t i = word - 1; count < fewest && is_alike(i); --i)
@@ -202,6 +205,38 @@ bool is_on_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t
     return count >= fewest;
 }
 
+// Whether the gap before the word is one of a line that is stretched to the edges of its column,
+// which those above or below it keep, too. Rows of figures are no such lines.
+bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr double uneven = 1.5;  // times as wide
+    const WordRow& words = rows[row];
+    const double most = uneven * width_of(gap_before(words, word));
+    std::size_t first = word - 1, last = word;
+    while (first > 0 && width_of(gap_before(words, first)) < most)
+        --first;
+    while (last + 1 < words.size() && width_of(gap_before(words, last + 1)) < most)
+        ++last;
+    const auto line = std::span(words).subspan(first, last - first + 1);
+    const double size = words[word].size, slack = std::max(same_place, edge_slack * size);
+    if (!is_long_line(line.back().edges.right - line.front().edges.left, size) ||
+        2 * std::ranges::count_if(line, &Word::is_figure) >= std::ssize(line))
+        return false;
+    const auto is_like = [&](std::size_t other) {
+        const auto has = [&](double Edges::*edge, double place, double apart) {
+            return std::ranges::any_of(rows[other], [&](const Word& next) {
+                return std::abs(next.edges.*edge - place) < apart;
+            });
+        };
+        // Words of a table stand below each other.
+        const bool is_table =
+            has(&Edges::left, words[word].edges.left, same_place) ||
+            (word < last && has(&Edges::right, words[word].edges.right, same_place));
+        return !is_table && has(&Edges::left, line.front().edges.left, slack) &&
+               has(&Edges::right, line.back().edges.right, slack);
+    };
+    return (row > 0 && is_like(row - 1)) || (row + 1 < rows.size() && is_like(row + 1));
+}
+
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
 // many of them have nothing behind them.
 bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
@@ -250,17 +285,20 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
             const double widest = std::max(widest_gap * std::max(before.size, word.size),
                                            is_one_text ? 3.5 * word.blank : 0);
             const bool is_stretched = is_one_text && gap <= wider * word.stretched_blank;
+            const bool is_on_edge = !is_stretched && is_on_stripe(rows, row, i);
+            const bool is_blank =
+                is_stretched || (!is_on_edge && is_in_stretched_line(rows, row, i));
             const bool are_parted = TableGrid::part(rules, opening.left, opening.right, middle) ||
-                                    (gap > widest && !is_stretched) ||
+                                    (gap > widest && !is_blank) ||
                                     // People write on it: what follows begins anew.
                                     (before.letters.ends_with(U"___") && gap > word.blank) ||
-                                    are_two_numbers(before, word, gap) ||
+                                    (!is_blank && are_two_numbers(before, word, gap)) ||
                                     is_between_sides(rows, before);
             const double enough =
                 before.is_figure && word.is_figure ? white_of_figures : white_of_words;
-            const bool may_be_parted = !is_stretched && (gap > most_blanks * word.blank ||
-                                                         white_before(rows, row, i) > enough ||
-                                                         is_on_stripe(rows, row, i));
+            const bool may_be_parted =
+                is_on_edge || (!is_blank && (gap > most_blanks * word.blank ||
+                                             white_before(rows, row, i) > enough));
             word.begins_column =
                 are_parted || (may_be_parted && !is_dots(before) && !is_dots(word) &&
                                !is_mark_of(rows[row], i, columns));
