@@ -20,7 +20,11 @@ WAYS_BACK = {"/Parent", "/P", "/Pg", "/Prev", "/StructTreeRoot", "/Dest", "/D", 
 # The operators of a content stream that end a path, and that move the pen between two letters.
 PAINTING = {b"S", b"s", b"f", b"F", b"f*", b"B", b"B*", b"b", b"b*", b"n"}
 MOVES = {b"Td", b"TD", b"Tm", b"T*"}
-TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f\s]*>|[\[\]]"
+# Strings may hold pairs of brackets, also within each other.
+STRING = rb"\((?:[^()\\]|\\.)*\)"
+for _ in range(4):
+    STRING = rb"\((?:[^()\\]|\\.|" + STRING + rb")*\)"
+TOKEN = re.compile(STRING + rb"|<(?!<)[0-9A-Fa-f\s]*>|[\[\]]"
                    rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
 
 
