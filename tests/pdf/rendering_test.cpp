@@ -50,7 +50,7 @@ TEST(Rendering, FontsCannotChangeTheirLettersWithTheirSize) {
         FT_New_Memory_Face(library, font.data(), static_cast<FT_Long>(font.size()), 0, &face), 0);
     FT_Set_Pixel_Sizes(face, 0, 11);
     const auto height = [&](FT_Int32 flags) {
-        EXPECT_EQ(FT_Load_Char(face, 'x', flags), 0);
+        EXPECT_EQ(FT_Load_Glyph(face, FT_Get_Char_Index(face, 'x'), flags), 0);
         FT_BBox box;
         FT_Outline_Get_CBox(&face->glyph->outline, &box);
         return box.yMax;
