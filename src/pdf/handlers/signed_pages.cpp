@@ -61,11 +61,12 @@ morvel::PageHarm all_of(const morvel::DrawnPage& page) {
             .places = {{0, 0, 1, 1}}};
 }
 
-// All pages of a signed state and of the whole file, by copies of the process side by side.
+// Pages of a signed state and of the whole file, by copies of the process side by side.
 class Comparison {
   public:
-    Comparison(Engine& engine, const SignedStates& states, std::span<const morvel::DrawnPage> later)
-        : engine_(engine), states_(states), later_(later) {}
+    Comparison(Engine& engine, const SignedStates& states, std::span<const morvel::DrawnPage> later,
+               bool others_too)
+        : engine_(engine), states_(states), later_(later), others_too_(others_too) {}
 
     morvel::PageComparison run() {
         morvel::PageComparison result;
@@ -105,7 +106,7 @@ class Comparison {
             if (page.page < page_count) parts.push_back({page});
         }
         const std::size_t news_count = parts.size();
-        for (std::size_t page = 0; page < page_count; ++page) {
+        for (std::size_t page = 0; others_too_ && page < page_count; ++page) {
             if (std::ranges::find(later_, page, &morvel::DrawnPage::page) != later_.end()) continue;
             if (parts.size() == news_count || parts.back().size() == pages_at_once)
                 parts.emplace_back();
@@ -154,6 +155,7 @@ class Comparison {
     Engine& engine_;
     const SignedStates& states_;
     std::span<const morvel::DrawnPage> later_;
+    bool others_too_;
 };
 
 }  // namespace
@@ -161,13 +163,13 @@ class Comparison {
 morvel::ComparerOf signed_pages_comparer(Engine& engine) {
     return [&engine](const SharedBytes& pdf, const std::optional<pdfobj::Password>& password) {
         return [&engine, pdf, password](std::uint64_t length,
-                                        std::span<const morvel::DrawnPage> later)
-                   -> std::optional<morvel::PageComparison> {
+                                        std::span<const morvel::DrawnPage> later,
+                                        bool others_too) -> std::optional<morvel::PageComparison> {
             try {
                 auto before = std::async([&] { return show(engine, pdf, password, length); });
                 ShownFile after = show(engine, pdf, password, pdf->size());
                 const SignedStates states{pdf, password, length, before.get(), std::move(after)};
-                return Comparison(engine, states, later).run();
+                return Comparison(engine, states, later, others_too).run();
             } catch (const std::runtime_error&) {
                 return std::nullopt;
             }
