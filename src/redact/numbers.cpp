@@ -17,10 +17,12 @@ bool is_card(std::string_view text) {
     return expression.find(text, 0).end > 0;
 }
 
-// "1 85 05 78 006 084 36": its end looks like a phone number.
-const Expression& french_insurance() {
+// The French numbers of insured people, "1 85 05 78 006 084 36", and post boxes, "Postfach 10 06
+// 14": their ends look like phone numbers.
+const Expression& known_numbers() {
     static const Expression expression(
-        R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b)");
+        R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b|)"
+        R"(\b(?:Postfach|PF|Box|[BC]\.?P\.?) \d\d(?: \d\d)*\b)");
     return expression;
 }
 
@@ -51,9 +53,9 @@ class NumberReader {
             add_other(date, sure);
         for (const PatternMatch& account : find_accounts(plain_))
             add_other(account, sure);
-        for (PatternMatch insured = french_insurance().find(plain_, 0); insured.end > 0;
-             insured = french_insurance().find(plain_, insured.end))
-            add_other(insured, sure);
+        for (PatternMatch known = known_numbers().find(plain_, 0); known.end > 0;
+             known = known_numbers().find(plain_, known.end))
+            add_other(known, sure);
         for (std::size_t i = 0; i < groups_.size(); ++i) {
             add_amount(i);
             add_place(i);

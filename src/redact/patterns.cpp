@@ -31,7 +31,8 @@ struct Form {
 const Form& form_of(PatternId id) {
     static const std::string word_begin = R"((?<![\p{L}\p{N}]))", word_end = R"((?![\p{L}\p{N}]))";
     static const Form social_security{
-        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9}))" + word_end),
+        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?<!\d )\d{9}))" +
+                   word_end),
         accept_ssn};
     static const Form address{
         Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"
@@ -94,14 +95,6 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     return name;
 }
 
-// "4012345001235 (GTIN)"
-bool is_named_behind(std::string_view text, const PatternMatch& number) {
-    std::string_view behind = text.substr(number.end);
-    behind.remove_prefix(std::min(behind.find_first_not_of(" \n"), behind.size()));
-    constexpr std::string_view names[] = {"(GTIN)", "(GLN)", "(EAN)", "(ISBN)", "(IMEI)"};
-    return std::ranges::any_of(names, [&](auto name) { return behind.starts_with(name); });
-}
-
 }  // namespace
 
 std::span<const PatternRow> pattern_catalogue() {
@@ -124,15 +117,15 @@ std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
         return matches;
     }
     Numbers numbers = read_numbers(text, find_form(form_of(PatternId::Dates), text));
-    for (std::vector<PatternMatch>* found : {&numbers.phones, &numbers.cards})
-        std::erase_if(*found, [&](const auto& match) { return is_named_behind(text, match); });
     if (id == PatternId::CreditCards) return std::move(numbers.cards);
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;
         const NumberName name = name_of(id, text, match, headings_of);
+        if (name == NumberName::Sought) return false;
         const bool looks_like_it = is_dialled(phone) || is_local_phone(phone);
-        return name == NumberName::Other || (name == NumberName::Number && !looks_like_it);
+        return name == NumberName::Other || needs_name(phone) ||
+               (name == NumberName::Number && !looks_like_it);
     });
     return std::move(numbers.phones);
 }
