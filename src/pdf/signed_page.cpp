@@ -85,6 +85,39 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     return false;
 }
 
+bool is_blank(const Image& page, const PixelBox& box) {
+    const auto pixel = [&](int x, int y) {
+        return &page.pixels[(static_cast<std::size_t>(y) * page.width + x) * 3];
+    };
+    for (int y = box.top; y <= box.bottom; ++y) {
+        for (int x = box.left; x <= box.right; ++x) {
+            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
+        }
+    }
+    return true;
+}
+
+// Marks are plain boxes then, where there is nothing but paper beside what is new.
+void align_edges(std::vector<PixelBox>& rows, const Image& before) {
+    const auto align = [&](PixelBox& row, const PixelBox& next) {
+        const bool touches = (next.top == row.bottom + 1 || row.top == next.bottom + 1) &&
+                             next.left <= row.right && row.left <= next.right;
+        if (!touches) return;
+        if (next.left < row.left &&
+            is_blank(before, {next.left, row.top, row.left - 1, row.bottom})) {
+            row.left = next.left;
+        }
+        if (next.right > row.right &&
+            is_blank(before, {row.right + 1, row.top, next.right, row.bottom})) {
+            row.right = next.right;
+        }
+    };
+    for (std::size_t i = 1; i < rows.size(); ++i)
+        align(rows[i], rows[i - 1]);
+    for (std::size_t i = rows.size(); i-- > 1;)
+        align(rows[i - 1], rows[i]);
+}
+
 // What is new in these places, in rows of some pixels. However large a place is and whatever is
 // drawn there, they hold nothing that was there before.
 std::vector<PixelBox> new_rows(const Image& before, const Image& after,
@@ -100,11 +133,14 @@ std::vector<PixelBox> new_rows(const Image& before, const Image& after,
                 ++y;
             if (y == below) continue;
             const bool goes_on =
-                !rows.empty() && rows.back().top == top && x - rows.back().right <= 2 * row_height;
+                !rows.empty() && rows.back().top == top &&
+                (x - rows.back().right <= 2 * row_height ||
+                 is_blank(before, {rows.back().right + 1, top, x - 1, rows.back().bottom}));
             if (!goes_on) rows.push_back({x, top, x, std::min(top + row_height, height) - 1});
             rows.back().right = x;
         }
     }
+    align_edges(rows, before);
     return rows;
 }
 
@@ -369,11 +405,20 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     }
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
+    // A value for which another one came has to go from the window as well.
+    std::optional<Image> with_replaced;
+    if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {
+        PdfiumDocument whole_state =
+            PdfiumDocument::load(states_.before.bytes, states_.before.password);
+        uncrop(whole_state, page);
+        with_replaced = draw(whole_state, page, scale, area);
+    }
     morvel::HarmToPart harm = harm_done(part);
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    for (const PixelBox& row : new_rows(part.before, part.after, places, row_height)) {
+    for (const PixelBox& row :
+         new_rows(with_replaced ? *with_replaced : part.before, part.after, places, row_height)) {
         result.places.push_back({static_cast<float>((row.left + area.left) / width),
                                  static_cast<float>((row.top + area.top) / height),
                                  static_cast<float>(row.width() / width),
