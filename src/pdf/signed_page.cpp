@@ -10,6 +10,7 @@
 
 #include "base/unicode.h"
 #include "handlers/rendering.h"
+#include "morvel/changes/page_ink.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text/page_inspection.h"
@@ -85,63 +86,44 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     return false;
 }
 
-bool is_blank(const Image& page, const PixelBox& box) {
-    const auto pixel = [&](int x, int y) {
-        return &page.pixels[(static_cast<std::size_t>(y) * page.width + x) * 3];
+// Everything that is new, or that viewers can paint: a drawing can hide itself at any one size. In
+// boxes that hold nothing but it.
+std::vector<PixelBox> new_boxes(const Image& before, const Image& after, const Image& marks,
+                                std::span<const PixelBox> places, int row_height) {
+    const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
+    const auto is_new = [&](int x, int y) {
+        return differ_at(paper, marks, x, y) ||
+               (differ_at(before, after, x, y) && is_within(places, x, y));
     };
-    for (int y = box.top; y <= box.bottom; ++y) {
-        for (int x = box.left; x <= box.right; ++x) {
-            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
-        }
-    }
-    return true;
-}
-
-// Marks are plain boxes then, where there is nothing but paper beside what is new.
-void align_edges(std::vector<PixelBox>& rows, const Image& before) {
-    const auto align = [&](PixelBox& row, const PixelBox& next) {
-        const bool touches = (next.top == row.bottom + 1 || row.top == next.bottom + 1) &&
-                             next.left <= row.right && row.left <= next.right;
-        if (!touches) return;
-        if (next.left < row.left &&
-            is_blank(before, {next.left, row.top, row.left - 1, row.bottom})) {
-            row.left = next.left;
-        }
-        if (next.right > row.right &&
-            is_blank(before, {row.right + 1, row.top, next.right, row.bottom})) {
-            row.right = next.right;
-        }
-    };
-    for (std::size_t i = 1; i < rows.size(); ++i)
-        align(rows[i], rows[i - 1]);
-    for (std::size_t i = rows.size(); i-- > 1;)
-        align(rows[i - 1], rows[i]);
-}
-
-// What is new in these places, in rows of some pixels. However large a place is and whatever is
-// drawn there, they hold nothing that was there before.
-std::vector<PixelBox> new_rows(const Image& before, const Image& after,
-                               std::span<const PixelBox> places, int row_height) {
-    std::vector<PixelBox> rows;
+    std::vector<PixelBox> boxes;
     const int width = static_cast<int>(before.width), height = static_cast<int>(before.height);
     for (int top = 0; top < height; top += row_height) {
         const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
         const int below = std::min(top + row_height * 3 / 2, height);
+        std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
             int y = above;
-            while (y < below && !(differ_at(before, after, x, y) && is_within(places, x, y)))
+            while (y < below && !is_new(x, y))
                 ++y;
             if (y == below) continue;
-            const bool goes_on =
-                !rows.empty() && rows.back().top == top &&
-                (x - rows.back().right <= 2 * row_height ||
-                 is_blank(before, {rows.back().right + 1, top, x - 1, rows.back().bottom}));
-            if (!goes_on) rows.push_back({x, top, x, std::min(top + row_height, height) - 1});
-            rows.back().right = x;
+            if (row.empty() || x - row.back().right > 2 * row_height)
+                row.push_back({x, top, x, std::min(top + row_height, height) - 1});
+            row.back().right = x;
+        }
+        for (const PixelBox& piece : row) {
+            const auto block = std::ranges::find_if(boxes, [&](const PixelBox& box) {
+                const int common =
+                    std::min(box.right, piece.right) - std::max(box.left, piece.left);
+                return box.bottom + 1 == top && 2 * common > std::max(box.width(), piece.width());
+            });
+            if (block == boxes.end()) {
+                boxes.push_back(piece);
+            } else {
+                *block = united(*block, piece);
+            }
         }
     }
-    align_edges(rows, before);
-    return rows;
+    return boxes;
 }
 
 // In pixels of the whole page's picture.
@@ -176,9 +158,14 @@ void remove_replaced(PdfiumDocument& document, std::size_t page,
 }
 
 void uncrop(PdfiumDocument& document, std::size_t page) {
-    constexpr float far = 1e5F;  // it is cut to the media box
+    constexpr float far = 1e5F;
     if (const Page loaded = document.load_page(page))
         FPDFPage_SetCropBox(loaded.get(), -far, -far, far, far);
+    const Page whole = document.load_page(page);  // cut to the media box
+    if (!whole) return;
+    const Rect box = displayed_frame(whole).box;
+    FPDFPage_SetCropBox(whole.get(), static_cast<float>(box.left), static_cast<float>(box.bottom),
+                        static_cast<float>(box.right), static_cast<float>(box.top));
 }
 
 // Letters are placed on whole pixels: the same ones on both pages, though one was rounded.
@@ -192,6 +179,12 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
                             static_cast<float>(box.right) - rounded_away,
                             static_cast<float>(box.top) - rounded_away);
     }
+}
+
+// What fields and notes say is then a part of the page's text.
+void print_fields(PdfiumDocument& document, std::size_t page) {
+    constexpr int as_on_screen = 0;
+    if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
 }
 
 // Watermarks mostly run across the page.
@@ -296,7 +289,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks));
         // Nobody foresaw what would come into a field of this size.
-        if (std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
+        if (!marks.is_bounded || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
             })) {
             harms.back().harm = Harm::Changed;
@@ -393,16 +386,15 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                             .after = draw(after_, page, scale, area),
                             .marks = draw(marks, 0, scale, area),
                             .scale = scale / marked.unit};
+    print_fields(before_, page);
     part.lines = read_lines(before_, page, size->width * scale, size->height * scale);
     for (PrintedLine& line : part.lines) {
         for (PrintedLetter& letter : line.letters)
             letter.box = moved(letter.box, area);
     }
     std::vector<PixelBox> places;
-    for (const LaterPlace& place : marked.places) {
+    for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
-        part.places.emplace_back(places.back(), place.colour);
-    }
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     // A value for which another one came has to go from the window as well.
@@ -417,12 +409,12 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    for (const PixelBox& row :
-         new_rows(with_replaced ? *with_replaced : part.before, part.after, places, row_height)) {
-        result.places.push_back({static_cast<float>((row.left + area.left) / width),
-                                 static_cast<float>((row.top + area.top) / height),
-                                 static_cast<float>(row.width() / width),
-                                 static_cast<float>(row.height() / height)});
+    for (const PixelBox& box : new_boxes(with_replaced ? *with_replaced : part.before, part.after,
+                                         part.marks, places, row_height)) {
+        result.places.push_back({static_cast<float>((box.left + area.left) / width),
+                                 static_cast<float>((box.top + area.top) / height),
+                                 static_cast<float>(box.width() / width),
+                                 static_cast<float>(box.height() / height)});
     }
     return result;
 }

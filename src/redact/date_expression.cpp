@@ -27,10 +27,12 @@ const std::string short_months =
     "(?:jan|feb|mar|apr|jun|jul|avg|aug|sept|sep|szept|okt|oct|nov|dez|dec|janv|fevr?|avr|juil|"
     "febr|marc|mrz|mrt|јан|феб|апр|авг|сеп|окт|нов|дец)";
 
-// These are words as well, and mean a month between a day and a year only.
-const std::string any_month = "(?:" + full_months + "|" + short_months +
-                              "|gen|mag|giu|lug|ago|set|ott|dic|ene|abr|maj|sij|velj|ozu|tra|svi|"
-                              "lip|srp|kol|ruj|lis|stu|pro)";
+const std::string month = "(?:" + full_months + "|" + short_months + ")";
+
+// Some short forms are words as well, and mean a month between a day and a year only.
+const std::string month_of_date = "(?:" + month +
+                                  "|gen|mag|giu|lug|ago|set|ott|dic|ene|abr|sij|velj|ozu|tra|svi|"
+                                  "lip|srp|kol|ruj|lis|stu|pro)";
 
 // Where fewer numbers tell that it is a date, a month has to look like one: "section 5 may" and
 // "12 avg" are none, but "12 May", "12. avg" and "Aug 12" are.
@@ -67,25 +69,25 @@ std::string date_expression() {
     const std::string two_months =
         month_of_year + " ?(?:-|(?:bis|to|au|al|do|до) ) ?" + month_of_year;
     const std::string with_year =
-        full_months + R"( \d{1,2} ?(?:-|and|to|&) ?\d{1,2}, )" + year + "|" + any_month +
-        R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d{2,4}|)" + first_day + day +
-        R"((?: day)?(?: of| de)?[\s.\-/]*)" + any_month +
-        R"((?:\.?,?(?: del?)?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{3,4}|['’]?[4-9]\d|['’]?[0-3]\d(?!\.? )" +
-        any_month + R"(\b))(?!\d))";
+        full_months + R"( \d{1,2} ?(?:-|and|to|&) ?\d{1,2}, )" + year + "|" + month +
+        R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d\d(?:\d\d)?(?!\d)|)" +
+        first_day + day + R"((?: day)?(?: of| de)?[\s.\-/]*)" + month_of_date +
+        R"((?:\.?,?(?: del?)?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{4}|['’]?[4-9]\d|['’]?[0-3]\d(?!\.? )" +
+        month + R"(\b))(?!\d))";
     // Hungarian
-    const std::string year_before = R"((?:19|20)\d\d\.? )" + any_month +
+    const std::string year_before = R"((?:19|20)\d\d\.? )" + month +
                                     R"(\.?(?: ho)? \d{1,2}(?:-\d{1,2})?\b|(?:19|20)\d\d\. )" +
                                     sure_month;
-    const std::string month_and_year = "(?:" + any_month + R"(\.? ?- ?)?)" + sure_month +
+    const std::string month_and_year = "(?:" + month + R"(\.? ?- ?)?)" + sure_month +
                                        R"(\.?,?(?: of)?(?:[ \-/]?)" + year + R"(| ['’]\d\d\b))";
-    const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + any_month + word_end + "|" +
+    const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + month + word_end + "|" +
                                       first_day + day + "(?: day)?(?: of| de)? " + sure_month +
                                       word_end;
     const std::string month_and_day =
         "(?-i:(?=[A-Z]))(?:january|february|march|april|may|june|july|august|september|october|"
         "november|december|jan|feb|mar|apr|jun|jul|aug|sept|sep|oct|nov|dec)"
         R"(\.? \d{1,2}(?:st|nd|rd|th)?)" +
-        word_end + "|" + any_month + R"(\.? \d{1,2}-(?:[aei]|j[ae]|je?i)?(?:n|ig|tol|i)\b)";
+        word_end + "|" + month + R"(\.? \d{1,2}-(?:[aei]|j[ae]|je?i)?(?:n|ig|tol|i)\b)";
     // "12.03." has a zero as no heading has it. Others are dates behind such a word, or where they
     // don't number what follows.
     const std::string short_numbers =

@@ -78,7 +78,7 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     return matches;
 }
 
-// The page is asked only where the text itself says nothing.
+// The page is asked only where a number stands for itself: a heading names no part of a sentence.
 NumberName name_of(PatternId id, std::string_view text, const PatternMatch& number,
                    const HeadingsOf& headings_of) {
     std::string_view before = text.substr(0, number.begin);
@@ -89,7 +89,8 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
     if (name == NumberName::None && is_of_code) name = NumberName::Number;
-    if (name >= NumberName::Other) return name;
+    static const Expression letter(R"(\p{L})");
+    if (name >= NumberName::Other || letter.find(before, 0).end > 0) return name;
     for (const std::string& heading : headings_of(number.begin))
         name = std::max(name, name_of_number(heading, id, of_heading));
     return name;

@@ -81,14 +81,13 @@ bool is_surely_phone(std::string_view number) {
 
 bool needs_name(std::string_view number) {
     static const Expression known(
-        R"(\A(?:(?!800 )[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})*|\.\d{5,})|)"  // sums, coordinates
+        R"(\A(?:(?!800 )[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums, coordinates
         R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"                  // "2024-00117"
         R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                        // of Americans
-    constexpr std::size_t most_digits = 10;  // without a code before them
-    static const Expression from_abroad(R"(\A(?:1|3\d|4\d)\d{9,10}\z)");
-    return known.find(number, 0).end > 0 ||
-           (count_digits(number) > most_digits && !is_dialled(number) &&
-            from_abroad.find(number, 0).end == 0);
+    static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
+    const std::size_t digits = count_digits(number);
+    const std::size_t most_digits = from_abroad.find(number, 0).end > 0 ? 12 : 10;
+    return known.find(number, 0).end > 0 || (digits > most_digits && !is_dialled(number));
 }
 
 bool has_usual_length(std::string_view phone) {
@@ -101,7 +100,7 @@ bool has_usual_length(std::string_view phone) {
 bool is_dialled(std::string_view number) {
     static const Expression expression(
         R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
-        R"(\(\d\) ?\d{3}-|800 |)"
+        R"(\(\d\) ?\d{3}-|800 \d{3} ?\d{3}\z|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
     return expression.find(number, 0).end > 0;
 }

@@ -267,9 +267,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found;
-            found.hits =
-                search_page(page, text, spec, found.phrases,
-                            is_scan(result.pages, page) ? Blocks::OfOneScan : Blocks::OfOnePage);
+            found.hits = search_page(page, text, spec, found.phrases);
             const auto top = std::ranges::find_if(text, is_body);
             if (top == text.end()) return found;
             found.top = *top;

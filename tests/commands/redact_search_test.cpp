@@ -370,6 +370,11 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
         {"phoneNumbers", "[(0113 496 0456)-2500(1250)-2500(3000)] TJ", {"0113 496 0456"}},
         {"phoneNumbers", "[(+381)-2000(64)-2000(1234)-2000(567)] TJ", {"+381 64 1234 567"}},
         {"dates", "(page 10.) Tj T* (11. Link) Tj", {}},
+        // Between the edges of a justified column: all these letters are equally wide.
+        {"phoneNumbers",
+         "(dudendonabepagodehubanugedopenoquadabenu) Tj T* 30.02 Tw (0421 33 44 55 66 ned) Tj "
+         "0 Tw T* (dudendonabepagodehubanugedopenoquadabenu) Tj",
+         {"0421 33 44 55 66"}},
         {"dates", "(4 May) Tj T* (19 May) Tj", {"4 May", "19 May"}},
     };
     for (const auto& [pattern, groups, texts] : cases) {

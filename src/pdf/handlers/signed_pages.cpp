@@ -43,7 +43,7 @@ constexpr std::size_t pages_at_once = 4;
 morvel::PageHarm all_of(const morvel::DrawnPage& page) {
     return {.page = page.page,
             .revision = page.looks.back().revision,
-            .harm = morvel::Harm::Touched,
+            .harm = morvel::Harm::Added,
             .places = {{0, 0, 1, 1}}};
 }
 
