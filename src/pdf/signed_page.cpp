@@ -86,25 +86,40 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     return false;
 }
 
-// Everything that is new, or that viewers can paint: a drawing can hide itself at any one size. In
-// boxes that hold nothing but it.
-std::vector<PixelBox> new_boxes(const morvel::PartOfPage& part, std::span<const PixelBox> places,
-                                int row_height) {
-    const auto& [before, after, marks, scale, lines, notes] = part;
+// What is new in these places is marked faintly where no viewer paints anything new: a box can show
+// another one of its signed looks.
+void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
+                      std::span<const PixelBox> boxes) {
+    constexpr std::uint8_t faint = 230;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const PixelBox& box = boxes[i];
+        const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
+        const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
+        for (int y = std::max(box.top, 0); y <= bottom; ++y) {
+            for (int x = std::max(box.left, 0); x <= right; ++x) {
+                if (!differ_at(part.before, part.after, x, y)) continue;
+                const auto pixel =
+                    static_cast<std::size_t>(y) * part.marks.width + static_cast<std::size_t>(x);
+                std::uint8_t& mark =
+                    part.marks.pixels[pixel * 3 + static_cast<std::size_t>(places[i].colour)];
+                mark = std::min(mark, faint);
+            }
+        }
+    }
+}
+
+// In boxes that hold nothing but marks.
+std::vector<PixelBox> marked_boxes(const Image& marks, int row_height) {
     const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
-    const auto is_new = [&](int x, int y) {
-        return differ_at(paper, marks, x, y) ||
-               (differ_at(before, after, x, y) && is_within(places, x, y));
-    };
     std::vector<PixelBox> boxes;
-    const int width = static_cast<int>(before.width), height = static_cast<int>(before.height);
+    const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
     for (int top = 0; top < height; top += row_height) {
         const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
         const int below = std::min(top + row_height * 3 / 2, height);
         std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
             int y = above;
-            while (y < below && !is_new(x, y))
+            while (y < below && !differ_at(paper, marks, x, y))
                 ++y;
             if (y == below) continue;
             if (row.empty() || x - row.back().right > 2 * row_height)
@@ -396,13 +411,14 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     std::vector<PixelBox> places;
     for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
+    mark_differences(part, marked.places, places);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::HarmToPart harm = harm_done(part);
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    for (const PixelBox& box : new_boxes(part, places, row_height)) {
+    for (const PixelBox& box : marked_boxes(part.marks, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),
                                  static_cast<float>((box.top + area.top) / height),
                                  static_cast<float>(box.width() / width),
