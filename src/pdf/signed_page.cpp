@@ -86,41 +86,77 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     return false;
 }
 
-// Everything that is new, or that viewers can paint: a drawing can hide itself at any one size. In
-// boxes that hold nothing but it.
-std::vector<PixelBox> new_boxes(const Image& before, const Image& after, const Image& marks,
-                                std::span<const PixelBox> places, int row_height) {
-    const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
-    const auto is_new = [&](int x, int y) {
-        return differ_at(paper, marks, x, y) ||
-               (differ_at(before, after, x, y) && is_within(places, x, y));
+// What is new in these places is marked faintly where no viewer paints anything new: a box can show
+// another one of its signed looks.
+void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
+                      std::span<const PixelBox> boxes) {
+    constexpr std::uint8_t faint = 230;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const PixelBox& box = boxes[i];
+        const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
+        const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
+        for (int y = std::max(box.top, 0); y <= bottom; ++y) {
+            for (int x = std::max(box.left, 0); x <= right; ++x) {
+                if (!differ_at(part.before, part.after, x, y)) continue;
+                const auto pixel =
+                    static_cast<std::size_t>(y) * part.marks.width + static_cast<std::size_t>(x);
+                std::uint8_t& mark =
+                    part.marks.pixels[pixel * 3 + static_cast<std::size_t>(places[i].colour)];
+                mark = std::min(mark, faint);
+            }
+        }
+    }
+}
+
+bool is_blank(const Image& page, const PixelBox& box) {
+    const auto pixel = [&](int x, int y) {
+        return page.pixels.begin() + (static_cast<std::ptrdiff_t>(y) * page.width + x) * 3;
     };
+    for (int y = box.top; y <= box.bottom; ++y) {
+        for (int x = box.left; x <= box.right; ++x) {
+            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
+        }
+    }
+    return true;
+}
+
+// Of which the second touches the first from below. One mark holds both where they are as wide, and
+// where there is only paper around them.
+bool belong_together(const PixelBox& box, const PixelBox& row, const Image& before) {
+    const int common = std::min(box.right, row.right) - std::max(box.left, row.left);
+    if (common < 0) return false;
+    if (2 * common > std::max(box.width(), row.width())) return true;
+    const int left = std::min(box.left, row.left), right = std::max(box.right, row.right);
+    return is_blank(before, {left, row.top, right, row.bottom}) &&
+           is_blank(before, {left, box.top, box.left - 1, box.bottom}) &&
+           is_blank(before, {box.right + 1, box.top, right, box.bottom});
+}
+
+// In boxes that hold nothing but marks and blank paper.
+std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int row_height) {
+    const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
     std::vector<PixelBox> boxes;
-    const int width = static_cast<int>(before.width), height = static_cast<int>(before.height);
+    const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
     for (int top = 0; top < height; top += row_height) {
         const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
         const int below = std::min(top + row_height * 3 / 2, height);
         std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
             int y = above;
-            while (y < below && !is_new(x, y))
+            while (y < below && !differ_at(paper, marks, x, y))
                 ++y;
             if (y == below) continue;
             if (row.empty() || x - row.back().right > 2 * row_height)
                 row.push_back({x, top, x, std::min(top + row_height, height) - 1});
             row.back().right = x;
         }
-        for (const PixelBox& piece : row) {
-            const auto block = std::ranges::find_if(boxes, [&](const PixelBox& box) {
-                const int common =
-                    std::min(box.right, piece.right) - std::max(box.left, piece.left);
-                return box.bottom + 1 == top && 2 * common > std::max(box.width(), piece.width());
+        for (PixelBox piece : row) {
+            std::erase_if(boxes, [&](const PixelBox& box) {
+                if (box.bottom + 1 != top || !belong_together(box, piece, before)) return false;
+                piece = united(box, piece);
+                return true;
             });
-            if (block == boxes.end()) {
-                boxes.push_back(piece);
-            } else {
-                *block = united(*block, piece);
-            }
+            boxes.push_back(piece);
         }
     }
     return boxes;
@@ -395,22 +431,21 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     std::vector<PixelBox> places;
     for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
+    mark_differences(part, marked.places, places);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
-    // A value for which another one came has to go from the window as well.
-    std::optional<Image> with_replaced;
-    if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {
-        PdfiumDocument whole_state =
-            PdfiumDocument::load(states_.before.bytes, states_.before.password);
-        uncrop(whole_state, page);
-        with_replaced = draw(whole_state, page, scale, area);
-    }
     morvel::HarmToPart harm = harm_done(part);
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    for (const PixelBox& box : new_boxes(with_replaced ? *with_replaced : part.before, part.after,
-                                         part.marks, places, row_height)) {
+    if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {
+        // A value for which another one came has gone from there.
+        PdfiumDocument all = PdfiumDocument::load(states_.before.bytes, states_.before.password);
+        uncrop(all, page);
+        part.before = draw(all, page, scale, area);
+        mark_differences(part, marked.places, places);
+    }
+    for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),
                                  static_cast<float>((box.top + area.top) / height),
                                  static_cast<float>(box.width() / width),

@@ -50,12 +50,14 @@ class Assessment {
           width_(static_cast<int>(part.before.width)),
           height_(static_cast<int>(part.before.height)),
           dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }) {
-        for (int colour = 0; colour < 3; ++colour) {
-            paint_.emplace_back(width_, height_, [&](int x, int y) {
-                constexpr int palest = 200;
-                return part.marks.pixels[index(x, y) * 3 + static_cast<std::size_t>(colour)] <
-                       palest;
-            });
+        for (std::size_t colour = 0; colour < 3; ++colour) {
+            const auto below = [&](int palest) {
+                return Sums(width_, height_, [&](int x, int y) {
+                    return part.marks.pixels[index(x, y) * 3 + colour] < palest;
+                });
+            };
+            paint_.push_back(below(200));
+            news_.push_back(below(248));
         }
     }
 
@@ -245,7 +247,7 @@ class Assessment {
     }
 
     bool comes_into(const PixelBox& box, MarkColour colour) const {
-        return paint_[static_cast<std::size_t>(colour)]
+        return news_[static_cast<std::size_t>(colour)]
                    .within(box.left, box.top, box.right, box.bottom)
                    .total > 0;
     }
@@ -276,7 +278,7 @@ class Assessment {
     const PartOfPage& part_;
     int width_, height_;
     Sums dark_;
-    std::vector<Sums> paint_;  // of each colour of marks
+    std::vector<Sums> paint_, news_;  // of each colour of marks; the latter with faint ones
 };
 
 }  // namespace
