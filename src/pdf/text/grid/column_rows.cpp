@@ -51,7 +51,7 @@ class RowsOfColumn {
     void add_rows(const PagePieces& pieces, int depth) {
         PageCut cut = cut_page(pieces, right_to_left_);
         if (cut.along == PageCut::Along::Columns) {
-            std::vector<PagePieces> rows = parallel_rows(pieces);
+            std::vector<PagePieces> rows = parallel_rows(pieces, right_to_left_);
             if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
         }
         if (cut.parts.size() == 1) return add_overlapping(pieces, depth);

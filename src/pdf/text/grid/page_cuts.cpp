@@ -288,18 +288,22 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
     return {{left, bottom, right, top}, first.size, lines.size(), index, cell};
 }
 
-std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
+std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_left) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
-    std::vector<PagePieces> rows = cut(pieces, Along::Rows, Parts::Texts);
-    bool keep_step = stand_in_rows(pieces);
+    if (parts_of(pieces) != Parts::Texts) return {};
+    std::vector<PagePieces> rows =
+        join_rests(cut(pieces, Along::Rows, Parts::Texts), right_to_left);
+    bool waits = false;
     std::size_t count = 0;
     for (const PagePieces& row : rows) {
         if (row.size() == 1) continue;  // a heading or a date
         if (!begin_together(row, Parts::Texts)) return {};
-        keep_step |= &row != &rows.back() && has_shorter_side(row);
+        waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
-    return keep_step && count >= fewest ? rows : std::vector<PagePieces>();
+    const bool are_rows = count > 0 && rows.size() > 1 &&
+                          ((waits && count >= fewest) || stand_in_rows(pieces));
+    return are_rows ? rows : std::vector<PagePieces>();
 }
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {
