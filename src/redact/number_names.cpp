@@ -24,31 +24,37 @@ constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
 // Right in front of a number, these are its name.
 constexpr std::u32string_view things[] = {
-    U"artikel", U"article", U"art",      U"item",   U"sifr",       U"ean",      U"gtin",
-    U"gln",     U"isbn",    U"serial",   U"serien", U"page",       U"pages",    U"seite",
-    U"strana",  U"zahler",  U"meter",    U"brojil", U"partij",     U"parcel",   U"ref",
-    U"iban",    U"account", U"konto",    U"racun",  U"routing",    U"blz",      U"pib",
-    U"mb",      U"maticn",  U"jmbg",     U"lk",     U"licn",       U"lbo",      U"pasos",
-    U"pass",    U"ausweis", U"security", U"nhs",    U"id",         U"ip",       U"vat",
-    U"tva",     U"btw",     U"ust",      U"ustid",  U"uid",        U"steuer",   U"tax",
-    U"kvk",     U"hrb",     U"ahv",      U"siret",  U"siren",      U"passport", U"opu",
-    U"tin",     U"kart",    U"oib",      U"ado",    U"cegjegyzek", U"imei",     U"rcs",
-    U"az",      U"zeichen"};
+    U"artikel",    U"article", U"art",      U"item",      U"sifr",
+    U"ean",        U"gtin",    U"gln",      U"isbn",      U"serial",
+    U"serien",     U"page",    U"pages",    U"seite",     U"strana",
+    U"zahler",     U"meter",   U"brojil",   U"partij",    U"parcel",
+    U"ref",        U"iban",    U"account",  U"konto",     U"racun",
+    U"routing",    U"blz",     U"pib",      U"mb",        U"maticn",
+    U"jmbg",       U"lk",      U"licn",     U"lbo",       U"pasos",
+    U"pass",       U"ausweis", U"security", U"nhs",       U"id",
+    U"ip",         U"vat",     U"tva",      U"btw",       U"ust",
+    U"ustid",      U"uid",     U"steuer",   U"tax",       U"kvk",
+    U"hrb",        U"ahv",     U"siret",    U"siren",     U"passport",
+    U"opu",        U"tin",     U"kart",     U"oib",       U"ado",
+    U"cegjegyzek", U"imei",    U"rcs",      U"az",        U"zeichen",
+    U"kto",        U"mat",     U"mbs",      U"mbo",       U"zzzs",
+    U"sku",        U"klasa",   U"urbroj",   U"reference", U"identifikation",
+    U"iva"};
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.
 constexpr std::u32string_view papers[] = {
-    U"invoice", U"rechnung", U"faktur",    U"factur",   U"factuur",  U"order",
-    U"auftrag", U"bestell",  U"pedido",    U"command",  U"ticket",   U"mandat",
-    U"dossier", U"police",   U"policy",    U"polis",    U"predmet",  U"ugovor",
-    U"vertrag", U"contract", U"agreement", U"beleg",    U"customer", U"client",
-    U"kunden",  U"klant",    U"kupc",      U"member",   U"patient",  U"case",
-    U"akten",   U"mitglied", U"lieferant", U"supplier", U"inventar", U"posl"};
+    U"invoice", U"rechnung", U"faktur",   U"factur",   U"factuur",   U"order",    U"auftrag",
+    U"bestell", U"pedido",   U"command",  U"ticket",   U"mandat",    U"dossier",  U"police",
+    U"policy",  U"polis",    U"predmet",  U"ugovor",   U"vertrag",   U"contract", U"agreement",
+    U"beleg",   U"customer", U"client",   U"kunden",   U"klant",     U"kupc",     U"member",
+    U"patient", U"case",     U"akten",    U"mitglied", U"lieferant", U"supplier", U"inventar",
+    U"posl",    U"contrat",  U"contratt", U"control",  U"szerzodes", U"pogodb",   U"polizz"};
 
 // May end another word: "Kundennummer".
-constexpr std::u32string_view numbers[] = {U"nummer", U"nr",  U"number", U"numero", U"broj",
-                                           U"br",     U"no",  U"num",    U"n",      U"code",
-                                           U"szam",   U"kod", U"#"};
+constexpr std::u32string_view numbers[] = {
+    U"nummer", U"nr",   U"number", U"numero", U"broj", U"br", U"no",       U"num",
+    U"n",      U"code", U"szam",   U"kod",    U"#",    U"st", U"stevilka", U"stevilko"};
 
 // Stand between the name and the number.
 constexpr std::u32string_view joints[] = {U"is", U"ist", U"je", U"est", U"de", U"fr"};
@@ -95,6 +101,17 @@ std::vector<std::u32string> last_words(std::string_view text) {
     return words;
 }
 
+// "TAJ: 123 456 788", "EIN 12-3456789": whatever stands there names the number. But "ANA KOS".
+bool is_label(std::string_view text) {
+    static const Expression expression(
+        R"((?::|(?<!\p{Lu}[ .])(?<!\p{L})\p{Lu}[.\p{Lu}]{1,5}) ?\z)");
+    constexpr std::size_t most_bytes = 16;
+    std::size_t first = text.size() - std::min(text.size(), most_bytes);
+    while (first < text.size() && (text[first] & 0xC0) == 0x80)
+        ++first;
+    return expression.find(text.substr(first), 0).end > 0;
+}
+
 }  // namespace
 
 NumberName name_of_number(std::string_view before, PatternId sought, std::size_t most_words) {
@@ -107,7 +124,7 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
         return std::ranges::any_of(own, [&](auto stem) { return word.starts_with(stem); });
     };
     if (std::ranges::any_of(words, is_own)) return NumberName::Sought;
-    bool is_number = false, is_in_front = true, is_of_paper = false;
+    bool is_number = is_label(before), is_in_front = true, is_of_paper = false;
     for (const std::u32string& word : words) {
         const std::optional<std::u32string_view> owner = numbered(word);
         const std::u32string_view named = owner.value_or(word);

@@ -17,10 +17,13 @@ bool is_card(std::string_view text) {
     return expression.find(text, 0).end > 0;
 }
 
-// "1 85 05 78 006 084 36": its end looks like a phone number.
-const Expression& french_insurance() {
+// The French numbers of insured people, "1 85 05 78 006 084 36", post boxes, "Postfach 10 06 14",
+// and accounts with a misread begin, "DEB9 3704 0044 0532": their ends look like phone numbers.
+const Expression& known_numbers() {
     static const Expression expression(
-        R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b)");
+        R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b|)"
+        R"(\b(?:Postfach|PF|Box|[BC]\.?P\.?) \d\d(?: \d\d)*\b|)"
+        R"(\b[A-Z][A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
     return expression;
 }
 
@@ -51,9 +54,9 @@ class NumberReader {
             add_other(date, sure);
         for (const PatternMatch& account : find_accounts(plain_))
             add_other(account, sure);
-        for (PatternMatch insured = french_insurance().find(plain_, 0); insured.end > 0;
-             insured = french_insurance().find(plain_, insured.end))
-            add_other(insured, sure);
+        for (PatternMatch known = known_numbers().find(plain_, 0); known.end > 0;
+             known = known_numbers().find(plain_, known.end))
+            add_other(known, sure);
         for (std::size_t i = 0; i < groups_.size(); ++i) {
             add_amount(i);
             add_place(i);
@@ -126,7 +129,9 @@ class NumberReader {
                                (ties.find(plain_[end]) != ties.npos || plain_[end] == ':');
         const bool is_before_phone =
             ties_more && plain_[end] == '/' && has_usual_length(plain(place));
-        return (!is_tied || is_behind_phone) && (!ties_more || is_before_phone);
+        static const Expression cents(R"(\A[.,]\d\d(?!\d))");  // "0900 123456 (0,49 EUR)"
+        const bool is_price = cents.find(std::string_view(plain_).substr(end), 0).end > 0;
+        return (!is_tied || is_behind_phone) && (!ties_more || is_before_phone) && !is_price;
     }
 
     void add_other(const PatternMatch& place, std::size_t more) {

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "base/unicode.h"
+#include "page_lines.h"
 #include "pdf/text/search/matching.h"
 #include "spelling.h"
 
@@ -21,160 +23,208 @@ bool are_in_one_cell(const pdf::TextBlock& one, const pdf::TextBlock& other) {
            std::abs(one.cell->y - other.cell->y) < rounding;
 }
 
-bool is_running(const pdf::TextBlock& block) {
-    return pdf::holds_sentences(block.place.kind) && !block.cell;
+bool is_figure(char32_t code) {
+    return code >= U'0' && code <= U'9';
 }
 
-// Puts the texts of a page behind each other.
+// The mark of a footnote belongs to no word.
+std::u32string text_of(const pdf::TextBlock& block) {
+    std::u32string text = pdf::block_text(block);
+    std::size_t place = 0;
+    for (std::size_t run = 0; run < block.runs.size(); ++run) {
+        const std::size_t length = code_points(block.runs[run].text).size();
+        if (is_note_mark(block, run)) text.replace(place, length, length, U' ');
+        place += length;
+    }
+    return text;
+}
+
+std::vector<std::u32string> texts_of(const pdf::PageTextLayout& page) {
+    std::vector<std::u32string> texts;
+    for (const pdf::TextBlock& block : page)
+        texts.push_back(text_of(block));
+    return texts;
+}
+
+// Puts the lines of a page behind each other.
 class Reader {
   public:
     explicit Reader(const pdf::PageTextLayout& page)
-        : page_(page), is_read_(page.size()), beside_(page.size()), is_behind_(page.size()) {
-        find_rows();
-    }
+        : page_(page),
+          texts_(texts_of(page)),
+          lines_(page, texts_),
+          are_read_(lines_.all().size()) {}
 
     std::vector<ReadText> read() {
         std::vector<ReadText> readings;
-        for (std::size_t first = 0; first < page_.size(); ++first) {
-            if (is_read_[first]) continue;
-            ReadText& reading = readings.emplace_back();
-            std::optional<std::size_t> next = first;
-            for (std::size_t last = first; next; next = next_of(last)) {
-                if (*next != first)
-                    add_joint(reading, *next,
-                              are_in_one_cell(page_[last], page_[*next]) ? text_gap : text_end);
-                add(reading, *next);
-                last = *next;
-            }
-        }
-        for (std::size_t first = 0; first < page_.size(); ++first) {
-            if (is_behind_[first]) continue;
-            ReadText row;
-            row.is_row = true;
-            std::optional<std::size_t> next = first;
-            for (std::size_t last = first; next; next = beside_[last]) {
-                if (*next != first)
-                    add_joint(row, *next, are_drawn_as_one(last, *next) ? text_gap : text_end);
-                add(row, *next);
-                last = *next;
-            }
-            if (beside_[first]) readings.push_back(std::move(row));
-        }
+        for (const PageLine& line : lines_.all())
+            if (!is_read(line) && !lines_.piece_beside(line, -1))
+                readings.push_back(read_from(line));
+        add_rows(readings);
         return readings;
     }
 
   private:
-    // Puts texts side by side of which one ends near where the next begins.
-    void find_rows() {
-        constexpr float widest_gap =
-            2.8F;  // in type sizes; the columns of a table are further apart
-        for (std::size_t i = 0; i < page_.size(); ++i) {
-            if (!may_be_in_row(i)) continue;
-            const pdf::LinePlace& line = page_[i].place.lines.front();
-            float nearest = widest_gap * line.size;
-            for (std::size_t next = 0; next < page_.size(); ++next) {
-                if (next == i || !may_be_in_row(next) || is_in_box(next) != is_in_box(i) ||
-                    page_[next].place.direction != page_[i].place.direction)
-                    continue;
-                const pdf::LinePlace& place = page_[next].place.lines.front();
-                const float gap = place.left - line.right;
-                if (gap < -line.size / 4 || gap >= nearest ||
-                    !pdf::are_on_one_line(line.baseline, place.baseline, line.size))
-                    continue;
-                nearest = gap;
-                beside_[i] = next;
+    struct Next {
+        const PageLine* line = nullptr;
+        char32_t joint = text_end;
+    };
+
+    bool is_read(const PageLine& line) const { return are_read_[lines_.index_of(line)]; }
+
+    ReadText read_from(const PageLine& first) {
+        ReadText reading;
+        for (Next next{&first}; next.line && !is_read(*next.line); next = next_of(*next.line)) {
+            are_read_[lines_.index_of(*next.line)] = true;
+            add(reading, *next.line, next.joint);
+        }
+        return reading;
+    }
+
+    void add(ReadText& reading, const PageLine& line, char32_t joint) const {
+        if (!reading.codes.empty()) {
+            reading.codes += joint;
+            reading.sources.push_back({line.block, line.begin, line.number});
+        }
+        for (std::uint32_t i = line.begin; i < line.end; ++i) {
+            reading.codes += texts_[line.block][i];
+            reading.sources.push_back({line.block, i, line.number});
+        }
+    }
+
+    Next next_of(const PageLine& last) const {
+        if (const PageLine* piece = lines_.piece_beside(last))
+            return {piece, last.is_digit_in_box ? text_gap : U' '};
+        const PageLine& first = first_piece(last);
+        for (const PageLine* piece = &first; piece; piece = lines_.piece_beside(*piece)) {
+            const std::size_t next = lines_.index_of(*piece) + 1;
+            if (next < lines_.all().size() && lines_.all()[next].block == piece->block)
+                return {&first_piece(lines_.all()[next]), U'\n'};
+        }
+        if (last.is_in_cell) {
+            for (const PageLine& line : lines_.all())
+                if (!is_read(line) && are_in_one_cell(page_[last.block], page_[line.block]))
+                    return {&line, text_gap};
+            return {};
+        }
+        if (const PageLine* below = line_below(first, last))
+            return {below, lines_.is_full(last) ? U'\n' : text_end};
+        return {next_column(last)};
+    }
+
+    const PageLine& first_piece(const PageLine& line) const {
+        const PageLine* first = &line;
+        while (const PageLine* before = lines_.piece_beside(*first, -1))
+            first = before;
+        return *first;
+    }
+
+    // `first` and `last` are pieces of one line.
+    const PageLine* line_below(const PageLine& first, const PageLine& last) const {
+        constexpr float lowest = 2.25F;  // in type sizes
+        const PageLine* nearest = nullptr;
+        for (const PageLine* line : lines_.below(last, lowest)) {
+            const pdf::LinePlace& place = *line->place;
+            const bool is_below = place.left < last.place->right &&
+                                  first.place->left < place.right &&
+                                  pdf::are_of_one_size(last.place->size, place.size);
+            if (is_below && (!nearest || place.baseline > nearest->place->baseline)) nearest = line;
+        }
+        return nearest ? &first_piece(*nearest) : nullptr;
+    }
+
+    bool is_running(const PageLine& line) const {
+        return !line.is_in_cell &&
+               (pdf::holds_sentences(page_[line.block].place.kind) || lines_.is_full(line));
+    }
+
+    const PageLine* next_column(const PageLine& last) const {
+        if (!is_running(last)) return nullptr;
+        for (std::size_t next = lines_.index_of(last) + 1; next < lines_.all().size(); ++next) {
+            const PageLine& top = lines_.all()[next];
+            if (!is_running(top)) continue;
+            const bool is_beside =
+                page_[top.block].place.direction == page_[last.block].place.direction &&
+                top.place->left > last.place->left && top.place->baseline > last.place->baseline;
+            return is_beside ? &top : nullptr;
+        }
+        return nullptr;
+    }
+
+    // Figures with those that stand near them, or that the next line begins with.
+    void add_rows(std::vector<ReadText>& readings) const {
+        std::vector<Next> next;
+        std::vector<bool> go_on(lines_.all().size());  // what another line has begun
+        for (const PageLine& line : lines_.all()) {
+            next.push_back(next_in_row(line));
+            if (next.back().line) go_on[lines_.index_of(*next.back().line)] = true;
+        }
+        for (const PageLine& first : lines_.all()) {
+            if (!next[lines_.index_of(first)].line || go_on[lines_.index_of(first)]) continue;
+            ReadText& row = readings.emplace_back();
+            row.is_row = true;
+            // Slanting lines can lead back to where they began.
+            std::size_t steps = 0;
+            for (Next last{&first}; last.line && steps < next.size(); ++steps) {
+                add(row, *last.line, last.joint);
+                last = next[lines_.index_of(*last.line)];
             }
-            if (beside_[i]) is_behind_[*beside_[i]] = true;
         }
     }
 
-    bool may_be_in_row(std::size_t block) const {
-        return page_[block].place.lines.size() == 1 && (!page_[block].cell || is_in_box(block));
-    }
-
-    // Forms have a box for each digit of a number.
-    bool is_in_box(std::size_t block) const {
-        const std::u32string text = page_[block].cell ? pdf::block_text(page_[block]) : U"";
-        return text.size() == 1 && text[0] >= U'0' && text[0] <= U'9';
-    }
-
-    void add(ReadText& reading, std::size_t block) {
-        is_read_[block] = true;
-        const pdf::CharacterTable table = pdf::build_character_table(page_[block].runs);
-        std::vector<bool> are_note_marks;
-        for (std::size_t run = 0; run < page_[block].runs.size(); ++run)
-            are_note_marks.push_back(is_note_mark(page_[block], run));
-        std::uint32_t line = 0;
-        for (std::uint32_t i = 0; i < table.size(); ++i) {
-            reading.codes += are_note_marks[table[i].run] ? U' ' : table[i].code;
-            reading.sources.push_back({block, i, line});
-            line += table[i].code == U'\n';
+    Next next_in_row(const PageLine& line) const {
+        constexpr float widest_gap = 2.8F, blank = 1.1F;  // in type sizes
+        if (line.is_in_cell) return {};
+        const PageLine* beside = lines_.piece_beside(line);
+        if (beside) return {beside, line.is_digit_in_box ? text_gap : U' '};
+        beside = lines_.beside(line);
+        const float gap = beside ? PageLines::gap(line, *beside) : INFINITY;
+        if (gap < widest_gap * line.place->size) {
+            const bool is_drawn_together = page_[line.block].id % pdf::next_cell_id ==
+                                           page_[beside->block].id % pdf::next_cell_id;
+            return {beside,
+                    is_drawn_together && gap < blank * line.place->size ? text_gap : text_end};
         }
+        const PageLine* below = figures_below(line);
+        if (!below && beside && line.has_words && beside->has_words) return {beside};
+        return {below};
     }
 
-    bool are_drawn_as_one(std::size_t block, std::size_t next) const {
-        constexpr float widest_gap = 1.1F;  // in type sizes
-        const pdf::LinePlace& line = page_[block].place.lines.front();
-        if (is_in_box(block)) return true;
-        return page_[block].id % pdf::next_cell_id == page_[next].id % pdf::next_cell_id &&
-               page_[next].place.lines.front().left - line.right < widest_gap * line.size;
+    bool begins_with_figures(const PageLine& line) const {
+        const std::size_t first = texts_[line.block].find_first_not_of(U'(', line.begin);
+        return first < line.end && is_figure(texts_[line.block][first]);
     }
 
-    static void add_joint(ReadText& reading, std::size_t next, char32_t joint) {
-        reading.codes += joint;
-        reading.sources.push_back({next, 0, 0});
+    // Whether a number may go on behind it.
+    bool ends_in_figures(const PageLine& line) const {
+        const std::size_t last = texts_[line.block].find_last_not_of(U"-/)", line.end - 1);
+        return last != std::u32string::npos && is_figure(texts_[line.block][last]);
     }
 
-    std::optional<std::size_t> next_of(std::size_t last) const {
-        const pdf::TextBlock& block = page_[last];
-        for (std::size_t next = last + 1; next < page_.size(); ++next)
-            if (!is_read_[next] && are_in_one_cell(block, page_[next])) return next;
-        if (block.cell || block.place.lines.empty()) return std::nullopt;
-        const std::optional<std::size_t> below = line_below(block);
-        if (below) return is_read_[*below] ? std::nullopt : below;
-        return next_column(last);
-    }
-
-    std::optional<std::size_t> line_below(const pdf::TextBlock& block) const {
-        constexpr float next_line = 2;  // in type sizes
-        const pdf::LinePlace& line = block.place.lines.back();
-        std::optional<std::size_t> nearest;
-        float least = (next_line + 0.25F) * line.size;
-        for (std::size_t i = 0; i < page_.size(); ++i) {
-            const pdf::TextBlock& other = page_[i];
-            if (other.cell || other.place.lines.empty() ||
-                other.place.direction != block.place.direction)
+    // The next line begins below a word of this one: the nearest on the left that figures begin.
+    const PageLine* figures_below(const PageLine& last) const {
+        if (!ends_in_figures(last)) return nullptr;
+        const pdf::LinePlace& place = *last.place;
+        const PageLine* next = nullptr;
+        for (const PageLine* line : lines_.below(last, 2)) {
+            const float left = line->place->left;
+            // Numbers below each other are those of a list.
+            const bool is_list = begins_with_figures(last) && left > place.left - place.size / 4;
+            if (!begins_with_figures(*line) || left >= place.right || is_list ||
+                (next && left <= next->place->left))
                 continue;
-            const pdf::LinePlace& place = other.place.lines.front();
-            const float down = line.baseline - place.baseline;
-            const bool is_below = down > line.size / 2 && place.left < line.right &&
-                                  line.left < place.right &&
-                                  pdf::are_of_one_size(line.size, place.size);
-            if (!is_below || down >= least) continue;
-            nearest = i;
-            least = down;
+            const PageLine* above = &last;
+            while (above && std::abs(above->place->left - left) >= place.size / 4)
+                above = lines_.beside(*above, -1);
+            if (above) next = line;
         }
-        return nearest;
-    }
-
-    std::optional<std::size_t> next_column(std::size_t last) const {
-        const pdf::TextBlock& block = page_[last];
-        if (!is_running(block)) return std::nullopt;
-        for (std::size_t next = last + 1; next < page_.size(); ++next) {
-            if (!is_running(page_[next]) || page_[next].place.lines.empty()) continue;
-            const pdf::LinePlace &line = block.place.lines.back(),
-                                 &top = page_[next].place.lines.front();
-            const bool is_beside = page_[next].place.direction == block.place.direction &&
-                                   top.left > line.left && top.baseline > line.baseline;
-            return is_beside && !is_read_[next] ? std::optional(next) : std::nullopt;
-        }
-        return std::nullopt;
+        return next;
     }
 
     const pdf::PageTextLayout& page_;
-    std::vector<bool> is_read_;
-    std::vector<std::optional<std::size_t>> beside_;  // the next text of the row
-    std::vector<bool> is_behind_;
+    const std::vector<std::u32string> texts_;  // of the blocks
+    const PageLines lines_;
+    std::vector<bool> are_read_;
 };
 
 }  // namespace

@@ -3,12 +3,10 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <iterator>
 #include <tuple>
 
 #include "base/unicode.h"
 #include "broken_addresses.h"
-#include "gap_reading.h"
 #include "page_reading.h"
 #include "pdf/text/letters/folding.h"
 #include "table_headings.h"
@@ -64,8 +62,9 @@ class PatternSearch {
             FoundPhrase parts = parts_of(begin, end);
             // What a text holds to its end begins nothing that goes on in the next column.
             const auto is_cut = [&](const FoundPhrase& known) { return cuts(parts, known); };
-            if (!reading_.is_row || (parts.size() > 1 && std::ranges::none_of(found, is_cut)))
-                found.insert(std::move(parts));
+            const bool is_known = reading_.is_row && (!goes_over(U"\f\v", begin, end) ||
+                                                      std::ranges::any_of(found, is_cut));
+            if (!is_known) found.insert(std::move(parts));
         }
     }
 
@@ -84,13 +83,13 @@ class PatternSearch {
             const std::size_t begin = pass.sources[match.begin];
             const std::size_t end = pass.sources[match.end - 1] + 1;
             // All else was found where the lines end with blanks.
-            if (line_ends == LineEnds::Kept || goes_over_line_end(begin, end))
+            if (line_ends == LineEnds::Kept || goes_over(U"\n\v", begin, end))
                 found_.emplace(begin, end);
         }
     }
 
-    bool goes_over_line_end(std::size_t begin, std::size_t end) const {
-        return reading_.codes.substr(begin, end - begin).find_first_of(U"\n\v") !=
+    bool goes_over(std::u32string_view joints, std::size_t begin, std::size_t end) const {
+        return reading_.codes.substr(begin, end - begin).find_first_of(joints) !=
                reading_.codes.npos;
     }
 
@@ -199,11 +198,7 @@ FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page
         return found;
     }
     const PatternId pattern = std::get<PatternId>(spec.query);
-    std::vector<ReadText> readings = read_on(page);
-    if (blocks != Blocks::Apart && knows_line_ends(pattern))
-        std::ranges::move(read_over_gaps(page, blocks == Blocks::OfOneScan),
-                          std::back_inserter(readings));
-    for (const ReadText& reading : readings)
+    for (const ReadText& reading : read_on(page))
         PatternSearch(pattern, page, reading).find(found.places);
     drop_inner(found.places);
     return found;

@@ -42,32 +42,43 @@ bool is_alphanumeric(UChar32 c) {
     return c >= 0 && (u_isUAlphabetic(c) || (U_GET_GC_MASK(c) & U_GC_N_MASK) != 0);
 }
 
-// The number of a bank account, whose groups can pass for a card: "DE89 3704 0044 0532 0130 00".
-bool is_iban(std::string_view text) {
-    constexpr std::size_t shortest = 15, longest = 34;
-    std::string signs;
-    for (const char c : text)
-        if (c != ' ') signs += c;
-    if (signs.size() < shortest || signs.size() > longest) return false;
-    std::rotate(signs.begin(), signs.begin() + 4, signs.end());
-    int rest = 0;
-    for (const char c : signs) {
-        if (!is_digit(c) && (c < 'A' || c > 'Z')) return false;
-        rest = is_digit(c) ? rest * 10 + c - '0' : rest * 100 + c - 'A' + 10;
-        rest %= 97;
+// Those of 16 digits are the usual ones; others are issued under a few numbers only.
+bool has_length_of_card(const std::vector<int>& digits) {
+    switch (digits.size()) {
+        case 13:
+            return digits[0] == 4;
+        case 14:
+            return digits[0] == 3;
+        case 15:
+            return digits[0] == 3 && (digits[1] == 4 || digits[1] == 7);
+        case 16:
+            return true;
+        case 17:
+        case 18:
+        case 19:
+            return digits[0] >= 4 && digits[0] <= 6;
+        default:
+            return false;
     }
-    return rest == 1;
+}
+
+// Whether the last of 13 digits is the check digit of what stands below a bar code.
+bool is_article(const std::vector<int>& digits) {
+    int sum = 0;
+    for (std::size_t i = 0; i < digits.size(); ++i)
+        sum += digits[i] * (i % 2 == 0 ? 1 : 3);
+    return digits.size() == 13 && sum % 10 == 0;
 }
 
 // Whether the numbers can be days, months and years.
 bool has_days(std::string_view match) {
     auto [values, lengths] = digit_runs(match);
+    if (values.size() == 4 && lengths[1] == 4) return true;  // two months with their years
     if (std::ranges::any_of(match, [](char c) { return static_cast<unsigned char>(c) > '9'; })) {
         // Days, and one year at most, beside the name of a month.
         const auto is_no_day = [](std::uint32_t value) { return value > 31; };
         return std::ranges::count_if(values, is_no_day) <= 1 && std::ranges::count(values, 0u) == 0;
     }
-    if (values.size() == 4 && lengths[1] == 4) return true;  // two months with their years
     if (values.size() > 3) {
         // "12.-15.03.2024": the first day was found beside the whole date.
         values.erase(values.begin(), values.end() - 3);
@@ -94,7 +105,7 @@ bool has_card_groups(std::string_view match) {
 
 bool accept_card_text(std::string_view match) {
     const std::vector<int> digits = ascii_digits(match);
-    if (digits.size() < 13 || digits.size() > 19) return false;
+    if (!has_length_of_card(digits) || is_article(digits)) return false;
     const std::vector<std::uint32_t> groups = digit_runs(match).values;
     if (groups.size() > 1 && std::ranges::all_of(groups, is_year)) return false;  // of a table
     int sum = 0;
@@ -154,22 +165,30 @@ bool is_before_name(std::string_view text, std::size_t at) {
 }
 
 std::vector<PatternMatch> find_accounts(std::string_view text) {
-    constexpr std::size_t shortest = 15, longest = 42;  // with blanks
-    const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+    // How many signs each country's numbers have. One may be misread or left out.
+    constexpr std::string_view known =
+        "AD24AL28AT20BA20BE16BG22CH21CY28CZ24DE22DK18EE20ES24FI18FR27GB22GR27HR21HU28IE22IS26IT27"
+        "LI21LT20LU20LV21MC27ME22MK19MT31NL18NO15PL28PT25RO24RS22SE24SI19SK24SM27TR26UA29XK20";
+    constexpr int shortest = 14;
+    static const Expression begin(R"((?<![\p{L}\p{N}])[A-Z]{2}\d\d[ A-Z0-9])");
     std::vector<PatternMatch> accounts;
-    for (std::size_t first = 0; first + shortest <= text.size(); ++first) {
-        const bool begins = is_capital(text[first]) && is_capital(text[first + 1]) &&
-                            is_digit(text[first + 2]) && is_digit(text[first + 3]);
-        if (!begins) continue;
-        for (std::size_t end = std::min(first + longest, text.size()); end >= first + shortest;
-             --end) {
-            if (text[end - 1] == ' ' || !accept_word_boundary(text, first, end) ||
-                !is_iban(text.substr(first, end - first)))
-                continue;
-            accounts.push_back({first, end});
-            first = end - 1;
-            break;
+    for (PatternMatch match = begin.find(text, 0); match.end > 0;
+         match = begin.find(text, match.end)) {
+        std::size_t country = 0;
+        while (country < known.size() && known.substr(country, 2) != text.substr(match.begin, 2))
+            country += 4;
+        if (country == known.size()) continue;
+        const int length = 10 * (known[country + 2] - '0') + known[country + 3] - '0';
+        std::size_t end = match.begin;
+        int signs = 0;
+        const auto is_sign = [&](std::size_t at) {
+            return is_digit(text[at]) || (text[at] >= 'A' && text[at] <= 'Z');
+        };
+        for (; end < text.size() && (is_sign(end) || text[end] == ' '); ++end) {
+            if (signs >= length && text[end] == ' ') break;
+            signs += is_sign(end) ? 1 : 0;
         }
+        if (signs >= shortest) accounts.push_back({match.begin, end});
     }
     return accounts;
 }

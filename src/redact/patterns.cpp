@@ -31,7 +31,8 @@ struct Form {
 const Form& form_of(PatternId id) {
     static const std::string word_begin = R"((?<![\p{L}\p{N}]))", word_end = R"((?![\p{L}\p{N}]))";
     static const Form social_security{
-        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|\d{9}))" + word_end),
+        Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?<!\d )\d{9}))" +
+                   word_end),
         accept_ssn};
     static const Form address{
         Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"
@@ -77,7 +78,7 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     return matches;
 }
 
-// The page is asked only where the text itself says nothing.
+// The page is asked only where a number stands for itself: a heading names no part of a sentence.
 NumberName name_of(PatternId id, std::string_view text, const PatternMatch& number,
                    const HeadingsOf& headings_of) {
     std::string_view before = text.substr(0, number.begin);
@@ -88,18 +89,11 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
     if (name == NumberName::None && is_of_code) name = NumberName::Number;
-    if (name >= NumberName::Other) return name;
+    static const Expression letter(R"(\p{L})");
+    if (name >= NumberName::Other || letter.find(before, 0).end > 0) return name;
     for (const std::string& heading : headings_of(number.begin))
         name = std::max(name, name_of_number(heading, id, of_heading));
     return name;
-}
-
-// "4012345001235 (GTIN)"
-bool is_named_behind(std::string_view text, const PatternMatch& number) {
-    std::string_view behind = text.substr(number.end);
-    behind.remove_prefix(std::min(behind.find_first_not_of(" \n"), behind.size()));
-    constexpr std::string_view names[] = {"(GTIN)", "(GLN)", "(EAN)", "(ISBN)", "(IMEI)"};
-    return std::ranges::any_of(names, [&](auto name) { return behind.starts_with(name); });
 }
 
 }  // namespace
@@ -124,15 +118,15 @@ std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
         return matches;
     }
     Numbers numbers = read_numbers(text, find_form(form_of(PatternId::Dates), text));
-    for (std::vector<PatternMatch>* found : {&numbers.phones, &numbers.cards})
-        std::erase_if(*found, [&](const auto& match) { return is_named_behind(text, match); });
     if (id == PatternId::CreditCards) return std::move(numbers.cards);
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;
         const NumberName name = name_of(id, text, match, headings_of);
+        if (name == NumberName::Sought) return false;
         const bool looks_like_it = is_dialled(phone) || is_local_phone(phone);
-        return name == NumberName::Other || (name == NumberName::Number && !looks_like_it);
+        return name == NumberName::Other || needs_name(phone) ||
+               (name == NumberName::Number && !looks_like_it);
     });
     return std::move(numbers.phones);
 }

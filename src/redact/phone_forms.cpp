@@ -36,7 +36,7 @@ bool has_form_of_phone(std::string_view text) {
 }
 
 bool has_digits_of_phone(std::string_view number) {
-    constexpr std::size_t fewest_from_abroad = 10;  // with "00"
+    constexpr std::size_t fewest_from_abroad = 11;  // with "00"
     const std::size_t count = count_digits(number);
     return count >= (number.starts_with("00") ? fewest_from_abroad : fewest_phone_digits) &&
            count <= 15;
@@ -79,6 +79,17 @@ bool is_surely_phone(std::string_view number) {
     return (is_dialled(number) || is_local) && is_phone(number);
 }
 
+bool needs_name(std::string_view number) {
+    static const Expression known(
+        R"(\A(?:(?!800 )[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums, coordinates
+        R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"                  // "2024-00117"
+        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                        // of Americans
+    static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
+    const std::size_t digits = count_digits(number);
+    const std::size_t most_digits = from_abroad.find(number, 0).end > 0 ? 12 : 10;
+    return known.find(number, 0).end > 0 || (digits > most_digits && !is_dialled(number));
+}
+
 bool has_usual_length(std::string_view phone) {
     const std::size_t count = count_digits(phone);
     if (phone.starts_with("00")) return count >= 12 && count <= 15;
@@ -89,7 +100,7 @@ bool has_usual_length(std::string_view phone) {
 bool is_dialled(std::string_view number) {
     static const Expression expression(
         R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
-        R"(\(\d\) ?\d{3}-|)"
+        R"(\(\d\) ?\d{3}-|800 \d{3} ?\d{3}\z|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
     return expression.find(number, 0).end > 0;
 }

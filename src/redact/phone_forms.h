@@ -13,6 +13,10 @@ bool is_phone(std::string_view number);
 // Whether it hardly can be anything else.
 bool is_surely_phone(std::string_view number);
 
+// Whether its form is rather that of a sum, a code or an article, so that it is one of a phone only
+// where something calls it so.
+bool needs_name(std::string_view number);
+
 // As most phone numbers have it; others may hold something else, or not all.
 bool has_usual_length(std::string_view phone);
 

@@ -23,8 +23,8 @@ struct Part {
 // written into the boxes of a form, may have several.
 using FoundPhrase = std::vector<Part>;
 
-// Whether the eye may go on from block to block as they stand on the page, or in a scan.
-enum class Blocks : std::uint8_t { OfOnePage, OfOneScan, Apart };
+// Whether the eye may go on from block to block as they stand on the page.
+enum class Blocks : std::uint8_t { OfOnePage, Apart };
 
 // Finds the words that a reader sees, however the page has set them: spaced out, broken at the ends
 // of lines, with other gaps between the groups of a number. Answers the places of each phrase.

@@ -151,6 +151,14 @@ struct PageWords {
     std::optional<pdf::TextBlock> top, bottom;  // of what goes on from page to page
 };
 
+// Whether one of the hits begins or ends within these characters, but is not whole there.
+bool cut_a_hit(const PageHits& hits, const pdf::BlockSpan& span) {
+    return std::ranges::any_of(hits, [&](const SearchHit& hit) {
+        return hit.block_id == span.block_id && hit.start < span.end && span.start < hit.end &&
+               (hit.start < span.start || hit.end > span.end);
+    });
+}
+
 // What begins at the bottom of a page and ends at the top of the next one has a place on each.
 void look_over_page_end(const SearchSpec& spec, std::size_t page, PageWords& words,
                         PageWords& next) {
@@ -172,6 +180,10 @@ void look_over_page_end(const SearchSpec& spec, std::size_t page, PageWords& wor
     for (const FoundPhrase& place : found.places) {
         const Part& span = place.front();
         if (span.start >= border || span.end <= border + 1) continue;
+        // What is whole on its own page goes on nowhere.
+        if (pattern && (cut_a_hit(words.hits, {whole.id, span.start, border}) ||
+                        cut_a_hit(next.hits, {next.top->id, 0, span.end - border - 1})))
+            continue;
         SearchHit hit = pdf::build_search_hit(page, whole.id, table, span.start, span.end);
         hit.end = border;
         hit.rects = pdf::line_rects(table, span.start, border);
@@ -255,9 +267,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     auto pages = pdf::map_page_texts<PageWords>(
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found;
-            found.hits =
-                search_page(page, text, spec, found.phrases,
-                            is_scan(result.pages, page) ? Blocks::OfOneScan : Blocks::OfOnePage);
+            found.hits = search_page(page, text, spec, found.phrases);
             const auto top = std::ranges::find_if(text, is_body);
             if (top == text.end()) return found;
             found.top = *top;

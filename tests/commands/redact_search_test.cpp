@@ -28,6 +28,30 @@ class RedactionSearch : public OpenFile {
                                   "/Encoding/WinAnsiEncoding>>>>>>>>",
                                   stream_object(content + " ET"), "<</Type/Page/Parent 2 0 R>>"}));
     }
+    // Answers what is found of a pattern in each line, which stands on a page of its own.
+    std::vector<std::vector<std::string>> found_in_each(const std::string& pattern,
+                                                        const std::vector<const char*>& lines) {
+        std::string kids;
+        std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
+                                         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+                                         "/Encoding/WinAnsiEncoding>>"};
+        for (const char* line : lines) {
+            const std::string content = std::to_string(objects.size() + 1);
+            objects.push_back(
+                stream_object("BT /F1 12 Tf 50 700 Td (" + std::string(line) + ") Tj ET"));
+            objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + content + " 0 R>>");
+            kids += std::to_string(objects.size()) + " 0 R ";
+        }
+        objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(lines.size()) +
+                     "/MediaBox[0 0 600 800]/Resources<</Font<</F1 3 0 R>>>>>>";
+        OpenFile::open(build_pdf(objects));
+        std::vector<std::vector<std::string>> texts(lines.size());
+        const json spec = {{"query", {{"kind", "pattern"}, {"value", pattern}}}};
+        const json answer = search(spec);
+        for (const json& hit : answer["hits"])
+            if (hit["segment"] == 0) texts[hit["page"]].push_back(hit["matched"]);
+        return texts;
+    }
     // What recognition wrote over its picture.
     void open_scan(const std::string& words) {
         OpenFile::open(build_pdf(
@@ -111,16 +135,19 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
         std::vector<const char*> others;
     } cases[] = {
         {"phoneNumbers",
-         {"+33 1 23 45 67 89",   "+385 1 4567 890",        "+43 1 23456-78",    "00381 11 3248 555",
-          "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56", "0221 12345-0",      "011 - 3248 555",
-          "+44(0)1632960001",    "+49 (0)89 1234567",      "1-800-555-0199",    "1.800.555.0199",
-          "1 (800) 555-0199",    "1 212 555 0187",         "3248557",           "62.12.34.56",
-          "064 / 123 - 4567",    "011 3 248 555",          "+ 381 64 123 4567", "06 1 234 5678",
-          "06 1 234 56 78",      "(06 1) 234 5678",        "(0 30) 1 23 45 67", "030/1 23 45 67",
-          "0221 / 55 66 - 29",   "0221 12345 / 23",        "(555) 23 78 -51",   "0 800 123 4567"},
+         {"+33 1 23 45 67 89", "+385 1 4567 890",     "+43 1 23456-78",
+          "00381 11 3248 555", "+381 (0)11 3248-555", "+49 (0) 221 / 12 34 56",
+          "0221 12345-0",      "011 - 3248 555",      "+44(0)1632960001",
+          "+49 (0)89 1234567", "1-800-555-0199",      "1.800.555.0199",
+          "1 (800) 555-0199",  "1 212 555 0187",      "3248557",
+          "62.12.34.56",       "064 / 123 - 4567",    "011 3 248 555",
+          "+ 381 64 123 4567", "06 1 234 5678",       "06 1 234 56 78",
+          "(06 1) 234 5678",   "(0 30) 1 23 45 67",   "030/1 23 45 67",
+          "0221 / 55 66 - 29", "0221 12345 / 23",     "(555) 23 78 -51",
+          "0 800 123 4567",    "06/30/123-4567",      "381641234567"},
          {"01.01.24 - 31.12.24",
           "01 02 03 04 05 06 07 08 09 10",
-          "2023/2024",
+          "from 2023/2024",
           "1 050 000 000",
           "1. 2. 2024",
           "DE92 7607 0012 0750 0077 00",
@@ -145,6 +172,15 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "GLN 4304171000002",
           "Capital 10 000 000 EUR",
           "Broj polise 0012345678",
+          "EIN 12-3456789",
+          "TAJ: 123 456 788",
+          "Vertragskonto 200 4711 0815",
+          "Postfach 10 06 14 04006 Leipzig",
+          "IBAN SI56 0110 0600 0008 0520",
+          "GPS 48.137154 11.576124",
+          "Davcna st.: 87654321",
+          "4012345678901",
+          "12 345 678",
           "1 85 05 78 006 084 36"}},
         {"dates",
          {"12. januara 2024",
@@ -181,24 +217,37 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "7. studenoga 1991",
           "7 de noviembre de 1991",
           "7 Nov. '91",
-          "1966. marcius 3"},
+          "1966. marcius 3",
+          "2024. 03. 12",
+          "2024. III. 12",
+          "2024. szept. 5",
+          "marcius 12-en",
+          "12. 3. 85",
+          "14. februarja 2024",
+          "3. januarja",
+          "1o maggio 2024",
+          "10 al 12 luglio 2024",
+          "15 lug. 2023",
+          "ozujku 2024",
+          "15-og marta 2024",
+          "March 12-15, 2024",
+          "12 / 03 / 2024",
+          "12/2023 bis 03/2024"},
          {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15", "10.20.30.40",
-          "Section 5 may apply", "clause 12 may be", "12 avg 5", "12.10. Haftung", "3.1. und 3.2.",
+          "Section 5 may apply", "12 avg 5", "clause 12 may be", "12.10. Haftung", "3.1. und 3.2.",
           "Sl. glasnik 12/2024", "for $12.05."}},
         {"socialSecurityNumbers", {"078-05-1120", "078051120"}, {"PIB 101234567", "+381 11 3248"}},
         {"creditCards",
          {"4539 5787 6362 1486"},
-         {"DE61 3704 0044 0532 0130 02", "1996 1997 1998 1999"}},
+         {"DE61 3704 0044 0532 0130 02", "1996 1997 1998 1999", "4050821808442"}},
     };
     for (const auto& [pattern, lines, others] : cases) {
-        for (const char* line : lines) {
-            open({line});
-            EXPECT_EQ(found_pattern(pattern), Texts{line});
-        }
-        for (const char* line : others) {
-            open({line});
-            EXPECT_EQ(found_pattern(pattern), Texts{}) << line;
-        }
+        const std::vector<Texts> found = found_in_each(pattern, lines);
+        for (std::size_t i = 0; i < lines.size(); ++i)
+            EXPECT_EQ(found[i], Texts{lines[i]});
+        const std::vector<Texts> taken = found_in_each(pattern, others);
+        for (std::size_t i = 0; i < others.size(); ++i)
+            EXPECT_EQ(taken[i], Texts{}) << others[i];
     }
     open({"Ana Kos 011 3248 555 064 123 4567 12.05.2024"});
     EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"011 3248 555", "064 123 4567"}));
@@ -321,6 +370,11 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
         {"phoneNumbers", "[(0113 496 0456)-2500(1250)-2500(3000)] TJ", {"0113 496 0456"}},
         {"phoneNumbers", "[(+381)-2000(64)-2000(1234)-2000(567)] TJ", {"+381 64 1234 567"}},
         {"dates", "(page 10.) Tj T* (11. Link) Tj", {}},
+        // Between the edges of a justified column: all these letters are equally wide.
+        {"phoneNumbers",
+         "(dudendonabepagodehubanugedopenoquadabenu) Tj T* 30.02 Tw (0421 33 44 55 66 ned) Tj "
+         "0 Tw T* (dudendonabepagodehubanugedopenoquadabenu) Tj",
+         {"0421 33 44 55 66"}},
         {"dates", "(4 May) Tj T* (19 May) Tj", {"4 May", "19 May"}},
     };
     for (const auto& [pattern, groups, texts] : cases) {

@@ -57,7 +57,7 @@ ShownFile show(Engine& engine, const SharedBytes& pdf,
 morvel::PageHarm all_of(const morvel::DrawnPage& page) {
     return {.page = page.page,
             .revision = page.looks.back().revision,
-            .harm = morvel::Harm::Touched,
+            .harm = morvel::Harm::Added,
             .places = {{0, 0, 1, 1}}};
 }
 
