@@ -24,21 +24,19 @@ constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
 // Right in front of a number, these are its name.
 constexpr std::u32string_view things[] = {
-    U"artikel",    U"article", U"art",      U"item",      U"sifr",
-    U"ean",        U"gtin",    U"gln",      U"isbn",      U"serial",
-    U"serien",     U"page",    U"pages",    U"seite",     U"strana",
-    U"zahler",     U"meter",   U"brojil",   U"partij",    U"parcel",
-    U"ref",        U"iban",    U"account",  U"konto",     U"racun",
-    U"routing",    U"blz",     U"pib",      U"mb",        U"maticn",
-    U"jmbg",       U"lk",      U"licn",     U"lbo",       U"pasos",
-    U"pass",       U"ausweis", U"security", U"nhs",       U"id",
-    U"ip",         U"vat",     U"tva",      U"btw",       U"ust",
-    U"ustid",      U"uid",     U"steuer",   U"tax",       U"kvk",
-    U"hrb",        U"ahv",     U"siret",    U"siren",     U"passport",
-    U"opu",        U"tin",     U"kart",     U"oib",       U"ado",
-    U"cegjegyzek", U"imei",    U"rcs",      U"az",        U"zeichen",
-    U"kto",        U"mat",     U"mbs",      U"mbo",       U"zzzs",
-    U"sku",        U"klasa",   U"urbroj",   U"reference", U"identifikation",
+    U"artikel",    U"article",   U"art",    U"item",         U"sifr",    U"ean",
+    U"gtin",       U"gln",       U"isbn",   U"serial",       U"serien",  U"page",
+    U"pages",      U"seite",     U"strana", U"zahler",       U"meter",   U"brojil",
+    U"partij",     U"parcel",    U"ref",    U"iban",         U"account", U"konto",
+    U"racun",      U"routing",   U"blz",    U"pib",          U"mb",      U"maticn",
+    U"jmbg",       U"lk",        U"licn",   U"lbo",          U"pasos",   U"pass",
+    U"ausweis",    U"security",  U"nhs",    U"id",           U"ip",      U"vat",
+    U"tva",        U"btw",       U"ust",    U"ustid",        U"uid",     U"steuer",
+    U"tax",        U"kvk",       U"hrb",    U"ahv",          U"siret",   U"siren",
+    U"passport",   U"opu",       U"tin",    U"kart",         U"oib",     U"ado",
+    U"cegjegyzek", U"imei",      U"rcs",    U"az",           U"zeichen", U"kto",
+    U"mat",        U"mbs",       U"mbo",    U"zzzs",         U"sku",     U"klasa",
+    U"urbroj",     U"reference", U"charge", U"lieferschein", U"lot",     U"identifikation",
     U"iva"};
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:

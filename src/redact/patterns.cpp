@@ -89,8 +89,8 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
     constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
     if (name == NumberName::None && is_of_code) name = NumberName::Number;
-    static const Expression letter(R"(\p{L})");
-    if (name >= NumberName::Other || letter.find(before, 0).end > 0) return name;
+    static const Expression word(R"(\p{L}{3})");
+    if (name >= NumberName::Other || word.find(before, 0).end > 0) return name;
     for (const std::string& heading : headings_of(number.begin))
         name = std::max(name, name_of_number(heading, id, of_heading));
     return name;
