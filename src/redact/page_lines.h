@@ -57,6 +57,7 @@ class PageLines {
 
   private:
     void add_lines(std::size_t block, const std::u32string& text);
+    bool are_columns(const PageLine& line, const PageLine& next) const;
     void join(const PageLine& line, const PageLine& next);
     void join_stretched(const PageLine& first);
     bool stand_in_columns(const std::vector<const PageLine*>& pieces) const;
