@@ -61,6 +61,9 @@ bool fits(std::string_view operand, char kind) {
 // Nobody can tell what all viewers make of it.
 struct Unclear {};
 
+// Or even where they paint it.
+struct Boundless {};
+
 // Some viewers show nothing through a matrix that presses everything flat, and others stretch it
 // again; very large numbers run over in some.
 bool is_odd(const Matrix& matrix) {
@@ -85,6 +88,12 @@ QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Op
 void check_state(QPDFObjectHandle state) {
     for (const char* key : {"/Font", "/LW", "/ML"})
         if (state.hasKey(key)) throw Unclear();
+}
+
+// The letters of a Type 3 font are drawings. Viewers believe what it says of their size, and can
+// take what they are made of from another page. So do fonts that the look does not bring itself.
+bool is_boundless(QPDFObjectHandle font) {
+    return !font.isDictionary() || font.getKey("/Subtype").isNameAndEquals("/Type3");
 }
 
 // Fonts can paint anything anywhere, and not every viewer shows all of their letters.
@@ -152,6 +161,10 @@ class LookCopy {
         std::vector<Ink> states{ink};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (part_ == Part::Drawing) check(operation, resources, content, end);
+            if (operation.name == "Tf" && !operation.operands.empty() &&
+                is_boundless(resource(resources, "/Font", operation))) {
+                throw Boundless();
+            }
             follow_ink(operation, resources, states.back());
             const Operators& wanted = part_ == Part::Drawing ? drawing : writing;
             if (!has_its_operands(operation, wanted)) return true;
@@ -235,12 +248,8 @@ class LookCopy {
         if (!has_its_operands(operation, drawing) && !has_its_operands(operation, writing)) {
             throw Unclear();
         }
-        // Letters with outlines take any width, and those of a Type 3 font are small drawings.
-        const auto is_odd_font = [&](QPDFObjectHandle font) {
-            return font.getKeyIfDict("/Subtype").isNameAndEquals("/Type3") || has_odd_letters(font);
-        };
         const bool places = name == "cm" || name == "Tm";
-        if ((name == "Tf" && is_odd_font(resource(resources, "/Font", operation))) ||
+        if ((name == "Tf" && has_odd_letters(resource(resources, "/Font", operation))) ||
             (places && is_odd(pdfobj::matrix_operand(operation.operands))) ||
             (name == "w" && operation.operands[0].starts_with('-')) ||
             (name == "Tr" && pdfobj::number_operand(operation.operands[0]) != 0)) {
@@ -358,6 +367,8 @@ class MarkPage {
         if (!is_clear) fill(annotation.getKey("/Rect"), colour);
     }
 
+    bool is_bounded() const { return is_bounded_; }
+
     void put_on(QPDFObjectHandle page) const {
         QPDFObjectHandle resources = QPDFObjectHandle::parse(
             "<</ExtGState<</M<</BM/Multiply>>>>>>");  // no mark hides one of another colour
@@ -432,6 +443,8 @@ class MarkPage {
                 content_ += pdfobj::drawing_of(shown, name);
             } catch (const Unclear&) {
                 is_clear = false;
+            } catch (const Boundless&) {
+                is_clear = is_bounded_ = false;
             }
         }
         return is_clear;
@@ -440,16 +453,18 @@ class MarkPage {
     const pdfobj::Document& document_;
     QPDFObjectHandle looks_ = QPDFObjectHandle::newDictionary();
     std::string content_;
+    bool is_bounded_ = true;
 };
 
 }  // namespace
 
-void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
+bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
                      std::span<const LaterMark> marks) {
     MarkPage marked(document);
     for (const LaterMark& mark : marks)
         marked.add(mark.annotation, mark.colour);
     marked.put_on(page);
+    return marked.is_bounded();
 }
 
 }  // namespace orvan::pdf

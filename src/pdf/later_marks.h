@@ -9,8 +9,9 @@ struct LaterMark {
     morvel::MarkColour colour;
 };
 
-// Leaves nothing on the page but what these annotations may paint.
-void show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
+// Leaves nothing on the page but what these annotations may paint. False when that may be anywhere,
+// also on other pages.
+bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
                      std::span<const LaterMark> marks);
 
 }  // namespace orvan::pdf

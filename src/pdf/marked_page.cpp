@@ -69,20 +69,20 @@ morvel::MarkColour colour_of(const morvel::LaterLook& look, QPDFObjectHandle ann
     return is_filling ? morvel::MarkColour::Filling : morvel::MarkColour::Foreseen;
 }
 
-// Boxes that turn grey while they are clicked did so when the page was signed.
+// Boxes have the looks of all their states when they are signed.
 void drop_signed_looks(QPDFObjectHandle annotation, QPDFObjectHandle former) {
     QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
     QPDFObjectHandle former_looks = former.getKeyIfDict("/AP");
-    for (const char* under_the_mouse : {"/D", "/R"}) {
-        QPDFObjectHandle look = looks.getKeyIfDict(under_the_mouse);
-        if (look.isNull()) continue;
-        QPDFObjectHandle signed_look = former_looks.getKeyIfDict(under_the_mouse);
-        bool is_signed = pdfobj::is_same_object(look, signed_look);
-        for (const std::string& state :
-             look.isDictionary() ? look.getKeys() : std::set<std::string>())
-            is_signed = is_signed &&
-                        pdfobj::is_same_object(look.getKey(state), signed_look.getKeyIfDict(state));
-        if (is_signed) looks.removeKey(under_the_mouse);
+    for (const std::string& key :
+         looks.isDictionary() ? looks.getKeys() : std::set<std::string>()) {
+        QPDFObjectHandle look = looks.getKey(key), signed_look = former_looks.getKeyIfDict(key);
+        if (look.isStream() && pdfobj::is_same_object(look, signed_look))
+            looks.replaceKey(key, QPDFObjectHandle::newDictionary());
+        if (!look.isDictionary()) continue;
+        for (const std::string& state : look.getKeys()) {
+            if (pdfobj::is_same_object(look.getKey(state), signed_look.getKeyIfDict(state)))
+                look.removeKey(state);
+        }
     }
 }
 
@@ -113,7 +113,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
             {place_of(annotation, rect->normalised()), marks.back().colour,
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
-    show_only_marks(document, sheet, marks);
+    marked.is_bounded = show_only_marks(document, sheet, marks);
     sheet.removeKey("/CropBox");  // some viewers show all of it
     pdfobj::set_pages(document, {sheet});
     drop_the_rest(document, pages, page);

@@ -1,6 +1,8 @@
 #include "pdfium.h"
 
 #include <dlfcn.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
 
 #include <cstdlib>
 #include <string>
@@ -8,6 +10,17 @@
 
 #include "base/program_folders.h"
 #include "base/unicode.h"
+
+// PDFium finds this one before that of the FreeType library. It has small letters drawn after the
+// programs that TrueType fonts bring along, and large ones without: these can turn a "7" into a "9"
+// until somebody zooms in. So no letter is drawn after them.
+extern "C" __attribute__((visibility("default"))) FT_Error FT_Load_Glyph(FT_Face face,
+                                                                         FT_UInt glyph,
+                                                                         FT_Int32 flags) {
+    static const auto load =
+        reinterpret_cast<decltype(&FT_Load_Glyph)>(::dlsym(RTLD_NEXT, "FT_Load_Glyph"));
+    return load(face, glyph, flags | FT_LOAD_NO_HINTING);
+}
 
 namespace orvan::pdf {
 

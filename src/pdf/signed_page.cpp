@@ -10,6 +10,7 @@
 
 #include "base/unicode.h"
 #include "handlers/rendering.h"
+#include "morvel/changes/page_ink.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text/page_inspection.h"
@@ -85,27 +86,80 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
     return false;
 }
 
-// What is new in these places, in rows of some pixels. However large a place is and whatever is
-// drawn there, they hold nothing that was there before.
-std::vector<PixelBox> new_rows(const Image& before, const Image& after,
-                               std::span<const PixelBox> places, int row_height) {
-    std::vector<PixelBox> rows;
-    const int width = static_cast<int>(before.width), height = static_cast<int>(before.height);
+// What is new in these places is marked faintly where no viewer paints anything new: a box can show
+// another one of its signed looks.
+void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
+                      std::span<const PixelBox> boxes) {
+    constexpr std::uint8_t faint = 230;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const PixelBox& box = boxes[i];
+        const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
+        const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
+        for (int y = std::max(box.top, 0); y <= bottom; ++y) {
+            for (int x = std::max(box.left, 0); x <= right; ++x) {
+                if (!differ_at(part.before, part.after, x, y)) continue;
+                const auto pixel =
+                    static_cast<std::size_t>(y) * part.marks.width + static_cast<std::size_t>(x);
+                std::uint8_t& mark =
+                    part.marks.pixels[pixel * 3 + static_cast<std::size_t>(places[i].colour)];
+                mark = std::min(mark, faint);
+            }
+        }
+    }
+}
+
+bool is_blank(const Image& page, const PixelBox& box) {
+    const auto pixel = [&](int x, int y) {
+        return page.pixels.begin() + (static_cast<std::ptrdiff_t>(y) * page.width + x) * 3;
+    };
+    for (int y = box.top; y <= box.bottom; ++y) {
+        for (int x = box.left; x <= box.right; ++x) {
+            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
+        }
+    }
+    return true;
+}
+
+// Of which the second touches the first from below. One mark holds both where they are as wide, and
+// where there is only paper around them.
+bool belong_together(const PixelBox& box, const PixelBox& row, const Image& before) {
+    const int common = std::min(box.right, row.right) - std::max(box.left, row.left);
+    if (common < 0) return false;
+    if (2 * common > std::max(box.width(), row.width())) return true;
+    const int left = std::min(box.left, row.left), right = std::max(box.right, row.right);
+    return is_blank(before, {left, row.top, right, row.bottom}) &&
+           is_blank(before, {left, box.top, box.left - 1, box.bottom}) &&
+           is_blank(before, {box.right + 1, box.top, right, box.bottom});
+}
+
+// In boxes that hold nothing but marks and blank paper.
+std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int row_height) {
+    const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
+    std::vector<PixelBox> boxes;
+    const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
     for (int top = 0; top < height; top += row_height) {
         const int above = std::max(top - row_height / 2, 0);  // letters have the same rows
         const int below = std::min(top + row_height * 3 / 2, height);
+        std::vector<PixelBox> row;
         for (int x = 0; x < width; ++x) {
             int y = above;
-            while (y < below && !(differ_at(before, after, x, y) && is_within(places, x, y)))
+            while (y < below && !differ_at(paper, marks, x, y))
                 ++y;
             if (y == below) continue;
-            const bool goes_on =
-                !rows.empty() && rows.back().top == top && x - rows.back().right <= 2 * row_height;
-            if (!goes_on) rows.push_back({x, top, x, std::min(top + row_height, height) - 1});
-            rows.back().right = x;
+            if (row.empty() || x - row.back().right > 2 * row_height)
+                row.push_back({x, top, x, std::min(top + row_height, height) - 1});
+            row.back().right = x;
+        }
+        for (PixelBox piece : row) {
+            std::erase_if(boxes, [&](const PixelBox& box) {
+                if (box.bottom + 1 != top || !belong_together(box, piece, before)) return false;
+                piece = united(box, piece);
+                return true;
+            });
+            boxes.push_back(piece);
         }
     }
-    return rows;
+    return boxes;
 }
 
 // In pixels of the whole page's picture.
@@ -140,9 +194,14 @@ void remove_replaced(PdfiumDocument& document, std::size_t page,
 }
 
 void uncrop(PdfiumDocument& document, std::size_t page) {
-    constexpr float far = 1e5F;  // it is cut to the media box
+    constexpr float far = 1e5F;
     if (const Page loaded = document.load_page(page))
         FPDFPage_SetCropBox(loaded.get(), -far, -far, far, far);
+    const Page whole = document.load_page(page);  // cut to the media box
+    if (!whole) return;
+    const Rect box = displayed_frame(whole).box;
+    FPDFPage_SetCropBox(whole.get(), static_cast<float>(box.left), static_cast<float>(box.bottom),
+                        static_cast<float>(box.right), static_cast<float>(box.top));
 }
 
 // Letters are placed on whole pixels: the same ones on both pages, though one was rounded.
@@ -156,6 +215,12 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
                             static_cast<float>(box.right) - rounded_away,
                             static_cast<float>(box.top) - rounded_away);
     }
+}
+
+// What fields and notes say is then a part of the page's text.
+void print_fields(PdfiumDocument& document, std::size_t page) {
+    constexpr int as_on_screen = 0;
+    if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
 }
 
 // Watermarks mostly run across the page.
@@ -260,7 +325,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks));
         // Nobody foresaw what would come into a field of this size.
-        if (std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
+        if (!marks.is_bounded || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
             })) {
             harms.back().harm = Harm::Changed;
@@ -357,27 +422,34 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                             .after = draw(after_, page, scale, area),
                             .marks = draw(marks, 0, scale, area),
                             .scale = scale / marked.unit};
+    print_fields(before_, page);
     part.lines = read_lines(before_, page, size->width * scale, size->height * scale);
     for (PrintedLine& line : part.lines) {
         for (PrintedLetter& letter : line.letters)
             letter.box = moved(letter.box, area);
     }
     std::vector<PixelBox> places;
-    for (const LaterPlace& place : marked.places) {
+    for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
-        part.places.emplace_back(places.back(), place.colour);
-    }
+    mark_differences(part, marked.places, places);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::HarmToPart harm = harm_done(part);
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    for (const PixelBox& row : new_rows(part.before, part.after, places, row_height)) {
-        result.places.push_back({static_cast<float>((row.left + area.left) / width),
-                                 static_cast<float>((row.top + area.top) / height),
-                                 static_cast<float>(row.width() / width),
-                                 static_cast<float>(row.height() / height)});
+    if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {
+        // A value for which another one came has gone from there.
+        PdfiumDocument all = PdfiumDocument::load(states_.before.bytes, states_.before.password);
+        uncrop(all, page);
+        part.before = draw(all, page, scale, area);
+        mark_differences(part, marked.places, places);
+    }
+    for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
+        result.places.push_back({static_cast<float>((box.left + area.left) / width),
+                                 static_cast<float>((box.top + area.top) / height),
+                                 static_cast<float>(box.width() / width),
+                                 static_cast<float>(box.height() / height)});
     }
     return result;
 }

@@ -1,11 +1,15 @@
 #include "pdf/handlers/rendering.h"
 
+#include <ft2build.h>
 #include <gtest/gtest.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
 
 #include <climits>
 #include <filesystem>
 #include <future>
 
+#include "base/fonts/dejavu.h"
 #include "pdf/handlers/opening.h"
 #include "samples.h"
 
@@ -34,6 +38,25 @@ TEST(Rendering, PagesOfAnySize) {
     EXPECT_EQ(drawn("0 0 100 0.01"), "800x1");
     EXPECT_EQ(drawn("0 0 9000 9000"), "Failed to render this page.");
     EXPECT_EQ(drawn("0 0 2000000000 0.01"), "Failed to render this page.");
+}
+
+// PDFium asks FreeType for small letters in this way.
+TEST(Rendering, FontsCannotChangeTheirLettersWithTheirSize) {
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+    ASSERT_EQ(FT_Init_FreeType(&library), 0);
+    const ByteView font = fonts::dejavu_sans();
+    ASSERT_EQ(
+        FT_New_Memory_Face(library, font.data(), static_cast<FT_Long>(font.size()), 0, &face), 0);
+    FT_Set_Pixel_Sizes(face, 0, 11);
+    const auto height = [&](FT_Int32 flags) {
+        EXPECT_EQ(FT_Load_Glyph(face, FT_Get_Char_Index(face, 'x'), flags), 0);
+        FT_BBox box;
+        FT_Outline_Get_CBox(&face->glyph->outline, &box);
+        return box.yMax;
+    };
+    EXPECT_EQ(height(FT_LOAD_NO_BITMAP), height(FT_LOAD_NO_HINTING));
+    FT_Done_FreeType(library);
 }
 
 Bytes pixels_of(const ImageView& image, const PixelArea& part) {

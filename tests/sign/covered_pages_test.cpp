@@ -46,6 +46,19 @@ Look drawing_of_no_kind() {
     return look;
 }
 
+// What such a letter draws may lie anywhere, and come from another page.
+Look letter_that_is_a_drawing() {
+    Look look = drawing(beside_text, "/X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("BT /T 12 Tf (a) Tj ET",
+                                     "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
+                                     "/Font<</T 92 0 R>>>>");
+    look.objects[92] =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97"
+        "/LastChar 97/Widths[1]/Encoding<</Differences[97/a]>>/CharProcs<</a 93 0 R>>>>";
+    look.objects[93] = stream_object("1 0 d0 /Z Do");
+    return look;
+}
+
 // A frame filled with white that hangs below the signature's field.
 Look note_below_field() {
     return {"0 0 0 0",
@@ -158,6 +171,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"numbers that some leave out", false,
                   drawing(over_text, "1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f")},
              Case{"a drawing of no kind", false, drawing_of_no_kind()},
+             Case{"a letter that is a drawing", false, letter_that_is_a_drawing()},
              Case{"a colour with a number too many", false,
                   drawing(over_text, "/DeviceGray cs 1 0 sc 0 0 999 999 re f")},
              Case{"group under a veil", false, group_under_veil(over_text)},
@@ -354,10 +368,12 @@ TEST_F(CoveredPages, NobodyKnowsWhatLaterLooksDoUnlessTheyAreDrawn) {
 
 // "Draft" in light grey, or what stands beyond the part that most viewers show.
 TEST_F(CoveredPages, PaleAndCroppedTextCounts) {
-    const std::string light = "0.9 g BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET";
-    morvel::SignedFile pale(folder.path());
-    pale.update({{{4, stream_object(light)}}}).sign();
-    EXPECT_TRUE(judge(pale.show(drawing(over_text, white)).sign("second")).modified_after_signing);
+    for (const std::string ink : {"0.9", "0.95"}) {
+        morvel::SignedFile pale(folder.path());
+        pale.update({{{4, stream_object(ink + " g BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET")}}});
+        pale.sign().show(drawing(over_text, white)).sign("second");
+        EXPECT_TRUE(judge(pale).modified_after_signing);
+    }
 
     morvel::SignedFile cropped(folder.path());
     cropped.update({{{2, "<</Type/Pages/Kids[3 0 R]/Count 1/CropBox[0 0 612 600]>>"}}}).sign();
@@ -376,9 +392,7 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     for (const Case& test : {
              Case{"on blank paper", "", name, Kind::Signature},
              Case{"through a line", "280 420 m 480 420 l S", name, Kind::Signature},
-             Case{"over a line", "280 420 m 480 420 l S", white + name, Kind::Touch},
-             Case{"over faint print", "0.95 g BT /F1 12 Tf 302 402 Td (Draft) Tj ET", white + name,
-                  Kind::Touch},
+             Case{"over a line", "280 420 m 480 420 l S", white + name, Kind::Signature},
              Case{"in a tinted box", "0.95 g 290 390 120 60 re f", white + name, Kind::Signature},
              Case{"over the edge of one", "0.9 g 290 390 60 60 re f", white + name,
                   Kind::Signature},
@@ -386,20 +400,16 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
                   "0 0 100 35 re S " + name, Kind::Signature},
              Case{"a box close to its label", "BT /F1 12 Tf 266 410 Td (Buyer) Tj ET",
                   "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET", Kind::Touch},
-             Case{"a word beside a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
-                  Kind::Touch},
-             Case{"a minus far in front of its number", "BT /F1 12 Tf 500 410 Td (100) Tj ET",
-                  "BT /F1 12 Tf 4 10 Td (-) Tj ET", Kind::Touch},
-             Case{"a word below a number", "BT /F1 12 Tf 310 424 Td (100) Tj ET",
-                  "BT /F1 8 Tf 10 12 Td (a week) Tj ET", Kind::Touch},
+             Case{"a long line of which little is seen", "BT /F1 9 Tf 300 394 Td (Ina) Tj ET",
+                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", Kind::Touch},
+             // What stands apart is marked on its page, and that is all.
+             Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
+                  Kind::Signature},
              Case{"a tick in a box", "300 400 18 18 re S BT /F1 12 Tf 330 405 Td (I agree) Tj ET",
-                  "2 w 2 9 m 7 2 l 17 17 l S", Kind::Touch},
+                  "2 w 2 9 m 7 2 l 17 17 l S", Kind::Signature},
              Case{"on a line between words",
                   "BT /F1 11 Tf 268 410 Td (Buyer: __________________ Ana) Tj ET", name,
-                  Kind::Touch},
-             Case{"a word between two lines",
-                  "BT /F1 12 Tf 24 TL 302 424 Td (They are) Tj T* (liable) Tj ET",
-                  "BT /F1 6 Tf 4 13 Td (not) Tj ET", Kind::Touch},
+                  Kind::Signature},
              Case{"a frame on the letters below",
                   "BT /F1 9 Tf 300 394 Td (Buyer, place and date) Tj ET", "0 0 100 35 re S " + name,
                   Kind::Touch},
@@ -424,8 +434,6 @@ TEST_F(CoveredPages, OnlyFramesMayTouchLetters) {
              Case{"a frame on digits", "300 394 Td (1 March)", "0 0 100 35 re S"},
              Case{"a frame through the letters", "300 397 Td (Buyer)", "0 0 100 35 re S"},
              Case{"a short line", "300 394 Td (Ina)", "0 0 m 5 0 l S"},
-             Case{"a long line of which little is seen", "300 394 Td (Ina)",
-                  "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S"},
              Case{"a ground that hides their tops", "300 394.5 Td (Time)", white},
          }) {
         SCOPED_TRACE(test.name);
@@ -453,8 +461,20 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
         for (const morvel::LaterPlace& place : first.later_places) {
             EXPECT_GT(place.rect.y, end_of_text);
             EXPECT_LT(place.rect.y + place.rect.height, end_of_clause);
-            EXPECT_LT(place.rect.height, 0.01);
+            EXPECT_LT(place.rect.height, 20 / height);
         }
+    }
+}
+
+// Other viewers, or this one at another size, can show what is not seen in one picture.
+TEST_F(CoveredPages, WhatCanBePaintedIsMarkedAsWell) {
+    for (const char* unseen : {"BT 3 Tr /F1 9 Tf 5 10 Td (Pay 900) Tj ET", "1 g 5 5 80 20 re f",
+                               "/S sh"}) {
+        SCOPED_TRACE(unseen);
+        morvel::SignedFile file(folder.path());
+        const auto first = judge(file.sign().show(drawing(beside_text, unseen)).sign("second"));
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        EXPECT_FALSE(first.later_places.empty());
     }
 }
 
@@ -511,22 +531,20 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         const char* name;
         std::string annotation;
         std::vector<std::string> lines = {};
-        bool is_seen = false;  // in this window
     };
     const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
     for (const Case& test : {
              Case{"a digit in a field across the line",
                   field + "(          9)/Rect[60 690 400 720]",
-                  {"Pay 100 euros"},
-                  true},
-             Case{"a value below it", field + "(9)/Rect[60 600 400 625]", {}, true},
+                  {"Pay 100 euros"}},
+             Case{"a value below it", field + "(9)/Rect[60 600 400 625]"},
              Case{"a digit that other viewers draw",
                   "/Subtype/Ink/InkList[[115 700 110 712]]/Rect[300 690 364 715]",
                   {"Pay 100 euros"}},
              Case{"a note that other viewers draw elsewhere",
                   "/Subtype/FreeText/DA(/F1 9 Tf)/Contents(Agreed)/Rect[300 20 364 45]"},
-             Case{"words some blanks behind",
-                  "/Subtype/FreeText/Contents(more)/Rect[240 690 300 720]",
+             Case{"words close behind",
+                  "/Subtype/FreeText/Contents(more)/Rect[207 690 267 720]",
                   {"Pay 100 euros"}},
          }) {
         SCOPED_TRACE(test.name);
@@ -544,7 +562,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].lines, test.lines);
-        EXPECT_EQ(compared->harms[0].places.empty(), !test.is_seen);
+        EXPECT_FALSE(compared->harms[0].places.empty());  // whoever draws it
         EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
     }
 }

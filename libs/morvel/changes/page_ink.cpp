@@ -1,7 +1,6 @@
 #include "page_ink.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 namespace morvel {
@@ -29,13 +28,6 @@ std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int 
         }
     }
     return piece;
-}
-
-int difference_at(const PartOfPage& part, std::size_t pixel) {
-    int step = 0;
-    for (std::size_t i = pixel * 3, end = i + 3; i < end; ++i)
-        step = std::max(step, std::abs(part.before.pixels[i] - part.after.pixels[i]));
-    return step;
 }
 
 }  // namespace morvel

@@ -9,7 +9,7 @@ namespace morvel {
 
 // Differences that people see, of 255.
 constexpr int ink_step = 16;     // from what lies around
-constexpr int tint_step = 8;     // from the paper, and from what was there
+constexpr int tint_step = 8;     // from the paper
 constexpr int strong_step = 64;  // what everybody sees first
 
 // Numbers for each pixel, with their sums for any rectangle.
@@ -58,8 +58,5 @@ PixelBox united(const PixelBox& one, const PixelBox& other);
 
 // The pixels that hang together with this one, which are gone then.
 std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int x, int y);
-
-// Between the page as it was signed and as it is now, in the colour that differs most.
-int difference_at(const PartOfPage& part, std::size_t pixel);
 
 }  // namespace morvel

@@ -33,8 +33,7 @@ struct DrawnPage {
 
 enum class Harm : std::uint8_t {
     None,
-    Added,    // something new on blank paper
-    Touched,  // comes into or beside what is printed, or lies on a line or something faint
+    Added,
     Changed,  // words, numbers or drawings; or it lies where nothing new is known of
 };
 
@@ -43,8 +42,8 @@ struct PageHarm {
     std::size_t page = 0;
     std::optional<std::size_t> revision;  // that brought it; none for what no look accounts for
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};  // that it touches there, as they were signed
-    // Where the page shows something new, in rows of a few points.
+    std::vector<std::string> lines = {};  // that it comes into there, as they were signed
+    // Where the page may show something new.
     std::vector<orvan::NormRect> places = {};
     bool is_pink = false;  // in parts, as what came later is marked in the window
 };
@@ -91,7 +90,8 @@ struct PrintedLine {
     std::vector<PrintedLetter> letters;
 };
 
-// A part of a page in three pictures of one size, in RGB.
+// A part of a page in three pictures of one size, in RGB. What it shows now tells only what is
+// gone: what came can look harmless at any one size.
 struct PartOfPage {
     orvan::Image before;  // as it was signed
     orvan::Image after;
@@ -99,13 +99,11 @@ struct PartOfPage {
     double scale = 0;                     // pixels for a point
     std::vector<PrintedLine> lines = {};  // that are known from the page's text
     std::vector<PixelBox> notes = {};     // that only some viewers show, and not this one
-    // Of the looks: what differs there comes from them, whatever they are made of.
-    std::vector<std::pair<PixelBox, MarkColour>> places = {};
 };
 
 struct HarmToPart {
     Harm harm = Harm::None;
-    std::vector<std::string> lines = {};  // what stands where something came into or beside them
+    std::vector<std::string> lines = {};  // that something comes into or stands beside
 };
 
 HarmToPart harm_done(const PartOfPage& part);

@@ -24,7 +24,7 @@ struct LaterAddition {
     enum class Kind : std::uint8_t {
         Comment,
         Signature,  // which can say anything
-        Touch,      // comes into or beside words, or lies on a line or something faint
+        Touch,      // comes into words, or stands beside them
     };
     Kind kind = Kind::Comment;
     std::size_t page = 0;

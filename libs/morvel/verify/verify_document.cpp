@@ -213,7 +213,7 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
         const std::string number = std::to_string(page.page + 1);
         if (page.harm != Harm::Changed) {
             using Kind = LaterAddition::Kind;
-            const bool touches = page.harm == Harm::Touched;
+            const bool touches = !page.lines.empty();
             if (!field.empty() || touches) {
                 note(signature,
                      {touches ? Kind::Touch : Kind::Signature, page.page, field, page.lines});

@@ -9,7 +9,6 @@
 #include "base/process.h"
 #include "opening.h"
 #include "pdf/signed_page.h"
-#include "pdfobj/full_writer.h"
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
@@ -40,24 +39,11 @@ constexpr std::chrono::seconds longest_comparison(8);
 constexpr std::chrono::seconds longest_drawing(10);
 constexpr std::size_t pages_at_once = 4;
 
-// As the viewer opens it.
-ShownFile show(Engine& engine, const SharedBytes& pdf,
-               const std::optional<pdfobj::Password>& password, std::uint64_t length) {
-    const ByteView state = ByteView(*pdf).first(std::min<std::uint64_t>(length, pdf->size()));
-    if (password) {
-        const auto document = pdfobj::Document::open(
-            pdf, {.password = password, .leave_attachments_locked = true, .length = length});
-        return shown_file(engine, share(pdfobj::write_document(document)));
-    }
-    return shown_file(engine,
-                      state.size() == pdf->size() ? pdf : share(Bytes(state.begin(), state.end())));
-}
-
 // What came to a page that cannot be compared may be anywhere on it.
 morvel::PageHarm all_of(const morvel::DrawnPage& page) {
     return {.page = page.page,
             .revision = page.looks.back().revision,
-            .harm = morvel::Harm::Touched,
+            .harm = morvel::Harm::Added,
             .places = {{0, 0, 1, 1}}};
 }
 
@@ -164,8 +150,8 @@ morvel::ComparerOf signed_pages_comparer(Engine& engine) {
                                         std::span<const morvel::DrawnPage> later)
                    -> std::optional<morvel::PageComparison> {
             try {
-                auto before = std::async([&] { return show(engine, pdf, password, length); });
-                ShownFile after = show(engine, pdf, password, pdf->size());
+                auto before = std::async([&] { return shown_file(engine, pdf, password, length); });
+                ShownFile after = shown_file(engine, pdf, password, pdf->size());
                 const SignedStates states{pdf, password, length, before.get(), std::move(after)};
                 return Comparison(engine, states, later).run();
             } catch (const std::runtime_error&) {

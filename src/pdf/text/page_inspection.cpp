@@ -66,7 +66,8 @@ class PageInspection {
         text.right_to_left = reads_right_to_left(object.text);
         text.spacing = object.spacing;
         text.is_cell = object.is_cell;
-        text.begins_cell = object.begins_cell;
+        text.row = object.row;
+        text.line = object.line;
         text.cell = object.cell;
         text.begins_without_blank = is_without_blanks(object.text.front());
         text.ends_without_blank = is_without_blanks(object.text.back());

@@ -13,11 +13,17 @@
 #include "pdf/text/letters/text_objects.h"
 #include "pdf/text/letters/word_gaps.h"
 #include "pdf/text/lines/line_shape.h"
-#include "pdf/text/lines/text_rows.h"
+#include "text_rows.h"
 
 namespace orvan::pdf {
 
 namespace {
+
+// A title may run into the small print beside it.
+bool lies_on(const Word& other, const Word& word) {
+    const bool is_beside = word.edges.right > other.edges.right && word.size < 0.6 * other.size;
+    return !is_beside && word.edges.left < other.edges.right - 0.5 * word.size;
+}
 
 std::vector<WordRow> find_word_rows(std::vector<Word> words) {
     std::vector<TextRoom> rooms;
@@ -31,10 +37,9 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
         WordRow& row = rows.emplace_back();
         for (const std::size_t place : found.texts) {
             Word& word = words[place];
-            const bool lies_on_other =
-                !row.empty() && word.edges.left < row.back().edges.right - 0.5 * word.size;
-            if (lies_on_other) {
+            if (!row.empty() && lies_on(row.back(), word)) {
                 row.back().edges.right = std::max(row.back().edges.right, word.edges.right);
+                row.back().covered.push_back(word.text);
             } else {
                 row.push_back(std::move(word));
             }
@@ -108,16 +113,16 @@ void find_blanks(std::vector<WordRow>& rows) {
         }
         blanks.push_back(0);
         for (std::size_t i = row.size(); i-- > 1;) {
-            const double drawn = std::max(row[i - 1].blank, row[i].blank);
-            row[i].least_blank = drawn > 0 ? drawn : usual * row[i].size;
-            row[i].blank =
-                std::max({drawn > 0 ? drawn : usual * row[i].size, blanks[i - 1], blanks[i + 1]});
+            const double size = std::max(row[i - 1].size, row[i].size);
+            row[i].least_blank = row[i].blank > 0 ? row[i].blank : usual * size;
+            row[i].blank = std::max({row[i].least_blank, blanks[i - 1], blanks[i + 1]});
         }
     }
 }
 
+// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
 bool is_dots(const Word& word) {
-    return word.letters.find_first_not_of(U'.') == word.letters.npos;
+    return word.letters.find_first_not_of(U'.') == word.letters.npos && word.letters.size() != 3;
 }
 
 // What a row leaves free of a gap above or below it.
@@ -282,14 +287,18 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
             const double gap = width_of(opening);
             const double middle = word.baseline + middle_of_type * word.size;
             const bool is_one_text = before.text == word.text;
-            const double widest = std::max(widest_gap * std::max(before.size, word.size),
-                                           is_one_text ? 3.5 * word.blank : 0);
-            const bool is_stretched = is_one_text && gap <= wider * word.stretched_blank;
-            const bool is_on_edge = !is_stretched && is_on_stripe(rows, row, i);
-            const bool is_blank =
-                is_stretched || (!is_on_edge && is_in_stretched_line(rows, row, i));
-            const bool are_parted = TableGrid::part(rules, opening.left, opening.right, middle) ||
-                                    (gap > widest && !is_blank) ||
+            const double size = std::max(before.size, word.size);
+            // They stand below those of other lines, however near their words end.
+            if (is_dots(word)) {
+                word.begins_column = gap > 2 * widest_gap * size;
+                continue;
+            }
+            const double widest = std::max(widest_gap * size, is_one_text ? 3.5 * word.blank : 0);
+            const bool is_on_edge = is_on_stripe(rows, row, i);
+            const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
+            const bool are_parted = word.begins_column || gap < -0.5 * word.size ||
+                                    TableGrid::part(rules, opening.left, opening.right, middle) ||
+                                    (gap > widest && !(is_blank && is_one_text)) ||
                                     // People write on it: what follows begins anew.
                                     (before.letters.ends_with(U"___") && gap > word.blank) ||
                                     (!is_blank && are_two_numbers(before, word, gap)) ||

@@ -17,15 +17,15 @@ struct Word {
     double baseline = 0;
     double size = 0;   // of the type
     double blank = 0;  // the widest that its text draws; on its row, the least that parts words
-    double stretched_blank = 0;  // where the text is stretched to the edges of its column
-    double least_blank = 0;      // where it isn't
+    double least_blank = 0;  // where it isn't
     std::u32string letters{};
     std::optional<Rect> cell{};  // that lines make around it
     bool is_figure = false;
-    bool begins_column = false;  // another one than the word before it
+    bool begins_column = false;          // another one than the word before it
+    std::vector<std::size_t> covered{};  // texts that lie on it
 };
 
-// Side by side, from left to right. What lies on others is no part of it.
+// Side by side, from left to right.
 using WordRow = std::vector<Word>;
 
 // Columns need no lines between them: where they stand side by side, a gap goes through the rows.

@@ -73,11 +73,10 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
     }
     for (Word& word : words)
         word.is_figure = content_of(word.letters) == LineContent::Figure;
+    if (!words.empty()) words.front().begins_column = text.object.id >= next_cell_id;
     const double stretched = stretched_blank(words, blanks, size);
-    for (Word& word : words) {
-        word.blank = widest_blank;
-        word.stretched_blank = stretched;
-    }
+    for (Word& word : words)
+        word.blank = &word == &words.front() ? widest_blank : std::max(widest_blank, stretched);
     return words;
 }
 
@@ -116,7 +115,8 @@ TableGrid lines_between_columns(const DrawnShapes& shapes) {
 // A part of a text that stands in one cell.
 struct Part {
     double begin = 0;
-    bool begins_column = false;
+    std::size_t row = 0;
+    std::size_t line = 0;
     std::optional<Rect> cell{};  // that lines make around it
     std::vector<DrawnCharacter> characters{};
 };
@@ -133,9 +133,8 @@ class TextParts {
         for (std::size_t i = 0; i < texts.size(); ++i)
             by_direction[texts[i].object.direction].push_back(i);
         for (const auto& [direction, own] : by_direction) {
-            if (direction % 90 != 0) continue;
             const Matrix turn = turned_for_reading(direction, false);
-            const DrawnShapes turned = shapes.turned(turn);
+            const DrawnShapes turned = direction % 90 == 0 ? shapes.turned(turn) : DrawnShapes();
             add(own, find_table_grid(turned).value_or(lines_between_columns(turned)));
         }
     }
@@ -194,13 +193,22 @@ class TextParts {
 
     void add_parts(const std::vector<WordRow>& rows) {
         std::unordered_map<std::size_t, const Word*> last;  // of each text
+        std::vector<std::pair<std::size_t, Part>> covered;
         for (const WordRow& row : rows) {
+            ++row_;
             for (const Word& word : row) {
+                line_ += &word == &row.front() || word.begins_column;
+                const Part part{word.edges.left, row_, line_, word.cell};
                 const Word*& before = last[word.text];
                 if (!before || word.begins_column || is_filled(row, before, &word))
-                    parts_[word.text].push_back({word.edges.left, word.begins_column, word.cell});
+                    parts_[word.text].push_back(part);
                 before = &word;
+                for (const std::size_t text : word.covered)
+                    covered.emplace_back(text, part);
             }
+        }
+        for (const auto& [text, part] : covered) {
+            if (parts_[text].empty()) parts_[text].push_back(part);
         }
     }
 
@@ -216,6 +224,7 @@ class TextParts {
     std::vector<std::vector<Word>> words_;  // of each text
     std::vector<std::vector<Part>> parts_;
     std::set<std::size_t> spelled_;
+    std::size_t row_ = 0, line_ = 0;  // the last ones
 };
 
 }  // namespace
@@ -236,7 +245,6 @@ std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts, const Dr
         if (parts.size() == 1 || was_parted) {
             parts.resize(1);
             parts.front().characters = text.characters;
-            parts.front().begins_column |= text.object.id >= next_cell_id;
         }
         if (all.is_spelled(i))
             std::erase_if(parts.front().characters, [](const DrawnCharacter& blank) {
@@ -245,15 +253,15 @@ std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts, const Dr
         TextObject object = text.object;
         for (const Part& part : parts) {
             TextObject& cell = found.emplace_back(with_characters(object, part.characters));
-            cell.begins_cell = part.begins_column;
+            cell.row = part.row;
+            cell.line = part.line;
             cell.cell = part.cell;
             object.id += next_cell_id;
         }
         // The mark of an item and its text are no cells, nor are words with others between them.
         const std::span cells = std::span(found).last(parts.size());
         const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front().text));
-        const bool is_row = was_parted || (!is_item && cells.size() > 1 &&
-                                           std::ranges::any_of(cells, &TextObject::begins_cell));
+        const bool is_row = was_parted || (!is_item && cells.front().line != cells.back().line);
         for (TextObject& cell : cells)
             cell.is_cell = is_row;
     }

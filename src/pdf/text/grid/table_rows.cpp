@@ -67,9 +67,9 @@ class AmountFinder {
     const std::vector<std::vector<Step>>& steps() const { return steps_; }
 
     // Those of the column that the line is in.
-    const std::vector<Step>* steps_of(const TextLine* line) const {
+    std::optional<std::size_t> table_of(const TextLine* line) const {
         const auto own = amounts_.find(line);
-        return own == amounts_.end() ? nullptr : &steps_[own->second];
+        return own == amounts_.end() ? std::nullopt : std::optional(own->second);
     }
 
   private:
@@ -146,8 +146,9 @@ class ColumnLines {
     // Sentences go on through the rows of others. Of two lines alone one is always the longest,
     // and so as long as it could be.
     bool is_running_text() const {
-        const auto going_on =
-            std::ranges::count_if(begins_, [&](std::size_t line) { return goes_on(line); });
+        const auto going_on = std::ranges::count_if(begins_, [&](std::size_t line) {
+            return (lines_[line]->cell || lines_[line - 1]->shape.is_long()) && goes_on(line);
+        });
         return going_on > 1 && 2 * static_cast<std::size_t>(going_on) > begins_.size();
     }
 
@@ -183,6 +184,7 @@ class ColumnLines {
         return static_cast<std::size_t>(line - lines_.begin());
     }
 
+  public:
     bool has_line_at(double baseline) const {
         const std::size_t line = find(baseline);
         return line < lines_.size() &&
@@ -205,6 +207,7 @@ class ColumnLines {
         return line.flows_into(next, edge);
     }
 
+  private:
     // A row may have several lines: the next one begins where a sentence ends, or below the widest
     // gap.
     void add(const Step& step) {
@@ -243,6 +246,52 @@ class ColumnLines {
     std::vector<bool> is_in_table_;
 };
 
+// Tables may hold nothing but words. Their writer ended each line, though there was room for the
+// next word in front of what stands beside it. Few lines that stand as close as those of one text
+// may be an address.
+void add_word_tables(const Column& column, const Column& beside,
+                     std::vector<std::vector<Step>>& tables) {
+    constexpr double widest_leading = 1.25;  // type sizes
+    constexpr std::size_t fewest = 2, fewest_close = 5;
+    const double edge = beside.front()->shape.left;
+    if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
+        column[0]->cell != beside[0]->cell)
+        return;
+    const ColumnLines own(column), others(beside);
+    const auto is_close = [&](const Step& step) {
+        return step.above - step.below < widest_leading * column[0]->shape.size;
+    };
+    std::vector<Step> steps;
+    const auto are_rows = [&] {
+        if (steps.size() < fewest || 3 * (steps.size() + 1) <= 2 * column.size() ||
+            (is_close(steps[0]) && steps.size() < fewest_close))
+            return false;
+        // What has nothing in front of it is the rest of a cell.
+        for (std::size_t i = 1; i < beside.size(); ++i) {
+            const double baseline = beside[i]->shape.baseline;
+            const bool is_among = baseline < steps[0].above && baseline > steps.back().below - 1;
+            const bool begins_row = own.has_line_at(baseline);
+            const bool goes_on =
+                (!begins_row || beside[i - 1]->shape.is_long()) && others.goes_on(i);
+            if (is_among && begins_row == goes_on) return false;
+        }
+        return true;
+    };
+    for (std::size_t i = 1; i < column.size(); ++i) {
+        const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
+        const Step step{above.baseline, below.baseline, true};
+        const bool is_row = others.has_line_at(above.baseline) &&
+                            others.has_line_at(below.baseline) && !above.is_unfinished(below) &&
+                            !above.flows_into(below, edge - above.size);
+        if (!is_row || (!steps.empty() && is_close(step) != is_close(steps[0]))) {
+            if (are_rows()) tables.push_back(steps);
+            steps.clear();
+        }
+        if (is_row) steps.push_back(step);
+    }
+    if (are_rows()) tables.push_back(steps);
+}
+
 }  // namespace
 
 void mark_table_rows(const std::vector<Column>& columns) {
@@ -254,19 +303,23 @@ void mark_table_rows(const std::vector<Column>& columns) {
     AmountFinder amounts;
     for (TextLine* line : lines)
         amounts.add(*line);
-    if (amounts.steps().empty()) return;
+    std::vector<std::vector<Step>> tables = amounts.steps();
     for (const Column& column : columns) {
-        std::set<const std::vector<Step>*> own;
-        for (const TextLine* line : column)
-            own.insert(amounts.steps_of(line));
+        for (const Column& beside : columns)
+            add_word_tables(column, beside, tables);
+    }
+    for (const Column& column : columns) {
+        std::set<std::size_t> own;
+        for (const TextLine* line : column) {
+            if (const auto table = amounts.table_of(line)) own.insert(*table);
+        }
         ColumnLines beside(column);
-        for (const std::vector<Step>& steps : amounts.steps()) {
-            if (!own.contains(&steps) && beside.shares(steps)) beside.add(steps);
+        for (std::size_t i = 0; i < tables.size(); ++i) {
+            if (!own.contains(i) && beside.shares(tables[i])) beside.add(tables[i]);
         }
         ColumnLines rows = beside.is_running_text() ? ColumnLines(column) : beside;
-        for (const std::vector<Step>* steps : own) {
-            if (steps) rows.add(*steps);
-        }
+        for (const std::size_t table : own)
+            rows.add(tables[table]);
         rows.mark();
     }
 }

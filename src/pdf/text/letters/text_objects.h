@@ -33,13 +33,16 @@ struct TextObject {
     // by `direction` degrees, so that the text runs from left to right.
     Rect room;
     int direction = 0;
-    float size = 0;                // of the type, in points
-    double blank = 0;              // the width of a blank in it, or on the page
-    std::vector<float> gaps;       // between its words
-    double spacing = 0;            // between the letters of a word
-    bool is_cell = false;          // others stand beside it in the same object
-    bool begins_cell = false;      // in another column than what stands before it
-    std::optional<Rect> cell;      // that drawn lines make around it, on the page turned for it
+    float size = 0;           // of the type, in points
+    double blank = 0;         // the width of a blank in it, or on the page
+    std::vector<float> gaps;  // between its words
+    double spacing = 0;       // between the letters of a word
+    bool is_cell = false;     // others stand beside it in the same object
+    // Of the page. What no column's gap parts is on one line, and those of a row stand side by
+    // side.
+    std::size_t row = 0;
+    std::size_t line = 0;
+    std::optional<Rect> cell;  // that drawn lines make around it, on the page turned for it
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.

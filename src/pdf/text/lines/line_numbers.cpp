@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "base/unicode.h"
+#include "pdf/text/grid/text_rows.h"
 #include "pdf/text/paragraphs/paragraphs.h"
-#include "text_rows.h"
 
 namespace orvan::pdf {
 
@@ -85,7 +85,10 @@ std::optional<int> line_number_in(const TextRun& run) {
 
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     if (texts.empty()) return {};
-    const std::vector<TextRow> rows = find_rows(rooms_of(texts));
+    std::vector<TextRoom> rooms;
+    for (const PlacedText& text : texts)
+        rooms.push_back({text.bounds, std::abs(text.run.size), rooms.size()});
+    const std::vector<TextRow> rows = find_rows(std::move(rooms));
     std::vector<Number> outer;
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const PlacedText& text = texts[rows[row].texts.front()];

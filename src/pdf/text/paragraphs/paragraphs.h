@@ -15,8 +15,9 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_cell = false;  // of a row that is drawn as one text
-    bool begins_cell = false;
-    std::optional<Rect> cell{};  // as in TextObject
+    std::size_t row = 0;   // this, too, as in TextObject
+    std::size_t line = 0;
+    std::optional<Rect> cell{};
     // Its end or beginning is of a script that has no blanks between words.
     bool ends_without_blank = false;
     bool begins_without_blank = false;

@@ -3,14 +3,14 @@
 #include <cstddef>
 #include <vector>
 
-#include "pdf/text/paragraphs/paragraphs.h"
+#include "base/geometry.h"
 
 namespace orvan::pdf {
 
 // What a text takes up on its line, as in TextObject.
 struct TextRoom {
     Rect bounds;
-    double size = 0;  // of the type
+    double size = 0;        // of the type
     std::size_t index = 0;  // for whoever asks
 };
 
@@ -22,7 +22,5 @@ struct TextRow {
 
 // From the top down.
 std::vector<TextRow> find_rows(std::vector<TextRoom> texts);
-
-std::vector<TextRoom> rooms_of(const std::vector<PlacedText>& texts);
 
 }  // namespace orvan::pdf

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "pdf/text/letters/text_objects.h"
+#include "pdf/text/lines/line_shape.h"
 
 namespace orvan::pdf {
 
@@ -86,8 +87,7 @@ struct RowOfLines {
     double distance(const BaseLine& line) const {
         // What is smaller by far only lies on it, as a form does on the word "DRAFT".
         constexpr double smallest = 0.2;
-        if (line.size < smallest * first.size || !share_height(band, line.band))
-            return unlimited;
+        if (line.size < smallest * first.size || !share_height(band, line.band)) return unlimited;
         const double distance = std::abs(first.baseline - line.baseline);
         const auto holds = [&](const Rect& other) {
             return is_raised_or_lowered(line.band, other);
@@ -135,13 +135,6 @@ std::vector<TextRow> find_rows(std::vector<TextRoom> texts) {
     }
     std::ranges::stable_sort(rows, std::greater(), [](const TextRow& row) { return row.band.top; });
     return rows;
-}
-
-std::vector<TextRoom> rooms_of(const std::vector<PlacedText>& texts) {
-    std::vector<TextRoom> rooms;
-    for (const PlacedText& text : texts)
-        rooms.push_back({text.bounds, std::abs(text.run.size), rooms.size()});
-    return rooms;
 }
 
 }  // namespace orvan::pdf
