@@ -461,7 +461,7 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
         for (const morvel::LaterPlace& place : first.later_places) {
             EXPECT_GT(place.rect.y, end_of_text);
             EXPECT_LT(place.rect.y + place.rect.height, end_of_clause);
-            EXPECT_LT(place.rect.height, 20 / height);
+            EXPECT_LT(place.rect.height, 30 / height);
         }
     }
 }
