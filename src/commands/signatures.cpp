@@ -3,6 +3,7 @@
 #include "base/system_text.h"
 #include "command.h"
 #include "documents.h"
+#include "pdf/handlers/signed_look.h"
 #include "pdf/handlers/signed_pages.h"
 #include "sign/preflight_facts.h"
 #include "sign/sign_pdf.h"
@@ -30,6 +31,11 @@ sign::SignedFile read_signed_file(AppState& state, const std::string& document_i
         if (protection) file.password = protection->key();
     }
     return file;
+}
+
+pdf::PagePlace read_page_place(const nlohmann::json& value) {
+    return {read_u16(required_member(value, "page")),
+            read_norm_rect(required_member(value, "rect"))};
 }
 
 std::string_view portal_outcome(const sign::SigningOutcome& outcome) {
@@ -168,6 +174,17 @@ Answer validate_signatures(AppState& state, const Arguments& arguments) {
     json.key("signatures")
         .list(sign::validate_signatures(file, trust_list.get()), sign::write_validation_report);
     return json_answer(json.end_object());
+}
+
+Answer show_as_signed(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t length = arguments.unsigned_number("signedLength");
+    const auto later = arguments.list("later", read_page_place);
+    const sign::SignedFile file = read_signed_file(state, document_id);
+    const bool has_later_bytes = length < file.bytes->size();
+    if (has_later_bytes)
+        pdf::show_as_signed(state.engine, document_id, file.bytes, file.password, length, later);
+    return value_answer(has_later_bytes);
 }
 
 Answer validate_signature(AppState& state, const Arguments& arguments) {

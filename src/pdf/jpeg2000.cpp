@@ -6,6 +6,7 @@
 #include "base/process.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"
+#include "pdfium_owners.h"
 
 namespace orvan::pdf {
 

@@ -108,8 +108,32 @@ void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> plac
     }
 }
 
-// In boxes that hold nothing but marks.
-std::vector<PixelBox> marked_boxes(const Image& marks, int row_height) {
+bool is_blank(const Image& page, const PixelBox& box) {
+    const auto pixel = [&](int x, int y) {
+        return page.pixels.begin() + (static_cast<std::ptrdiff_t>(y) * page.width + x) * 3;
+    };
+    for (int y = box.top; y <= box.bottom; ++y) {
+        for (int x = box.left; x <= box.right; ++x) {
+            if (!std::equal(pixel(x, y), pixel(x, y) + 3, pixel(box.left, box.top))) return false;
+        }
+    }
+    return true;
+}
+
+// Of which the second touches the first from below. One mark holds both where they are as wide, and
+// where there is only paper around them.
+bool belong_together(const PixelBox& box, const PixelBox& row, const Image& before) {
+    const int common = std::min(box.right, row.right) - std::max(box.left, row.left);
+    if (common < 0) return false;
+    if (2 * common > std::max(box.width(), row.width())) return true;
+    const int left = std::min(box.left, row.left), right = std::max(box.right, row.right);
+    return is_blank(before, {left, row.top, right, row.bottom}) &&
+           is_blank(before, {left, box.top, box.left - 1, box.bottom}) &&
+           is_blank(before, {box.right + 1, box.top, right, box.bottom});
+}
+
+// In boxes that hold nothing but marks and blank paper.
+std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int row_height) {
     const Image paper{marks.width, marks.height, 3, Bytes(marks.pixels.size(), 255)};
     std::vector<PixelBox> boxes;
     const int width = static_cast<int>(marks.width), height = static_cast<int>(marks.height);
@@ -126,17 +150,13 @@ std::vector<PixelBox> marked_boxes(const Image& marks, int row_height) {
                 row.push_back({x, top, x, std::min(top + row_height, height) - 1});
             row.back().right = x;
         }
-        for (const PixelBox& piece : row) {
-            const auto block = std::ranges::find_if(boxes, [&](const PixelBox& box) {
-                const int common =
-                    std::min(box.right, piece.right) - std::max(box.left, piece.left);
-                return box.bottom + 1 == top && 2 * common > std::max(box.width(), piece.width());
+        for (PixelBox piece : row) {
+            std::erase_if(boxes, [&](const PixelBox& box) {
+                if (box.bottom + 1 != top || !belong_together(box, piece, before)) return false;
+                piece = united(box, piece);
+                return true;
             });
-            if (block == boxes.end()) {
-                boxes.push_back(piece);
-            } else {
-                *block = united(*block, piece);
-            }
+            boxes.push_back(piece);
         }
     }
     return boxes;
@@ -418,7 +438,14 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
-    for (const PixelBox& box : marked_boxes(part.marks, row_height)) {
+    if (std::ranges::any_of(marked.places, &std::optional<int>::has_value, &LaterPlace::replaced)) {
+        // A value for which another one came has gone from there.
+        PdfiumDocument all = PdfiumDocument::load(states_.before.bytes, states_.before.password);
+        uncrop(all, page);
+        part.before = draw(all, page, scale, area);
+        mark_differences(part, marked.places, places);
+    }
+    for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),
                                  static_cast<float>((box.top + area.top) / height),
                                  static_cast<float>(box.width() / width),

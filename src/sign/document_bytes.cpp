@@ -1,5 +1,6 @@
 #include "document_bytes.h"
 
+#include "forms/drawn_fields.h"
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
@@ -25,15 +26,19 @@ bool has_sound_table(const SharedBytes& file) {
 }  // namespace
 
 SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id) {
-    SharedBytes file = pdf::engine_save_document(engine, document_id);
+    const SharedBytes file = pdf::engine_save_document(engine, document_id);
     require_unprotected(file);
-    if (has_sound_table(file)) return file;
-    // Readers repair a damaged file each in their own way. What is signed is what the person sees.
-    return engine.request(pdf::RequestKind::ReadDocument, document_id,
-                          [&](pdf::EngineDocument& document) {
-                              if (document.has_signatures()) return file;
-                              return document.written_by_pdfium("Could not save the document.");
-                          });
+    const bool is_signed =
+        engine.request(pdf::RequestKind::ReadDocument, document_id,
+                       [](pdf::EngineDocument& document) { return document.has_signatures(); });
+    if (is_signed) return file;
+    // Readers repair a damaged file, and draw fields without a look, each in their own way. What is
+    // signed is what the person sees.
+    if (has_sound_table(file)) return forms::with_drawn_fields(file);
+    return forms::with_drawn_fields(engine.request(
+        pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
+            return document.written_by_pdfium("Could not save the document.");
+        }));
 }
 
 }  // namespace orvan::sign

@@ -209,6 +209,8 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         writer.begin_object().key("page").value(content.page);
         writer.key("fieldName").value(content.field_name).end_object();
     };
+    const morvel::ByteRange& range = verification.byte_range;
+    json.key("signedLength").value(range[2] + range[3]);
     json.key("coveredLater").list(verification.hidden_content, write_place);
     json.key("laterPlaces")
         .list(verification.later_places, [](JsonWriter& writer, const morvel::LaterPlace& place) {

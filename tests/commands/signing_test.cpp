@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "base/file.h"
+#include "base/image.h"
 #include "pdfobj/full_writer.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
@@ -166,6 +169,60 @@ TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
         EXPECT_EQ(report["coversWholeDocument"], true);
     }
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
+}
+
+TEST_F(Signing, SignedPagesShowLaterThingsInTheirPlacesOnly) {
+    const std::string certificate = load("Ana.p12");
+    sign(request(open(text_pdf({"Contract"})), certificate));
+    const std::string first = program.open(signed_path);
+    json further = request(first, certificate);
+    further["appearance"] = "Visible";
+    further["rect"] = {0, 0.1, 0.5, 0.5, 0.1};
+    sign(further);
+    const std::string second = program.open(signed_path);
+    const json report =
+        program.json("validate_signatures", {{"documentId", second}})["signatures"][0];
+    for (const double scale : {0.2, 1.0, 3.1}) {
+        SCOPED_TRACE(scale);
+        const auto picture = [&](const std::string& id) {
+            return decode_image(std::get<Bytes>(
+                program.call("render_page", {{"documentId", id}, {"index", 0}, {"scale", scale}})));
+        };
+        const auto largest_difference = [](const Image& one, const Image& other) {
+            return std::transform_reduce(
+                one.pixels.begin(), one.pixels.end(), other.pixels.begin(), 0,
+                [](int a, int b) { return std::max(a, b); },
+                [](int a, int b) { return std::abs(a - b); });
+        };
+        const auto show = [&](const json& later) {
+            EXPECT_EQ(program.json("show_as_signed", {{"documentId", second},
+                                                      {"signedLength", report["signedLength"]},
+                                                      {"later", later}}),
+                      true);
+        };
+        const Image all = picture(program.open(signed_path));
+        show(json::array());
+        EXPECT_EQ(largest_difference(picture(second), picture(first)), 0);
+        show(report["laterPlaces"]);
+        EXPECT_LE(largest_difference(picture(second), all), 8);  // nobody sees such a ground
+        EXPECT_GT(largest_difference(picture(first), all), 100);
+    }
+}
+
+TEST_F(Signing, FieldsThatViewersWouldDrawAreSignedAsTheyLook) {
+    json request = this->request(
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/NeedAppearances true"
+                        "/DA(/Helv 12 Tf 0 g)>>>>",
+                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                        "<</Type/Annot/Subtype/Widget/FT/Tx/T(rent)/V(750)/Rect[20 20 120 40]>>"})),
+        load("Ana.p12"));
+    request["appearance"] = "Visible";
+    request["rect"] = {0, 0.25, 0.1, 0.5, 0.2};
+    ASSERT_EQ(sign(request).find("error"), std::string::npos);
+    EXPECT_NE(output_of("pdftotext", {signed_path, "-"}).find("750"), std::string::npos);
+    const Box box = drawn_box(signed_path);
+    EXPECT_NEAR(box.top, 40, 1);  // poppler draws no signatures where it is to draw fields
 }
 
 TEST_F(Signing, NoWordsAreCutOffInASmallBox) {

@@ -162,8 +162,18 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     return {std::move(readable.structure.pages), facts.info, {facts.loss, facts.has_signatures}};
 }
 
-ShownFile shown_file(Engine& engine, const SharedBytes& file) {
-    Readable readable = read_to_open(engine, file, std::nullopt).readable;
+ShownFile shown_file(Engine& engine, const SharedBytes& file,
+                     const std::optional<pdfobj::Password>& password, std::uint64_t length) {
+    SharedBytes state = file;
+    if (password) {
+        const auto document = pdfobj::Document::open(
+            file, {.password = password, .leave_attachments_locked = true, .length = length});
+        state = share(pdfobj::write_document(document));
+    } else if (length < file->size()) {
+        const ByteView signed_bytes = ByteView(*file).first(length);
+        state = share(Bytes(signed_bytes.begin(), signed_bytes.end()));
+    }
+    Readable readable = read_to_open(engine, state, std::nullopt).readable;
     return {std::move(readable.bytes), std::move(readable.password),
             readable.structure.pages.size()};
 }

@@ -27,8 +27,10 @@ struct LoadedDocument {
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
                                     SharedBytes file, const std::optional<std::string>& password);
 
-// What PDFium would read if this file, which needs no password, were opened. Throws like that.
-ShownFile shown_file(Engine& engine, const SharedBytes& file);
+// What PDFium would read if this file were opened, as it was when it ended after `length` bytes.
+// Throws like that.
+ShownFile shown_file(Engine& engine, const SharedBytes& file,
+                     const std::optional<pdfobj::Password>& password, std::uint64_t length);
 
 // The same without opening it, outside of the engine thread. Never fails.
 TakenLosses losses_of(Engine& engine, const SharedBytes& file);

@@ -8,6 +8,7 @@
 #include "base/file.h"
 #include "base/parallel.h"
 #include "pdf/redaction_marks.h"
+#include "signed_look.h"
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::pdf::PixelArea> =
@@ -153,7 +154,7 @@ void allow_drawing_memory(FPDF_PAGE page, double drawn_pixels) {
 PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    scale = std::clamp(scale, 0.1F, 8.0F);
+    scale = std::clamp(scale, smallest_scale, largest_scale);
     const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
     if (!(width * height * 4 < max_bitmap_size)) throw AppError(drawing_failure);
@@ -168,7 +169,7 @@ PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float sc
                            const PixelArea& part) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    scale = std::clamp(scale, 0.1F, 32.0F);
+    scale = std::clamp(scale, smallest_scale, largest_scale_of_part);
     const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
     const bool lies_on_page = part.left >= 0 && part.top >= 0 && part.width > 0 &&
@@ -191,8 +192,7 @@ Bytes render_page_part_png(Engine& engine, const std::string& document_id, std::
     return engine.request_apart(
         RequestKind::RenderPage, document_id, drawing_failure,
         [](EngineDocument& document, std::size_t page, float pixels_per_point, PixelArea area) {
-            return encode_page_png(
-                render_page_part(document.pdfium(), page, pixels_per_point, area));
+            return encode_page_png(draw_shown_page(document, page, pixels_per_point, area));
         },
         index, scale, part);
 }
@@ -202,7 +202,7 @@ Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_
     return engine.request_apart(
         RequestKind::RenderPage, document_id, drawing_failure,
         [](EngineDocument& document, std::size_t page, float pixels_per_point) {
-            return encode_page_png(render_page(document.pdfium(), page, pixels_per_point));
+            return encode_page_png(draw_shown_page(document, page, pixels_per_point));
         },
         index, scale);
 }
@@ -222,7 +222,7 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
         ensure_exportable(engine, document_id);
         const auto draw = [](EngineDocument& document, ExportFormat wanted, std::size_t page,
                              float scale) {
-            PngCanvas image = render_page(document.pdfium(), page, scale);
+            PngCanvas image = draw_shown_page(document, page, scale);
             image.dots_per_inch = double{scale} * 72;
             return format_names(wanted).encode(image);
         };

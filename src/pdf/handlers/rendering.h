@@ -13,8 +13,11 @@ namespace orvan::pdf {
 // memory than pages usually need.
 void allow_drawing_memory(FPDF_PAGE page, double drawn_pixels);
 
-// One page as the viewer shows it, on white, with annotations and form fields; `scale` is in pixels
-// per point and kept between 0.1 and 8. Engine thread only. Throws AppError.
+// In pixels per point. Whatever else is asked for is drawn at the nearest of them.
+constexpr float smallest_scale = 0.1F, largest_scale = 8, largest_scale_of_part = 32;
+
+// One page as the viewer shows it, on white, with annotations and form fields. Engine thread only.
+// Throws AppError.
 PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale);
 
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
@@ -28,8 +31,8 @@ struct PixelArea {
     std::int32_t height = 0;
 };
 
-// Only an area of the page, for sheets whose whole picture would be too large: `scale` may be up to
-// 32 here. What lies beyond the page's right or lower edge is white. Throws AppError.
+// Only an area of the page, for sheets whose whole picture would be too large. What lies beyond the
+// page's right or lower edge is white. Throws AppError.
 PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float scale,
                            const PixelArea& part);
 

@@ -50,6 +50,8 @@ export interface SignatureReport {
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
   laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];
+  /** Of the file, in bytes, when this signature was made. */
+  signedLength: number;
   /** Pages of which a later signature, with this field, hides a part. */
   coveredLater: { page: number; fieldName: string }[];
 }
@@ -66,6 +68,15 @@ export const validateSignatures = command<
   [documentId: string],
   { documentId: string; signatures: SignatureReport[] }
 >('validate_signatures', 'documentId');
+
+/**
+ * Pictures of the pages show from then on what was signed, and what came later in these places only.
+ * Answers whether that can make a difference.
+ */
+export const showAsSigned = command<
+  [documentId: string, signedLength: number, later: readonly { page: number; rect: Rect }[]],
+  boolean
+>('show_as_signed', 'documentId', 'signedLength', 'later');
 
 export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(
   'list_signature_widgets',

@@ -6,7 +6,7 @@ import { type Drawing, type DrawingChange, Drawings, asInputs } from '../drawing
 import { type MarkChange, RedactionMarks } from '../redaction/mark-changes';
 import { type EditStep, type StepMemory, editStep, stepMemories, stepsFromMemory } from './edit-steps';
 import { History, HistoryMemory } from './history';
-import { type Page, newPage, nextNumber, numberAbove } from './page';
+import { type Page, changedPage, newPage, nextNumber, numberAbove } from './page';
 import { TypedTexts } from './typed-texts';
 
 export { type Page, changedAt, changedPage, newLooks, newPage } from './page';
@@ -219,6 +219,12 @@ export class OpenDocument {
   /** The same, but while a change is under way that of the content it began with. */
   get formerVersion() {
     return this.#contentVersion;
+  }
+
+  /** Its pages look otherwise from now on, though nothing in it has changed. */
+  redraw() {
+    this.#contentVersion = nextNumber();
+    this.pages.value = this.pages.value.map(changedPage);
   }
 
   /**

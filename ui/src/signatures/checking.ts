@@ -4,12 +4,14 @@ import {
   type SignatureBox,
   type SignatureReport,
   listSignatureBoxes,
+  showAsSigned,
   validateSignatures,
 } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
 import { asDrawnOn, isSound, worstFinding } from './judgement';
+import { lastOfEach, unawareSigner } from './later';
 
 /** What is known of the signatures of a document, whose file is checked beside the reading. */
 class SignatureCheck {
@@ -43,12 +45,21 @@ class SignatureCheck {
     // Where they are is no reason to keep quiet about what they are worth.
     listSignatureBoxes(id).then((boxes) => (this.boxes.value = boxes), () => {});
     try {
-      this.#checked.value = (await validateSignatures(id)).signatures;
+      const reports = (await validateSignatures(id)).signatures;
+      if (isSound(worstFinding(reports))) await this.#showAsSigned(reports);
+      this.#checked.value = reports;
     } catch (failure) {
       // Fields whose signatures are empty: nothing went wrong, there is just nothing to check.
       if (isFailure(failure, 'NoSignatures')) this.#checked.value = [];
       else this.failure.value = failure;
     }
+  }
+
+  /** What isn't marked as new is then what was signed, however the file draws it. */
+  async #showAsSigned(reports: readonly SignatureReport[]) {
+    const witness = unawareSigner(reports) ?? lastOfEach(reports)[0]!;
+    const isNew = await showAsSigned(this.document.id, witness.signedLength, witness.laterPlaces);
+    if (isNew) this.document.redraw();
   }
 
   /** Brings its box into view, if it has one. */

@@ -1,0 +1,86 @@
+#include "signed_look.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "opening.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+struct SignedLook {
+    std::shared_ptr<const ShownFile> file;  // none: the document is shown as it is
+    std::vector<PagePlace> later;
+    std::shared_ptr<PdfiumDocument> pages;  // of that file, once somebody draws them
+};
+
+// Rows or columns of a picture that begins with this one of the whole page's.
+struct Pixels {
+    std::size_t begin, end;
+};
+Pixels pixels_of(float begin, float end, float scale, int first, std::size_t count) {
+    constexpr float smoothed = 1;  // edges of letters and lines: in points, and in pixels
+    const auto within = [&](float position) {
+        return static_cast<std::size_t>(
+            std::clamp(position - static_cast<float>(first), 0.0F, static_cast<float>(count)));
+    };
+    return {within(std::floor((begin - smoothed) * scale) - smoothed),
+            within(std::ceil((end + smoothed) * scale) + smoothed)};
+}
+
+// Both pictures show the same part of the page.
+void copy_place(const PngCanvas& from, PngCanvas& to, const NormRect& place, const PageSize& size,
+                float scale, const PixelArea& part) {
+    const auto [left, right] = pixels_of(place.x * size.width, (place.x + place.width) * size.width,
+                                         scale, part.left, std::min(from.width(), to.width()));
+    const auto [top, bottom] =
+        pixels_of(place.y * size.height, (place.y + place.height) * size.height, scale, part.top,
+                  std::min(from.height(), to.height()));
+    const ImageView source = from.view();
+    for (std::size_t row = top; row < bottom && left < right; ++row) {
+        std::memcpy(to.pixels() + row * to.stride() + left * 3,
+                    source.pixels + row * source.stride + left * 3, (right - left) * 3);
+    }
+}
+
+}  // namespace
+
+void show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
+                    const std::optional<pdfobj::Password>& password, std::uint64_t length,
+                    std::vector<PagePlace> later) {
+    const auto shown =
+        std::make_shared<const ShownFile>(shown_file(engine, file, password, length));
+    engine.request(RequestKind::RenderPage, document_id, [&](EngineDocument& document) {
+        document.choice<SignedLook>() = {shown, std::move(later), nullptr};
+        document.copies()->discard();
+    });
+}
+
+PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float scale,
+                          const std::optional<PixelArea>& part) {
+    scale = std::clamp(scale, smallest_scale, part ? largest_scale_of_part : largest_scale);
+    const auto draw = [&](PdfiumDocument& pages) {
+        return part ? render_page_part(pages, index, scale, *part)
+                    : render_page(pages, index, scale);
+    };
+    SignedLook& look = document.choice<SignedLook>();
+    if (!look.file) return draw(document.pdfium());
+    if (!look.pages) {
+        look.pages = std::make_shared<PdfiumDocument>(
+            PdfiumDocument::load(look.file->bytes, look.file->password));
+    }
+    PngCanvas picture = draw(*look.pages);
+    const auto is_here = [&](const PagePlace& place) { return place.page == index; };
+    if (std::ranges::none_of(look.later, is_here)) return picture;
+    const PngCanvas present = draw(document.pdfium());
+    const PageSize size = document.pdfium().page_size(index).value();
+    for (const PagePlace& place : look.later) {
+        if (is_here(place))
+            copy_place(present, picture, place.rect, size, scale, part.value_or(PixelArea{}));
+    }
+    return picture;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/page_values.h"
+#include "pdfobj/password.h"
+#include "rendering.h"
+
+namespace orvan::pdf {
+
+// A part of a page as displayed.
+struct PagePlace {
+    std::size_t page = 0;
+    NormRect rect;
+};
+
+// From now on pictures of this document show its pages as they were when its file ended after
+// `length` bytes, and what came later only in these places. Whoever marks them can then say that
+// all else was signed, whatever tricks the file knows: there are programs, masks and fonts that
+// draw one thing when a page is compared, and another one at the size at which it is read. Throws
+// AppError.
+void show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
+                    const std::optional<pdfobj::Password>& password, std::uint64_t length,
+                    std::vector<PagePlace> later);
+
+// For copies of the process: what the window shows of a page, or of a part of it. Throws AppError.
+PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float scale,
+                          const std::optional<PixelArea>& part = std::nullopt);
+
+}  // namespace orvan::pdf
