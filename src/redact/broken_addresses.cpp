@@ -32,6 +32,8 @@ bool is_unfinished(std::u32string_view begun, std::u32string_view rest) {
 
 // "ana@kos.rs", with a word below it that is no part of an address.
 bool is_whole(std::u32string_view begun, std::u32string_view rest) {
+    const bool begins_sentence = u_isupper(static_cast<UChar32>(rest.front()));
+    if (begun.ends_with(U'.') && begins_sentence) begun.remove_suffix(1);
     static constexpr std::u32string_view known[] = {U"com", U"org", U"net",
                                                     U"edu", U"gov", U"info"};
     const auto is_known = [](std::u32string_view domain) {

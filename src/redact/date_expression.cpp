@@ -47,7 +47,7 @@ const std::string word_end = R"((?!\p{L}))";
 
 // "12. i 13. maja", "3 to 5 May": the first of the days, with what stands behind it.
 const std::string first_day =
-    R"((?:\d{1,2}\.? ?(?:-|/|(?:i|do|und|bis|and|to|et|au|en|tot|e|al|in|es|и|до) ) ?)?)";
+    R"((?:(?:[0-2]?\d|3[01])\.? ?(?:-|/|(?:i|do|und|bis|and|to|et|au|en|tot|e|al|in|es|и|до) ) ?)?)";
 
 const std::string roman_month = "(?-i:XII|XI|IX|IV|VI{0,3}|I{1,3}|X)";
 

@@ -23,23 +23,86 @@ constexpr std::u32string_view phones[] = {
 constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
 
 // Right in front of a number, these are its name.
-constexpr std::u32string_view things[] = {
-    U"artikel",    U"article", U"art",      U"item",      U"sifr",
-    U"ean",        U"gtin",    U"gln",      U"isbn",      U"serial",
-    U"serien",     U"page",    U"pages",    U"seite",     U"strana",
-    U"zahler",     U"meter",   U"brojil",   U"partij",    U"parcel",
-    U"ref",        U"iban",    U"account",  U"konto",     U"racun",
-    U"routing",    U"blz",     U"pib",      U"mb",        U"maticn",
-    U"jmbg",       U"lk",      U"licn",     U"lbo",       U"pasos",
-    U"pass",       U"ausweis", U"security", U"nhs",       U"id",
-    U"ip",         U"vat",     U"tva",      U"btw",       U"ust",
-    U"ustid",      U"uid",     U"steuer",   U"tax",       U"kvk",
-    U"hrb",        U"ahv",     U"siret",    U"siren",     U"passport",
-    U"opu",        U"tin",     U"kart",     U"oib",       U"ado",
-    U"cegjegyzek", U"imei",    U"rcs",      U"az",        U"zeichen",
-    U"kto",        U"mat",     U"mbs",      U"mbo",       U"zzzs",
-    U"sku",        U"klasa",   U"urbroj",   U"reference", U"identifikation",
-    U"iva"};
+constexpr std::u32string_view things[] = {U"artikel",
+                                          U"article",
+                                          U"art",
+                                          U"item",
+                                          U"sifr",
+                                          U"ean",
+                                          U"gtin",
+                                          U"gln",
+                                          U"isbn",
+                                          U"serial",
+                                          U"serien",
+                                          U"page",
+                                          U"pages",
+                                          U"seite",
+                                          U"strana",
+                                          U"zahler",
+                                          U"meter",
+                                          U"brojil",
+                                          U"partij",
+                                          U"parcel",
+                                          U"ref",
+                                          U"iban",
+                                          U"account",
+                                          U"konto",
+                                          U"racun",
+                                          U"routing",
+                                          U"blz",
+                                          U"pib",
+                                          U"mb",
+                                          U"maticn",
+                                          U"jmbg",
+                                          U"lk",
+                                          U"licn",
+                                          U"lbo",
+                                          U"pasos",
+                                          U"pass",
+                                          U"ausweis",
+                                          U"security",
+                                          U"nhs",
+                                          U"id",
+                                          U"ip",
+                                          U"vat",
+                                          U"tva",
+                                          U"btw",
+                                          U"ust",
+                                          U"ustid",
+                                          U"uid",
+                                          U"steuer",
+                                          U"tax",
+                                          U"kvk",
+                                          U"hrb",
+                                          U"ahv",
+                                          U"siret",
+                                          U"siren",
+                                          U"passport",
+                                          U"opu",
+                                          U"tin",
+                                          U"kart",
+                                          U"oib",
+                                          U"ado",
+                                          U"cegjegyzek",
+                                          U"imei",
+                                          U"rcs",
+                                          U"az",
+                                          U"zeichen",
+                                          U"kto",
+                                          U"mat",
+                                          U"mbs",
+                                          U"mbo",
+                                          U"zzzs",
+                                          U"sku",
+                                          U"klasa",
+                                          U"urbroj",
+                                          U"reference",
+                                          U"referenz",
+                                          U"charge",
+                                          U"lieferschein",
+                                          U"lot",
+                                          U"identifikation",
+                                          U"iva"};
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.
@@ -59,12 +122,14 @@ constexpr std::u32string_view numbers[] = {
 // Stand between the name and the number.
 constexpr std::u32string_view joints[] = {U"is", U"ist", U"je", U"est", U"de", U"fr"};
 
-// Also with an ending: "fakture", "Rechnungs-".
+// Also with an ending, and behind another word: "fakture", "Rechnungs-", "Bankkonto".
 bool names(WordList known, std::u32string_view word) {
     constexpr std::size_t longest_ending = 3, shortest_stem = 4;
     return std::ranges::any_of(known, [&](std::u32string_view stem) {
-        return word == stem || (stem.size() >= shortest_stem && word.starts_with(stem) &&
-                                word.size() <= stem.size() + longest_ending);
+        const std::size_t place = word.rfind(stem);
+        return word == stem || (stem.size() >= shortest_stem && place != word.npos &&
+                                (place == 0 || stem.size() > shortest_stem) &&
+                                word.size() <= place + stem.size() + longest_ending);
     });
 }
 

@@ -87,6 +87,10 @@ class NumberReader {
     };
     static constexpr std::size_t most_digits = 19, sure = 4, unlikely = 5;
 
+    std::size_t length(std::size_t group) const {
+        return groups_[group].end - groups_[group].begin;
+    }
+
     std::string_view between(std::size_t group) const {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
     }
@@ -147,7 +151,6 @@ class NumberReader {
     // "1 050 000 000": its end looks like a phone number.
     void add_amount(std::size_t first) {
         constexpr std::size_t thousands = 3;
-        const auto length = [&](std::size_t i) { return groups_[i].end - groups_[i].begin; };
         if (length(first) > thousands || plain_[begin_of(first)] == '+' ||
             plain_[groups_[first].begin] == '0')
             return;
@@ -197,11 +200,12 @@ class NumberReader {
         }
     }
 
-    // "0117 496 0777 9 to 17"
+    // "0117 496 0777 9 to 17", but not "0421 33 44 55 6 or".
     bool is_stray(std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        return end - begin == 1 && plain_[begin] != '0' && plain_[begin - 1] == ' ' &&
-               end < plain_.size() && plain_[end] == ' ';
+        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
+        return !is_behind_pairs && end - begin == 1 && plain_[begin] != '0' &&
+               plain_[begin - 1] == ' ' && end < plain_.size() && plain_[end] == ' ';
     }
 
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.

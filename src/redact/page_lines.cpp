@@ -10,7 +10,7 @@ namespace orvan::redact {
 
 namespace {
 
-constexpr float next_line = 2.2F;  // in type sizes
+constexpr float next_line = 2.2F, two_lines = 3.2F;  // in type sizes
 
 bool is_digit_in_box(const pdf::TextBlock& block, const std::u32string& text) {
     return block.cell && text.size() == 1 && text[0] >= U'0' && text[0] <= U'9';
@@ -115,33 +115,38 @@ std::vector<const PageLine*> PageLines::below(const PageLine& line, float lowest
 }
 
 // Of two texts with lines side by side, each has its own.
-void PageLines::join(const PageLine& line, const PageLine& next) {
+bool PageLines::are_columns(const PageLine& line, const PageLine& next) const {
     const std::size_t lines = page_[line.block].place.lines.size();
-    const std::size_t others = page_[next.block].place.lines.size();
     const bool are_ends = line.number + 1 == lines && next.number == 0;
-    if ((lines > 1 && others > 1 && !are_ends) || last_pieces_[index_of(next)]) return;
+    return lines > 1 && page_[next.block].place.lines.size() > 1 && !are_ends;
+}
+
+void PageLines::join(const PageLine& line, const PageLine& next) {
+    if (last_pieces_[index_of(next)]) return;
     next_pieces_[index_of(line)] = &next;
     last_pieces_[index_of(next)] = &line;
+}
+
+// Whether a piece but the first begins or ends where several others near it do. One may do so by
+// chance.
+bool PageLines::stand_in_columns(const std::vector<const PageLine*>& pieces) const {
+    for (std::size_t i = 1; i < pieces.size(); ++i) {
+        const pdf::LinePlace& place = *pieces[i]->place;
+        const bool is_last = i + 1 == pieces.size();
+        const auto is_aligned = [&](const PageLine* other) {
+            return !pdf::are_on_one_line(other->place->baseline, place.baseline, place.size) &&
+                   (std::abs(other->place->left - place.left) < pdf::same_place ||
+                    (!is_last && std::abs(other->place->right - place.right) < pdf::same_place));
+        };
+        if (std::ranges::count_if(around(*pieces[i], next_line), is_aligned) > 1) return true;
+    }
+    return false;
 }
 
 bool PageLines::is_whole(const PageLine& line) {
     constexpr float shortest = 6;  // in type sizes
     const pdf::LinePlace& place = *line.place;
     return line.has_words && !line.is_in_cell && place.right - place.left > shortest * place.size;
-}
-
-// Whether some of the pieces but the first begin or end where others right above or below do.
-bool PageLines::stand_in_columns(const std::vector<const PageLine*>& pieces) const {
-    for (std::size_t i = 1; i < pieces.size(); ++i) {
-        const pdf::LinePlace& place = *pieces[i]->place;
-        const bool is_last = i + 1 == pieces.size();
-        for (const PageLine* other : around(*pieces[i], next_line))
-            if (!pdf::are_on_one_line(other->place->baseline, place.baseline, place.size) &&
-                (std::abs(other->place->left - place.left) < pdf::same_place ||
-                 (!is_last && std::abs(other->place->right - place.right) < pdf::same_place)))
-                return true;
-    }
-    return false;
 }
 
 // What begins and ends where whole lines of words do, and has the same gap between all its pieces,
@@ -158,11 +163,12 @@ void PageLines::join_stretched(const PageLine& first) {
     while (widest < narrowest + slack) {
         const float right = pieces.back()->place->right;
         const auto is_as_long = [&](const PageLine* whole) {
-            return whole != &first && is_whole(*whole) && begins_and_ends(*whole->place, right);
+            return whole != &first && is_whole(*whole) && way_of(*whole) == way_of(first) &&
+                   begins_and_ends(*whole->place, right);
         };
         const bool is_full = pieces.size() > 2
                                  ? std::ranges::any_of(columns_, is_as_long)
-                                 : std::ranges::any_of(around(first, next_line), is_as_long);
+                                 : std::ranges::any_of(around(first, two_lines), is_as_long);
         if (is_full) {
             if (stand_in_columns(pieces)) return;
             for (std::size_t i = 0; i < pieces.size(); ++i) {

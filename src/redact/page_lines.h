@@ -45,6 +45,9 @@ class PageLines {
     // Whether the line is full, and its text goes on in the next one.
     bool is_full(const PageLine& line) const { return are_full_[index_of(line)]; }
 
+    // Those up to so many type sizes above and below the line, itself among them.
+    std::span<const PageLine* const> around(const PageLine& line, float sizes) const;
+
     // Those from half a type size to `lowest` below it, in no order.
     std::vector<const PageLine*> below(const PageLine& line, float lowest) const;
 
@@ -54,13 +57,11 @@ class PageLines {
 
   private:
     void add_lines(std::size_t block, const std::u32string& text);
+    bool are_columns(const PageLine& line, const PageLine& next) const;
     void join(const PageLine& line, const PageLine& next);
     void join_stretched(const PageLine& first);
     bool stand_in_columns(const std::vector<const PageLine*>& pieces) const;
     static bool is_whole(const PageLine& line);
-    // Those of the same direction: up to so many type sizes above and below the line, or with their
-    // baselines between two heights.
-    std::span<const PageLine* const> around(const PageLine& line, float sizes) const;
     std::span<const PageLine* const> between(const PageLine& line, float low, float high) const;
     auto way_of(const PageLine& line) const {
         return std::pair(page_[line.block].place.direction, page_[line.block].right_to_left);

@@ -28,7 +28,7 @@ bool is_figure(char32_t code) {
 }
 
 // The mark of a footnote belongs to no word.
-std::u32string text_of(const pdf::TextBlock& block) {
+std::u32string without_note_marks(const pdf::TextBlock& block) {
     std::u32string text = pdf::block_text(block);
     std::size_t place = 0;
     for (std::size_t run = 0; run < block.runs.size(); ++run) {
@@ -42,7 +42,7 @@ std::u32string text_of(const pdf::TextBlock& block) {
 std::vector<std::u32string> texts_of(const pdf::PageTextLayout& page) {
     std::vector<std::u32string> texts;
     for (const pdf::TextBlock& block : page)
-        texts.push_back(text_of(block));
+        texts.push_back(without_note_marks(block));
     return texts;
 }
 
@@ -108,7 +108,7 @@ class Reader {
             return {};
         }
         if (const PageLine* below = line_below(first, last))
-            return {below, lines_.is_full(last) ? U'\n' : text_end};
+            return {below, flows_on(first, last, *below) ? U'\n' : text_end};
         return {next_column(last)};
     }
 
@@ -122,15 +122,39 @@ class Reader {
     // `first` and `last` are pieces of one line.
     const PageLine* line_below(const PageLine& first, const PageLine& last) const {
         constexpr float lowest = 2.25F;  // in type sizes
+        // Recognition guesses the size of each line.
+        const float most = page_[last.block].over_image ? 1.25F : 1 + float{pdf::same_size};
         const PageLine* nearest = nullptr;
         for (const PageLine* line : lines_.below(last, lowest)) {
             const pdf::LinePlace& place = *line->place;
-            const bool is_below = place.left < last.place->right &&
-                                  first.place->left < place.right &&
-                                  pdf::are_of_one_size(last.place->size, place.size);
+            const bool is_below =
+                place.left < last.place->right && first.place->left < place.right &&
+                place.size < most * last.place->size && last.place->size < most * place.size;
             if (is_below && (!nearest || place.baseline > nearest->place->baseline)) nearest = line;
         }
         return nearest ? &first_piece(*nearest) : nullptr;
+    }
+
+    // Whether the first word below had no room behind the last one, in a column of long lines.
+    bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const {
+        constexpr float blank = 0.25F, shortest = 15, neighbours = 6;  // in type sizes
+        if (lines_.is_full(last)) return true;
+        const pdf::LinePlace &place = *last.place, &next = *below.place;
+        const float left = first.place->left, size = place.size;
+        float right = 0;
+        for (const PageLine* line : lines_.around(last, neighbours))
+            if (!line->is_in_cell && std::abs(line->place->left - left) < size / 2)
+                right = std::max(right, line->place->right);
+        const std::u32string_view text = text_of(below);
+        const float word = (next.right - next.left) *
+                           static_cast<float>(std::min(text.find(U' '), text.size())) /
+                           static_cast<float>(text.size());
+        return last.has_words && below.has_words && std::abs(next.left - left) < size / 2 &&
+               right > left + shortest * size && place.right + blank * size + word > right;
+    }
+
+    std::u32string_view text_of(const PageLine& line) const {
+        return std::u32string_view(texts_[line.block]).substr(line.begin, line.end - line.begin);
     }
 
     bool is_running(const PageLine& line) const {
@@ -191,14 +215,14 @@ class Reader {
     }
 
     bool begins_with_figures(const PageLine& line) const {
-        const std::size_t first = texts_[line.block].find_first_not_of(U'(', line.begin);
-        return first < line.end && is_figure(texts_[line.block][first]);
+        const std::size_t first = text_of(line).find_first_not_of(U'(');
+        return first != std::u32string_view::npos && is_figure(text_of(line)[first]);
     }
 
     // Whether a number may go on behind it.
     bool ends_in_figures(const PageLine& line) const {
-        const std::size_t last = texts_[line.block].find_last_not_of(U"-/)", line.end - 1);
-        return last != std::u32string::npos && is_figure(texts_[line.block][last]);
+        const std::size_t last = text_of(line).find_last_not_of(U"-/)");
+        return last != std::u32string_view::npos && is_figure(text_of(line)[last]);
     }
 
     // The next line begins below a word of this one: the nearest on the left that figures begin.

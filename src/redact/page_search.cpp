@@ -134,7 +134,7 @@ class PatternSearch {
     bool is_broken_at(std::size_t source, char32_t gap) const {
         if (gap != U'\n' && gap != text_gap) return false;
         if (pattern_ == PatternId::EmailAddresses) return breaks_address(page_, reading_, source);
-        return gap == U'\n' || pattern_ == PatternId::Dates;
+        return gap == U'\n' || pattern_ != PatternId::SocialSecurityNumbers;
     }
 
     FoundPhrase parts_of(std::size_t begin, std::size_t end) const {

@@ -60,8 +60,17 @@ const Form& form_of(PatternId id) {
     }
 }
 
+// "do 12. marta" and below it "2024.", or "2024." above "marcius 12.": whatever parts the lines, a
+// year belongs to the rest of its date.
+void join_years(std::string& text) {
+    static const Expression gap(R"(\f(?=(?:19|20)\d\d(?!\d))|(?<=(?<!\d)(?:19|20)\d\d\.)\f)");
+    for (PatternMatch match = gap.find(text, 0); match.end > 0; match = gap.find(text, match.end))
+        text[match.begin] = ' ';
+}
+
 std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     std::string line(text);
+    join_years(line);
     std::ranges::replace_if(
         line, [](char c) { return c == '\n' || c == '\v'; }, ' ');
     std::vector<PatternMatch> matches;
@@ -83,14 +92,18 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
                    const HeadingsOf& headings_of) {
     std::string_view before = text.substr(0, number.begin);
     before.remove_prefix(before.find_last_of("\v\f") + 1);
+    // "Steuer-ID: 86 095 742 719": its end looks like a phone number.
+    static const Expression first_group(R"((?<!\d)(?<!\d )\d{1,2}[ \n]\z)");
+    const PatternMatch first = first_group.find(before, 0);
+    if (first.end > 0) before = before.substr(0, first.begin);
     // "INC-20240312", "abs/2002.08909"
     const bool is_of_code = before.size() > 1 && (before.back() == '-' || before.back() == '/') &&
                             static_cast<unsigned char>(before[before.size() - 2]) >= 'A';
     constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
     if (name == NumberName::None && is_of_code) name = NumberName::Number;
-    static const Expression letter(R"(\p{L})");
-    if (name >= NumberName::Other || letter.find(before, 0).end > 0) return name;
+    static const Expression word(R"(\p{L}{3})");
+    if (name >= NumberName::Other || word.find(before, 0).end > 0) return name;
     for (const std::string& heading : headings_of(number.begin))
         name = std::max(name, name_of_number(heading, id, of_heading));
     return name;

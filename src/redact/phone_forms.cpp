@@ -82,6 +82,7 @@ bool is_surely_phone(std::string_view number) {
 bool needs_name(std::string_view number) {
     static const Expression known(
         R"(\A(?:(?!800 )[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums, coordinates
+        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                                   // "176 98.560"
         R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"                  // "2024-00117"
         R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                        // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");

@@ -173,6 +173,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "Capital 10 000 000 EUR",
           "Broj polise 0012345678",
           "EIN 12-3456789",
+          "Steuer-Identifikationsnummer: 86 095 742 719",
+          "Charge 0815 4711",
           "TAJ: 123 456 788",
           "Vertragskonto 200 4711 0815",
           "Postfach 10 06 14 04006 Leipzig",
@@ -376,6 +378,10 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
          "0 Tw T* (dudendonabepagodehubanugedopenoquadabenu) Tj",
          {"0421 33 44 55 66"}},
         {"dates", "(4 May) Tj T* (19 May) Tj", {"4 May", "19 May"}},
+        {"dates", "(until 20.I.) Tj T* (2024. Or) Tj", {"20.I. 2024"}},
+        // Letters that stand as far apart as words do elsewhere.
+        {"phoneNumbers", "2 Tc (Phone 0221 471088 or) Tj 0 Tc", {"0221 471088"}},
+        {"phoneNumbers", "(0851 93 12 34 5 or) Tj", {"0851 93 12 34 5"}},
     };
     for (const auto& [pattern, groups, texts] : cases) {
         open({"Whoever wants to know more) Tj 0 -40 Td " + std::string(groups) + " ("});
@@ -428,6 +434,7 @@ TEST_F(RedactionSearch, TakesAddressesWithoutWhatStandsAroundThem) {
         {{"Valid until 12.05.2024.", "a@firma.de", "No. 2024-", "b@firma.de"},
          {"a@firma.de", "b@firma.de"}},
         {{"annamaria-", "petrovic@firma.de"}, {"annamaria- petrovic@firma.de"}},
+        {{"Whoever wants to know more writes to anna@firma.de.", "Ben"}, {"anna@firma.de"}},
         {{"anna@", "firma.de"}, {"anna@ firma.de"}},
         {{"annamariapetrovic@firma.de", "born"}, {"annamariapetrovic@firma.de"}},
         {{"write to anna@firma.exam-", "ple. Thank you"}, {"anna@firma.exam- ple"}},

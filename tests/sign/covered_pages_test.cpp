@@ -208,11 +208,12 @@ TEST_F(CoveredPages, AFileIsComparedOnce) {
     std::atomic<int> count = 0;
     morvel::VerifyOptions options;
     options.comparer = [&](const auto& pdf, const auto& password) {
-        return [&count, compare = pdf::signed_pages_comparer(engine)(pdf, password)](
-                   std::uint64_t length, std::span<const morvel::DrawnPage> later) {
-            ++count;
-            return compare(length, later);
-        };
+        return
+            [&count, compare = pdf::signed_pages_comparer(engine)(pdf, password)](
+                std::uint64_t length, std::span<const morvel::DrawnPage> later, bool others_too) {
+                ++count;
+                return compare(length, later, others_too);
+            };
     };
     auto file = morvel::SignedFile(folder.path()).sign();
     const auto is_changed = [&] {
@@ -351,7 +352,7 @@ TEST_F(CoveredPages, EveryPageIsComparedAsTheViewerShowsIt) {
         const std::size_t length = file.bytes()->size();
         file.update({test.objects});
         const auto compared =
-            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, {});
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, {}, true);
         ASSERT_TRUE(compared);
         EXPECT_EQ(compared->compared_count, 1U);
         EXPECT_EQ(compared->harms.size(), test.is_changed ? 1U : 0U);
@@ -468,8 +469,8 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
 
 // Other viewers, or this one at another size, can show what is not seen in one picture.
 TEST_F(CoveredPages, WhatCanBePaintedIsMarkedAsWell) {
-    for (const char* unseen : {"BT 3 Tr /F1 9 Tf 5 10 Td (Pay 900) Tj ET", "1 g 5 5 80 20 re f",
-                               "/S sh"}) {
+    for (const char* unseen :
+         {"BT 3 Tr /F1 9 Tf 5 10 Td (Pay 900) Tj ET", "1 g 5 5 80 20 re f", "/S sh"}) {
         SCOPED_TRACE(unseen);
         morvel::SignedFile file(folder.path());
         const auto first = judge(file.sign().show(drawing(beside_text, unseen)).sign("second"));
@@ -558,7 +559,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
                       {50, "<<" + test.annotation + ">>"}}});
         const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
         const auto compared =
-            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later);
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].lines, test.lines);

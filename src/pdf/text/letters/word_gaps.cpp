@@ -41,6 +41,7 @@ struct Letter {
         return text->object.direction % 180 == 0 ? origin.y : origin.x;
     }
     bool is_alphabetic() const { return u_isalpha(static_cast<UChar32>(character().code)) != 0; }
+    bool is_alphanumeric() const { return u_isalnum(static_cast<UChar32>(character().code)) != 0; }
     // Ligatures read as several letters, and so do those with an accent.
     bool is_of_glyph(const Letter& other) const {
         const Point &a = character().origin, &b = other.character().origin;
@@ -113,13 +114,29 @@ struct Word {
     double spacing = -1;  // between its letters; below 0 where it has too few to tell
 };
 
+// Of letters and figures: half of their gaps are no wider. Below 0 where there are none.
+double usual_gap(std::span<const Joint> word) {
+    std::vector<double> gaps;
+    for (const Joint& joint : word)
+        if (!joint.has_drawn_blank && joint.before.is_alphanumeric() &&
+            joint.next.is_alphanumeric())
+            gaps.push_back(joint.gap);
+    if (gaps.empty()) return -1;
+    const auto usual = gaps.begin() + static_cast<std::ptrdiff_t>((gaps.size() - 1) / 2);
+    std::ranges::nth_element(gaps, usual);
+    return *usual;
+}
+
 // A kern or two may be narrower, and blanks are wider.
 double spacing_of(std::span<const Joint> word) {
     std::vector<double> gaps;
     for (const Joint& joint : word) {
         if (joint.are_letters && !joint.has_drawn_blank) gaps.push_back(joint.gap);
     }
-    if (gaps.size() < 2) return -1;
+    // Of two gaps that differ, a kern may have taken one away: "Tel".
+    const bool has_kern = gaps.size() == 2 &&
+                          std::abs(gaps[0] - gaps[1]) > widest_kern / 2 * word.front().next.size();
+    if (gaps.size() < 2 || has_kern) return -1;
     const auto usual = gaps.begin() + static_cast<std::ptrdiff_t>((gaps.size() - 1) / 4);
     std::ranges::nth_element(gaps, usual);
     return std::max(0.0, *usual);
@@ -171,6 +188,13 @@ void find_word_gaps(std::vector<DrawnText>& texts) {
     };
     for (Word& word : words)
         word.spacing = spacing_of(joints_of(word));
+    // Where a line's blanks are drawn, the gaps within its numbers are none.
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const std::size_t next = words[i].begins_line && i + 1 < words.size() ? i + 1 : i;
+        const bool has_blanks = !words[next].begins_line && words[next].first < joints.size() &&
+                                joints[words[next].first].has_drawn_blank;
+        if (words[i].spacing < 0 && has_blanks) words[i].spacing = usual_gap(joints_of(words[i]));
+    }
     // Short words are set as those beside them are.
     for (std::size_t i = 1; i < words.size(); ++i) {
         if (words[i].spacing < 0 && !words[i].begins_line) words[i].spacing = words[i - 1].spacing;
