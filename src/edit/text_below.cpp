@@ -10,6 +10,7 @@
 
 #include "base/app_error.h"
 #include "pdf/text/grid/column_rows.h"
+#include "pdf/text/grid/drawn_shapes.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
@@ -107,6 +108,8 @@ class Column {
 
   private:
     static constexpr double edge = 1;  // points around the rules of a table
+    // A cell's border may be two lines. Its place is that of the lower one.
+    static constexpr double border = pdf::thickest_rule + edge;
 
     // What has its upper edge at or below `top` moves by this much.
     struct Step {
@@ -166,7 +169,7 @@ class Column {
     }
 
     double end_of_row() const {
-        if (own_->place.cell) return own_->place.cell->bottom + edge;
+        if (own_->place.cell) return own_->place.cell->bottom + border;
         return old_end_ - below_letters();
     }
 
@@ -185,8 +188,8 @@ class Column {
         if (former.depth < column_.rows[row].depth) return steps_[row - 1].top;
         const pdf::TextPlace& above = first_place(row - 1);
         const bool is_between =
-            above.cell && above.cell->bottom + edge > column_.rows[row].top - least_shift;
-        if (is_between && above.cell != first_place(row).cell) return above.cell->bottom + edge;
+            above.cell && above.cell->bottom + border > column_.rows[row].top - least_shift;
+        if (is_between && above.cell != first_place(row).cell) return above.cell->bottom + border;
         const double end = column_.rows[row].held_at.value_or(unlimited);
         return std::min(former.bottom, end) - below_letters();
     }

@@ -129,8 +129,8 @@ class PageInspection {
         std::vector<PlacedText> numbers = take_line_numbers(texts.own);
         std::vector<Passage> passages = group(around, std::move(texts.own));
         std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
-        sort_by_reading_order(passages);
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
+        sort_by_reading_order(paragraphs);
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
         std::vector<TextPlace> places = tell_places(paragraphs, around);
         for (std::size_t i = 0; i < paragraphs.size(); ++i) {

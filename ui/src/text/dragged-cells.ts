@@ -91,11 +91,11 @@ function withLinesOfCells(pieces: readonly Piece[]): Piece[] {
   return joined;
 }
 
-const spanBetween = (one: Span, other: Span): Span => {
-  const length = ([from, to]: Span) => to - from;
-  if (spansMeet(one, other)) return length(one) < length(other) ? one : other;
-  return [Math.min(one[0], other[0]), Math.max(one[1], other[1])];
-};
+/** Who begins at a wide heading means all below it, up to the column of the other cell. */
+const spanBetween = (first: Span, last: Span): Span => [
+  spansMeet(first, last) ? first[0] : Math.min(first[0], last[0]),
+  Math.max(first[0], last[0]),
+];
 
 const cellOf = ({ paragraph: { block } }: Piece) => (block.kind === 'cell' ? block.inTable : null);
 
@@ -103,8 +103,10 @@ const cellOf = ({ paragraph: { block } }: Piece) => (block.kind === 'cell' ? blo
 function cellsBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
   const [from, to] = [cellOf(one), cellOf(other)];
   if (!from || !to || !haveCommonRow(from, to, all)) return undefined;
-  const rows = spanBetween(from.rows, to.rows);
-  const columns = spanBetween(from.columns, to.columns);
+  const [upper, lower] = from.rows[0] <= to.rows[0] ? [from, to] : [to, from];
+  const [left, right] = from.columns[0] <= to.columns[0] ? [from, to] : [to, from];
+  const rows = spanBetween(left.rows, right.rows);
+  const columns = spanBetween(upper.columns, lower.columns);
   const found = all.flatMap((piece) => {
     const cell = cellOf(piece);
     const isBetween = cell && spansMeet(cell.rows, rows) && spansMeet(cell.columns, columns);

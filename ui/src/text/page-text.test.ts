@@ -285,7 +285,7 @@ describe('the text of a page', () => {
       cell(2, 1, { text: '21', x: 0.3, y: 0.16 }),
       cell(2, 2, { text: '22', x: 0.5, y: 0.16 }),
     );
-    expect(drag(table, '2026', '22')).toBe('2026\n12\n22');
+    expect(drag(table, '2026', '22')).toBe('2026\n11\t12\n21\t22');
     expect(drag(table, 'Zinc', '13')).toBe('Zinc\t21\t22\t13');
   });
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "drawn_shapes.h"
 #include "page_cuts.h"
 #include "pdf/text/paragraphs/paragraphs.h"
 
@@ -38,6 +39,7 @@ class RowsOfColumn {
                                           other.figure ? other.figure : other.cell, pieces.size()));
             }
         }
+        own_cell_ = pieces[own_].cell;
         find_tables(pieces);
         add_rows(pieces, 0);
     }
@@ -49,10 +51,11 @@ class RowsOfColumn {
     void add_rows(const PagePieces& pieces, int depth) {
         PageCut cut = cut_page(pieces, right_to_left_);
         if (cut.along == PageCut::Along::Columns) {
-            std::vector<PagePieces> rows = parallel_rows(pieces);
+            std::vector<PagePieces> rows = parallel_rows(pieces, right_to_left_);
             if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
         }
         if (cut.parts.size() == 1) return add_overlapping(pieces, depth);
+        if (cut.along == PageCut::Along::Rows) put_beside(cut.parts);
         PagePieces beside;
         const PagePieces* own = nullptr;
         for (const PagePieces& part : cut.parts) {
@@ -71,6 +74,20 @@ class RowsOfColumn {
         hold(beside);
     }
 
+    // A cell may reach over several rows. These stand beside it, and only what is below it follows.
+    void put_beside(std::vector<PagePieces>& rows) const {
+        if (!own_cell_) return;
+        const auto is_own = [&](const PagePieces& row) {
+            return std::ranges::find(row, own_, &PagePiece::index) != row.end();
+        };
+        std::stable_partition(
+            std::ranges::find_if(rows, is_own), rows.end(), [&](const PagePieces& row) {
+                const std::optional<Rect>& cell = row.front().cell;
+                return cell && cell->top < own_cell_->top - thickest_rule &&
+                       cell->top > own_cell_->bottom + thickest_rule && !is_own(row);
+            });
+    }
+
     // Pieces that no straight line parts: those that begin below the block's last line follow it.
     void add_overlapping(const PagePieces& pieces, int depth) {
         const PagePiece& own = *std::ranges::find(pieces, own_, &PagePiece::index);
@@ -86,9 +103,14 @@ class RowsOfColumn {
         if (!below.empty()) add_row(below, depth);
     }
 
+    // What stands in a cell that reaches over further rows ends with those.
     void hold(const PagePieces& beside) {
-        if (!beside.empty())
-            held_at_ = std::min(held_at_.value_or(unlimited), around(beside).bottom);
+        for (const PagePiece& piece : beside) {
+            const bool goes_on = own_cell_ && piece.cell &&
+                                 piece.cell->bottom < own_cell_->bottom - thickest_rule;
+            if (goes_on) continue;
+            held_at_ = std::min(held_at_.value_or(unlimited), piece.bounds.bottom);
+        }
     }
 
     void add_row(const PagePieces& pieces, int depth) {
@@ -106,6 +128,7 @@ class RowsOfColumn {
     const bool right_to_left_;
     std::vector<ColumnPiece> all_;  // by the indexes of the page's pieces
     std::size_t own_ = 0;
+    std::optional<Rect> own_cell_;
     ColumnRows found_;
     std::optional<double> held_at_;  // of the next row
 };

@@ -117,7 +117,12 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
     const double depth = first_baseline(longer) - first_baseline(shorter);
     const double steps = step > 0 ? std::round(depth / step) : 0;
     const bool is_between_lines = std::fmod(steps, 2) != 0 && steps != lines;
-    return !is_between_lines && are_on_one_line(depth, steps * step, std::max(a.size, b.size));
+    // They stand by their baselines or by their upper edges. Lines of two columns come nearly as
+    // near to each other by chance.
+    const double off = depth - steps * step;
+    const double off_at_top = off + height_of_type * (longer.size - shorter.size);
+    const double nearest = off * off_at_top < 0 ? 0 : std::min(std::abs(off), std::abs(off_at_top));
+    return !is_between_lines && nearest < same_line / 2 * std::max(a.size, b.size);
 }
 
 // What two texts side by side tell: 1 when they can stand in one row, -1 when they are parts of
@@ -172,18 +177,22 @@ bool has_shorter_side(const PagePieces& row) {
     return !are_on_one_line(own, others, row.front().size);
 }
 
-// A title may be short enough to stand above one column only. It belongs to all of them when they
-// begin together below it.
-bool is_title_of(const PagePieces& row, const PagePieces& below, Parts parts) {
-    if (row.size() > 1) return false;
+// Whether the pieces stand side by side, and the first ones in one line.
+bool begin_together(const PagePieces& pieces, Parts parts) {
     std::vector<double> begins;
-    for (const PagePieces& column : cut(below, Along::Columns, parts)) {
+    for (const PagePieces& column : cut(pieces, Along::Columns, parts)) {
         begins.push_back(-unlimited);
         for (const PagePiece& piece : column)
             begins.back() = std::max(begins.back(), first_baseline(piece));
     }
     const auto [lowest, highest] = std::ranges::minmax(begins);
-    return begins.size() > 1 && are_on_one_line(lowest, highest, row.front().size);
+    return begins.size() > 1 && highest - lowest < 1;
+}
+
+// A title may be short enough to stand above one column only. It belongs to all of them when they
+// begin together below it.
+bool is_title_of(const PagePieces& row, const PagePieces& below, Parts parts) {
+    return row.size() == 1 && begin_together(below, parts);
 }
 
 // Rows above each other that one gutter goes through belong together: columns whose pieces
@@ -279,18 +288,22 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
     return {{left, bottom, right, top}, first.size, lines.size(), index, cell};
 }
 
-std::vector<PagePieces> parallel_rows(const PagePieces& pieces) {
+std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_left) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
-    std::vector<PagePieces> rows = cut(pieces, Along::Rows, Parts::Texts);
-    bool keep_step = stand_in_rows(pieces);
+    if (parts_of(pieces) != Parts::Texts) return {};
+    std::vector<PagePieces> rows =
+        join_rests(cut(pieces, Along::Rows, Parts::Texts), right_to_left);
+    bool waits = false;
     std::size_t count = 0;
     for (const PagePieces& row : rows) {
         if (row.size() == 1) continue;  // a heading or a date
-        if (std::abs(first_baseline(row[0]) - first_baseline(row[1])) >= 1) return {};
-        keep_step |= &row != &rows.back() && has_shorter_side(row);
+        if (!begin_together(row, Parts::Texts)) return {};
+        waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
-    return keep_step && count >= fewest ? rows : std::vector<PagePieces>();
+    const bool are_rows = count > 0 && rows.size() > 1 &&
+                          ((waits && count >= fewest) || stand_in_rows(pieces));
+    return are_rows ? rows : std::vector<PagePieces>();
 }
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {

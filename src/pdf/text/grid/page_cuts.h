@@ -46,6 +46,6 @@ PageCut cut_page(const PagePieces& pieces, bool right_to_left);
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that
 // are read one after the other wait for nobody, though all of their paragraphs may be equally long:
 // then there are no such rows.
-std::vector<PagePieces> parallel_rows(const PagePieces& pieces);
+std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_left);
 
 }  // namespace orvan::pdf

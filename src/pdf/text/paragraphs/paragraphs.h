@@ -76,10 +76,6 @@ Rect band_of(const Passage& lines);  // around all of them
 std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
                                     const std::vector<Rect>& rules);
 
-// Puts passages into the order in which people read them: columns one after the other, tables row
-// by row.
-void sort_by_reading_order(std::vector<Passage>& passages);
-
 // Whether most of what the texts say is read from right to left.
 bool read_right_to_left(const std::vector<PlacedText>& texts);
 
@@ -88,6 +84,7 @@ struct Paragraph {
     std::vector<TextLine> lines{};
     bool is_running = false;    // of several lines that go on with each other
     bool counts_lines = false;  // of the page
+    std::size_t passage = 0;    // that it is a part of
 
     Rect band() const { return band_of(lines); }
 };
@@ -95,6 +92,9 @@ struct Paragraph {
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the
 // lines, by indents, and by lines that end early. The passages are those of one page.
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages);
+
+// Puts them into the order in which people read them: columns one after the other, tables row by row.
+void sort_by_reading_order(std::vector<Paragraph>& paragraphs);
 
 // The numbers that were taken out.
 Paragraph numbering(std::vector<PlacedText> numbers);
