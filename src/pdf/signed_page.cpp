@@ -1,6 +1,7 @@
 #include "signed_page.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cmath>
 #include <functional>
@@ -269,6 +270,24 @@ std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfob
     return result;
 }
 
+// Marks on what came later have to be told from the paper. Letters have thin edges of all colours.
+bool is_pink(const Image& look) {
+    constexpr std::size_t side = 6;
+    constexpr int palest = 12;  // of 255
+    for (std::size_t y = 0; y + side <= look.height; y += side) {
+        for (std::size_t x = 0; x + side <= look.width; x += side) {
+            std::array<int, 3> sums{};
+            for (std::size_t i = 0; i < side * side * 3; ++i) {
+                const std::size_t row = y + i / (side * 3);
+                sums[i % 3] += look.pixels[(row * look.width + x) * 3 + i % (side * 3)];
+            }
+            const auto [red, green, blue] = sums;
+            if (std::min(red, blue) - green >= palest * static_cast<int>(side * side)) return true;
+        }
+    }
+    return false;
+}
+
 bool takes_most_of_page(const NormRect& place) {
     const auto length = [](float begin, float size) {
         return std::clamp(begin + size, 0.0F, 1.0F) - std::clamp(begin, 0.0F, 1.0F);
@@ -312,6 +331,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             harms.back().harm = Harm::Changed;
         }
         harms.back().places = within_frame(harms.back().places, frame, shown);
+        harms.back().is_pink = is_pink(draw_whole(after_, page.page, *after_.page_size(page.page)));
         if (harms.back().harm == Harm::None) harms.pop_back();
     }
     return harms;

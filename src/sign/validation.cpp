@@ -216,7 +216,7 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
         .list(verification.later_places, [](JsonWriter& writer, const morvel::LaterPlace& place) {
             writer.begin_object().key("page").value(place.page);
             writer.key("fieldName").value(place.field_name);
-            writer.key("rect");
+            writer.key("isPagePink").value(place.is_page_pink).key("rect");
             write_norm_rect(writer, place.rect);
             writer.end_object();
         });

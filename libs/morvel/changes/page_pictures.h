@@ -47,6 +47,7 @@ struct PageHarm {
     std::vector<std::string> lines = {};  // that it comes into there, as they were signed
     // Where the page may show something new.
     std::vector<orvan::NormRect> places = {};
+    bool is_pink = false;  // in parts, as what came later is marked in the window
 };
 
 struct PageComparison {

@@ -38,6 +38,7 @@ struct LaterPlace {
     std::size_t page = 0;
     std::string field_name;  // of the later signature that brought it; may be empty
     orvan::NormRect rect;
+    bool is_page_pink = false;  // see PageHarm
 };
 
 struct VerifyOptions {

@@ -209,7 +209,7 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
         const std::string field =
             page.revision ? field_signed_in(analysis_->revisions[*page.revision]) : "";
         for (const orvan::NormRect& place : page.places)
-            signature.later_places.push_back({page.page, field, place});
+            signature.later_places.push_back({page.page, field, place, page.is_pink});
         const std::string number = std::to_string(page.page + 1);
         if (page.harm != Harm::Changed) {
             using Kind = LaterAddition::Kind;

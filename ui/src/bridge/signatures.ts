@@ -49,7 +49,7 @@ export interface SignatureReport {
   laterSignatures: { page: number; fieldName: string }[];
   /** Of all that came later: what stands there looks like a part of the document. Some of it with a
    * signature, whose field is named then. The page may show the colour of marks by itself. */
-  laterPlaces: { page: number; fieldName: string; rect: Rect }[];
+  laterPlaces: { page: number; fieldName: string; isPagePink: boolean; rect: Rect }[];
   /** Of the file, in bytes, when this signature was made. */
   signedLength: number;
   /** Pages of which a later signature, with this field, hides a part. */

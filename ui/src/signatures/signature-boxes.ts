@@ -69,8 +69,8 @@ function bars(places: readonly Place[]) {
 let count = 0;
 
 /**
- * A frame around what is new, with a light line and a dark one, so that it is seen on any paper. What
- * was signed keeps its colours, which can say as much as words; the bars tell marks from pink print.
+ * A frame around what is new, with a light line and a dark one, so that it is seen on any paper. Paper
+ * that shows the colour of marks itself loses all its colours.
  */
 function marks(places: readonly Place[]) {
   if (places.length === 0) return [];
@@ -80,7 +80,7 @@ function marks(places: readonly Place[]) {
   svg.innerHTML = `
     <defs>
       <g id="${pieces}"></g>
-      <mask id="${pieces}-around" maskUnits="userSpaceOnUse" x="0" y="0" width="100%" height="100%">
+      <mask id="${pieces}-around" maskUnits="userSpaceOnUse" width="100%" height="100%">
         <use href="#${pieces}" class="around"/>
         <use href="#${pieces}" class="within"/>
       </mask>
@@ -95,5 +95,7 @@ function marks(places: readonly Place[]) {
       svgElement('rect', { x: percent(x), y: percent(y), width: percent(width), height: percent(height) }),
     ),
   );
-  return [svg];
+  const veil = window.document.createElement('div');
+  veil.className = 'without-colours';
+  return places.some(({ isPagePink }) => isPagePink) ? [veil, svg] : [svg];
 }

@@ -19,7 +19,7 @@ const signed = (signerCommonName: string, later: Partial<SignatureReport> = {}) 
     ...later,
   }) as unknown as SignatureReport;
 const rect = { x: 0, y: 0, width: 1, height: 1 };
-const on = (page: number, fieldName = '') => ({ page, fieldName, rect, lines: [] as string[] });
+const on = (page: number, fieldName = '') => ({ page, fieldName, rect, isPagePink: false, lines: [] as string[] });
 
 it('tells who signed in which order, and that nobody signs what comes later', () => {
   expect(summaryOf([signed('Ana')])).toBe('Unchanged since it was signed by “Ana”.');
