@@ -122,8 +122,7 @@ void keep_common_begins(std::vector<LinePlace>& lines) {
 
 }  // namespace
 
-TextAnchor anchor_of_lines(const PageSetting& page, const Paragraph& paragraph,
-                           const TextColumn* column) {
+TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column) {
     if (paragraph.lines.size() < 2 || paragraph.lines.front().shape.begins_item)
         return TextAnchor::Left;
     std::vector<LineShape> lines;

@@ -41,8 +41,8 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
 }
 
 // Running text has its column for itself. What takes less than half of it and has others beside it
-// is of a table, also where that has neither lines nor numbers, and so is a long line with short ones
-// on both sides.
+// is of a table, also where that has neither lines nor numbers, and so is a long line with short
+// ones on both sides.
 bool stands_in_row(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
     const TextColumn own = extent_of(paragraph);
     const bool is_narrow = column && own.right - own.left <= 0.5 * (column->right - column->left);
@@ -122,7 +122,7 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     }
     place.cell = paragraph.lines.front().cell;
     const TextColumn* column = page.columns.around(paragraph);
-    place.anchor = anchor_of_lines(page, paragraph, column);
+    place.anchor = anchor_of_lines(paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
     const bool is_like_text = is_like_running_text(page, paragraph);
