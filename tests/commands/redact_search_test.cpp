@@ -343,6 +343,12 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEndsOfScans) {
     }
 }
 
+// Recognition doesn't know each sign in each language.
+TEST_F(RedactionSearch, AddressesInScans) {
+    open_scan("60 700 Td (write to ana.kosQfirma.hr or call) Tj");
+    EXPECT_EQ(found_pattern("emailAddresses"), Texts{"ana.kosQfirma.hr"});
+}
+
 // In lines that are stretched to the edges of their column, in short ones below each other, and not
 // over the columns of a table.
 TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
