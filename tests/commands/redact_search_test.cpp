@@ -727,6 +727,7 @@ TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
         {"BT /F1 9 Tf (seen) Tj ET", "searchable"},
         {"BT /F1 9 Tf (a list) Tj /Odd 9 Tf (a) Tj ET", "searchable"},
         {"BT /F1 9 Tf (a word) Tj /Odd 9 Tf (abba) Tj ET", "imageOnly"},
+        {"BT /F1 9 Tf (Ljubi) Tj /Odd 9 Tf (a) Tj /F1 9 Tf (ic) Tj ET", "imageOnly"},
         {"600 0 0 800 0 0 cm /Im Do", "imageOnly"},
         {"BT 3 Tr /F1 9 Tf (read) Tj ET 600 0 0 800 0 0 cm /Im Do", "invisibleOcrOnly"},
         {"BT /F1 2 Tf (1) Tj 3 Tr /F1 9 Tf (read) Tj ET 600 0 0 800 0 0 cm /Im Do",
