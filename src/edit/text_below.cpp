@@ -382,7 +382,7 @@ class Column {
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
-        const bool is_of_row = own_->place.cell || own_->place.kind == pdf::TextKind::Cell;
+        const bool is_of_row = own_->place.cell || own_->place.in_table;
         return (is_around || is_side || is_of_row) && place.top > old_end_ &&
                place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
