@@ -179,12 +179,12 @@ Answer validate_signatures(AppState& state, const Arguments& arguments) {
 Answer show_as_signed(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint64_t length = arguments.unsigned_number("signedLength");
-    const auto later = arguments.list("later", read_page_place);
+    auto later = arguments.list("later", read_page_place);
     const sign::SignedFile file = read_signed_file(state, document_id);
-    const bool has_later_bytes = length < file.bytes->size();
-    if (has_later_bytes)
-        pdf::show_as_signed(state.engine, document_id, file.bytes, file.password, length, later);
-    return value_answer(has_later_bytes);
+    if (length >= file.bytes->size()) return value_answer("same");
+    const bool is_all = pdf::show_as_signed(state.engine, document_id, file.bytes, file.password,
+                                            length, std::move(later));
+    return value_answer(is_all ? "signed" : "more");
 }
 
 Answer validate_signature(AppState& state, const Arguments& arguments) {

@@ -4,9 +4,9 @@
 #include "base/main_process.h"
 #include "base/packed_values.h"
 #include "base/process.h"
+#include "pdfium_owners.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"
-#include "pdfium_owners.h"
 
 namespace orvan::pdf {
 

@@ -44,9 +44,11 @@ const Operators writing{
     {"Td", "nn"}, {"TD", "nn"},  {"T*", ""},       {"Tm", "nnnnnn"}, {"Tj", "s"}, {"TJ", "a"},
     {"'", "s"},   {"\"", "nns"}, {"Do", "/"}};
 // Colours, clips and the like: without them nothing is marked less.
-const std::set<std::string_view> effects{"W",   "W*",  "d",   "ri", "i",   "gs", "g",  "G",
-                                         "rg",  "RG",  "k",   "K",  "cs",  "CS", "sc", "SC",
-                                         "scn", "SCN", "BMC", "MP", "BDC", "DP", "EMC"};
+const Operators effects{{"W", ""},     {"W*", ""},    {"d", "an"}, {"ri", "/"},   {"i", "n"},
+                        {"gs", "/"},   {"g", "n"},    {"G", "n"},  {"rg", "nnn"}, {"RG", "nnn"},
+                        {"k", "nnnn"}, {"K", "nnnn"}, {"cs", "/"}, {"CS", "/"},   {"BMC", "/"},
+                        {"MP", "/"},   {"EMC", ""}};
+const std::set<std::string_view> effects_of_any_kind{"sc", "SC", "scn", "SCN", "BDC", "DP"};
 
 bool fits(std::string_view operand, char kind) {
     constexpr double largest = 1e6;  // some viewers cut off what is larger
@@ -58,11 +60,8 @@ bool fits(std::string_view operand, char kind) {
     return number && std::abs(*number) <= largest;
 }
 
-// Nobody can tell what all viewers make of it.
+// Nobody can tell what all viewers make of it, or where they paint it.
 struct Unclear {};
-
-// Or even where they paint it.
-struct Boundless {};
 
 // Some viewers show nothing through a matrix that presses everything flat, and others stretch it
 // again; very large numbers run over in some.
@@ -74,30 +73,25 @@ bool is_odd(const Matrix& matrix) {
            std::abs(a * d - b * c) < smallest;
 }
 
-// Text can be copied though nobody sees it.
-Matrix unless_odd(const Matrix& matrix) {
-    if (!is_odd(matrix)) return matrix;
-    const Matrix moved{1, 0, 0, 1, matrix.e, matrix.f};
-    return is_odd(moved) ? Matrix() : moved;
-}
-
 QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Operation& user) {
     return pdfobj::resource(resources, kind, user.operands[0]);
 }
 
+// A mask can be made to tell at which size it is drawn.
 void check_state(QPDFObjectHandle state) {
     for (const char* key : {"/Font", "/LW", "/ML"})
         if (state.hasKey(key)) throw Unclear();
+    if (state.getKeyIfDict("/SMask").getKeyIfDict("/TR").isStream() ||
+        state.getKeyIfDict("/SMask").getKeyIfDict("/TR").isDictionary()) {
+        throw Unclear();
+    }
 }
 
-// The letters of a Type 3 font are drawings. Viewers believe what it says of their size, and can
-// take what they are made of from another page. So do fonts that the look does not bring itself.
-bool is_boundless(QPDFObjectHandle font) {
-    return !font.isDictionary() || font.getKey("/Subtype").isNameAndEquals("/Type3");
-}
-
-// Fonts can paint anything anywhere, and not every viewer shows all of their letters.
+// Fonts can paint anything anywhere, and not every viewer shows all of their letters. Those of a
+// Type 3 font are drawings: viewers believe what it says of their size, and can take what they are
+// made of from another page. So do fonts that the look does not bring itself.
 bool has_odd_letters(QPDFObjectHandle font) {
+    if (!font.isDictionary() || font.getKey("/Subtype").isNameAndEquals("/Type3")) return true;
     QPDFObjectHandle file = pdfobj::font_file(font);
     if (!file.isStream()) return false;
     Bytes program;
@@ -141,9 +135,9 @@ class LookCopy {
                                         ? form.getDict().getKey("/BBox")
                                         : QPDFObjectHandle::parse("[-99999 -99999 99999 99999]"));
         const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
-        if (is_odd(matrix) && part_ == Part::Drawing) throw Unclear();
-        entries.replaceKey("/Matrix", QPDFObjectHandle::parse(
-                                          "[" + pdfobj::matrix_operands(unless_odd(matrix)) + "]"));
+        if (is_odd(matrix)) throw Unclear();
+        entries.replaceKey("/Matrix",
+                           QPDFObjectHandle::parse("[" + pdfobj::matrix_operands(matrix) + "]"));
         QPDFObjectHandle own = entries.getKey("/Resources");
         own.replaceKey("/XObject", objects);
         own.replaceKey("/Font", part_ == Part::Text
@@ -161,10 +155,6 @@ class LookCopy {
         std::vector<Ink> states{ink};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (part_ == Part::Drawing) check(operation, resources, content, end);
-            if (operation.name == "Tf" && !operation.operands.empty() &&
-                is_boundless(resource(resources, "/Font", operation))) {
-                throw Boundless();
-            }
             follow_ink(operation, resources, states.back());
             const Operators& wanted = part_ == Part::Drawing ? drawing : writing;
             if (!has_its_operands(operation, wanted)) return true;
@@ -244,8 +234,9 @@ class LookCopy {
             pdfobj::read_raw_value(word, 0, check_word);
         }
         if (name == "gs") check_state(resource(resources, "/ExtGState", operation));
-        if (effects.contains(name)) return;
-        if (!has_its_operands(operation, drawing) && !has_its_operands(operation, writing)) {
+        if (effects_of_any_kind.contains(name)) return;
+        if (!has_its_operands(operation, drawing) && !has_its_operands(operation, writing) &&
+            !has_its_operands(operation, effects)) {
             throw Unclear();
         }
         const bool places = name == "cm" || name == "Tm";
@@ -261,10 +252,6 @@ class LookCopy {
         const std::string_view name = operation.name;
         if (part_ != Part::PlainText) return std::string(operation.written_in(content));
         if (name == "Tz") return {};
-        if (name == "cm" || name == "Tm") {
-            return pdfobj::matrix_operands(unless_odd(pdfobj::matrix_operand(operation.operands))) +
-                   std::string(name);
-        }
         if (name == "Tf") {
             const bool has_size = pdfobj::number_operand(operation.operands[1]) != 0;
             return "/F " + (has_size ? std::string(operation.operands[1]) : "1") + " Tf";
@@ -355,19 +342,20 @@ class MarkPage {
     explicit MarkPage(const pdfobj::Document& document) : document_(document) {}
 
     void add(QPDFObjectHandle annotation, morvel::MarkColour colour) {
-        const bool has_look = !annotation.getKeyIfDict("/AP").getKeyIfDict("/N").isNull();
-        bool is_clear = has_look || !is_filled(annotation);
-        if (!has_look) hatch(annotation, colour);
-        for (auto [key, looks] : annotation.getKeyIfDict("/AP").getDictAsMap()) {
-            if (looks.isStream()) is_clear &= add_look(annotation, looks, colour);
-            if (!looks.isDictionary()) continue;
-            for (const auto& [state, look] : looks.getDictAsMap())
-                is_clear &= add_look(annotation, look, colour);
+        QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
+        if (looks.getKeyIfDict("/N").isNull()) {
+            hatch(annotation, colour);
+            if (is_filled(annotation)) fill(annotation.getKey("/Rect"), colour);
         }
-        if (!is_clear) fill(annotation.getKey("/Rect"), colour);
+        for (auto [key, look] : looks.getDictAsMap()) {
+            if (look.isStream()) add_look(annotation, look, colour);
+            if (!look.isDictionary()) continue;
+            for (const auto& [state, one] : look.getDictAsMap())
+                add_look(annotation, one, colour);
+        }
     }
 
-    bool is_bounded() const { return is_bounded_; }
+    bool is_clear() const { return is_clear_; }
 
     void put_on(QPDFObjectHandle page) const {
         QPDFObjectHandle resources = QPDFObjectHandle::parse(
@@ -418,42 +406,33 @@ class MarkPage {
         content_ += colours[static_cast<std::size_t>(colour)];
     }
 
-    // Whether all viewers paint no more than this.
-    bool add_look(QPDFObjectHandle annotation, QPDFObjectHandle look, morvel::MarkColour colour) {
-        const auto rect = pdfobj::read_rect(annotation.getKey("/Rect"));
-        if (!look.isStream() || !rect) return false;
+    void add_look(QPDFObjectHandle annotation, QPDFObjectHandle look, morvel::MarkColour colour) {
         QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
         one.replaceKey("/Rect", annotation.getKey("/Rect"));
         one.getKey("/AP").replaceKey("/N", look);
-        pdfobj::ShownAppearance shown{look, {1, 0, 0, 1, rect->left, rect->bottom}};
-        const auto placed = pdfobj::shown_appearance(one);
-        bool is_clear = placed && !is_odd(placed->place) &&
-                        !is_odd(pdfobj::matrix_of(look.getDict().getKey("/Matrix")));
-        if (is_clear) shown = *placed;
-        for (const auto part :
-             {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
-            if (!is_clear && part == LookCopy::Part::Drawing) continue;
-            try {
+        const auto shown = pdfobj::shown_appearance(one);
+        is_clear_ = is_clear_ && look.isStream() && shown && !is_odd(shown->place);
+        if (!is_clear_) return;
+        try {
+            for (const auto part :
+                 {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
                 const std::string name = "/L" + std::to_string(looks_.getKeys().size());
                 LookCopy copy(document_, part);
                 looks_.replaceKey(name, copy.of(look));
                 if (copy.is_marker() && annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
-                    return true;
+                    return;
                 set_colour(colour);
-                content_ += pdfobj::drawing_of(shown, name);
-            } catch (const Unclear&) {
-                is_clear = false;
-            } catch (const Boundless&) {
-                is_clear = is_bounded_ = false;
+                content_ += pdfobj::drawing_of(*shown, name);
             }
+        } catch (const Unclear&) {
+            is_clear_ = false;
         }
-        return is_clear;
     }
 
     const pdfobj::Document& document_;
     QPDFObjectHandle looks_ = QPDFObjectHandle::newDictionary();
     std::string content_;
-    bool is_bounded_ = true;
+    bool is_clear_ = true;
 };
 
 }  // namespace
@@ -464,7 +443,7 @@ bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
     for (const LaterMark& mark : marks)
         marked.add(mark.annotation, mark.colour);
     marked.put_on(page);
-    return marked.is_bounded();
+    return marked.is_clear();
 }
 
 }  // namespace orvan::pdf

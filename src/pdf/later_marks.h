@@ -9,8 +9,8 @@ struct LaterMark {
     morvel::MarkColour colour;
 };
 
-// Leaves nothing on the page but what these annotations may paint. False when that may be anywhere,
-// also on other pages.
+// Leaves nothing on the page but what these annotations may paint. False when nobody can tell
+// what all viewers make of them, or where.
 bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
                      std::span<const LaterMark> marks);
 

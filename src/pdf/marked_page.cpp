@@ -113,7 +113,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
             {place_of(annotation, rect->normalised()), marks.back().colour,
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
-    marked.is_bounded = show_only_marks(document, sheet, marks);
+    marked.is_clear = show_only_marks(document, sheet, marks);
     sheet.removeKey("/CropBox");  // some viewers show all of it
     pdfobj::set_pages(document, {sheet});
     drop_the_rest(document, pages, page);

@@ -20,7 +20,7 @@ struct MarkedPage {
     std::vector<LaterPlace> places;
     std::vector<Rect> notes;  // that were there without a look, as some viewers draw these
     SharedBytes file;         // of one page that shows nothing but the marks
-    bool is_bounded = true;   // what comes to the page can reach no further
+    bool is_clear = true;     // what all viewers make of the looks
     double unit = 1;  // in points, which PDFium does not heed; the page is never taken for smaller
 };
 

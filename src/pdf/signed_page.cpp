@@ -325,7 +325,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks));
         // Nobody foresaw what would come into a field of this size.
-        if (!marks.is_bounded || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
+        if (!marks.is_clear || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
             })) {
             harms.back().harm = Harm::Changed;

@@ -194,18 +194,21 @@ TEST_F(Signing, SignedPagesShowLaterThingsInTheirPlacesOnly) {
                 [](int a, int b) { return std::max(a, b); },
                 [](int a, int b) { return std::abs(a - b); });
         };
-        const auto show = [&](const json& later) {
-            EXPECT_EQ(program.json("show_as_signed", {{"documentId", second},
-                                                      {"signedLength", report["signedLength"]},
-                                                      {"later", later}}),
-                      true);
+        const auto show = [&](const json& later) -> std::string {
+            return program.json("show_as_signed", {{"documentId", second},
+                                                   {"signedLength", report["signedLength"]},
+                                                   {"later", later}});
         };
         const Image all = picture(program.open(signed_path));
-        show(json::array());
+        EXPECT_EQ(show(json::array()), "signed");
         EXPECT_EQ(largest_difference(picture(second), picture(first)), 0);
-        show(report["laterPlaces"]);
+        EXPECT_EQ(show(report["laterPlaces"]), "signed");
         EXPECT_LE(largest_difference(picture(second), all), 8);  // nobody sees such a ground
         EXPECT_GT(largest_difference(picture(first), all), 100);
+        // Others would see more than is marked.
+        const json edge = {{"x", 0.1}, {"y", 0.5}, {"width", 0.01}, {"height", 0.01}};
+        EXPECT_EQ(show({{{"page", 0}, {"rect", edge}}}), "more");
+        EXPECT_EQ(largest_difference(picture(second), all), 0);
     }
 }
 

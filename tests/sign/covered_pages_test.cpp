@@ -172,6 +172,11 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "1 999 100000 999 -1 -1 cm 1 g 0 0 9 9 re f")},
              Case{"a drawing of no kind", false, drawing_of_no_kind()},
              Case{"a letter that is a drawing", false, letter_that_is_a_drawing()},
+             // A drawing can tell at which size, or by which viewer, it is drawn.
+             Case{"a shading on blank paper", false, drawing(beside_text, "/S sh")},
+             Case{"text of no known kind", false,
+                  drawing(beside_text, "BT 3.5 Tr /F1 9 Tf (Pay 900) Tj ET")},
+             Case{"a colour of two numbers", false, drawing(beside_text, "0 1 g 0 0 9 9 re f")},
              Case{"a colour with a number too many", false,
                   drawing(over_text, "/DeviceGray cs 1 0 sc 0 0 999 999 re f")},
              Case{"group under a veil", false, group_under_veil(over_text)},
@@ -208,11 +213,12 @@ TEST_F(CoveredPages, AFileIsComparedOnce) {
     std::atomic<int> count = 0;
     morvel::VerifyOptions options;
     options.comparer = [&](const auto& pdf, const auto& password) {
-        return [&count, compare = pdf::signed_pages_comparer(engine)(pdf, password)](
-                   std::uint64_t length, std::span<const morvel::DrawnPage> later) {
-            ++count;
-            return compare(length, later);
-        };
+        return
+            [&count, compare = pdf::signed_pages_comparer(engine)(pdf, password)](
+                std::uint64_t length, std::span<const morvel::DrawnPage> later, bool others_too) {
+                ++count;
+                return compare(length, later, others_too);
+            };
     };
     auto file = morvel::SignedFile(folder.path()).sign();
     const auto is_changed = [&] {
@@ -351,7 +357,7 @@ TEST_F(CoveredPages, EveryPageIsComparedAsTheViewerShowsIt) {
         const std::size_t length = file.bytes()->size();
         file.update({test.objects});
         const auto compared =
-            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, {});
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, {}, true);
         ASSERT_TRUE(compared);
         EXPECT_EQ(compared->compared_count, 1U);
         EXPECT_EQ(compared->harms.size(), test.is_changed ? 1U : 0U);
@@ -466,16 +472,13 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
     }
 }
 
-// Other viewers, or this one at another size, can show what is not seen in one picture.
-TEST_F(CoveredPages, WhatCanBePaintedIsMarkedAsWell) {
-    for (const char* unseen : {"BT 3 Tr /F1 9 Tf 5 10 Td (Pay 900) Tj ET", "1 g 5 5 80 20 re f",
-                               "/S sh"}) {
-        SCOPED_TRACE(unseen);
-        morvel::SignedFile file(folder.path());
-        const auto first = judge(file.sign().show(drawing(beside_text, unseen)).sign("second"));
-        EXPECT_FALSE(first.modified_after_signing) << first.summary;
-        EXPECT_FALSE(first.later_places.empty());
-    }
+TEST_F(CoveredPages, WhatCanBePaintedIsMarkedThoughNobodySeesItHere) {
+    const auto first = judge(morvel::SignedFile(folder.path())
+                                 .sign()
+                                 .show(drawing(beside_text, "1 g 5 5 80 20 re f"))
+                                 .sign("second"));
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    EXPECT_FALSE(first.later_places.empty());
 }
 
 // As in scans, in print that is turned, and where a font says that its digits are none.
@@ -558,7 +561,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
                       {50, "<<" + test.annotation + ">>"}}});
         const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
         const auto compared =
-            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later);
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].lines, test.lines);

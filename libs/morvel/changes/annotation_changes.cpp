@@ -209,6 +209,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     const bool is_place_for_others = is_field(annotation) && is_signature_field(annotation) &&
                                      has_blank_look(annotation) && !annotation.hasKey("/MK") &&
                                      !annotation.hasKey("/V");
+    if (is_place_for_others && is_seen) places_.insert(id_of(annotation));
     if (is_own || is_place_for_others) {
         if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
         return true;
@@ -310,7 +311,7 @@ void AnnotationJudge::note_drawn_pages() {
     revision_.comments.insert(comments_.begin(), comments_.end());
     std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
     if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
-    if (drawn.empty() && comments_.empty()) return;
+    if (drawn.empty() && comments_.empty() && places_.empty()) return;
     std::size_t index = 0, signature_count = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++};
@@ -324,6 +325,8 @@ void AnnotationJudge::note_drawn_pages() {
                 }
                 continue;
             }
+            if (places_.contains(id_of(annotation)))  // which viewers show in a colour of theirs
+                drawn_page.looks.push_back({id_of(annotation)});
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of " + title_of(annotation) +

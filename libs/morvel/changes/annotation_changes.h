@@ -71,6 +71,7 @@ class AnnotationJudge {
     std::set<ObjectId> own_;  // the fields of the revision's signatures, with their widgets
     std::set<ObjectId> filled_;
     std::set<ObjectId> comments_;
+    std::set<ObjectId> places_;        // new ones for the signatures of others
     std::set<std::string> new_names_;  // of fields
     std::size_t addition_count_ = 0;
 };

@@ -63,6 +63,35 @@ std::vector<DrawnPage> later_looks(std::span<const RevisionInfo> revisions,
     return result;
 }
 
+// Most pages show the same to several signers: each asks only for those that no earlier one has
+// seen as he did.
+template <typename Compare>
+std::optional<PageComparison> compare_with_known(
+    std::span<const DrawnPage> later, std::span<const std::vector<DrawnPage>> asked,
+    std::span<const std::optional<PageComparison>> answers, const Compare& compare) {
+    std::vector<DrawnPage> unknown;
+    std::vector<PageHarm> harms;
+    for (const DrawnPage& page : later) {
+        std::size_t i = 0;
+        while (i < asked.size() &&
+               (!answers[i] || std::ranges::find(asked[i], page) == asked[i].end()))
+            ++i;
+        if (i == asked.size()) {
+            unknown.push_back(page);
+            continue;
+        }
+        std::ranges::copy_if(answers[i]->harms, std::back_inserter(harms),
+                             [&](const PageHarm& harm) { return harm.page == page.page; });
+    }
+    std::optional<PageComparison> result = compare(unknown);
+    if (!result) return result;
+    if (!answers.empty() && answers.front())
+        result->compared_count = std::min(result->compared_count, answers.front()->compared_count);
+    result->harms.insert(result->harms.end(), harms.begin(), harms.end());
+    std::ranges::stable_sort(result->harms, {}, &PageHarm::page);
+    return result;
+}
+
 }  // namespace
 
 std::vector<std::optional<PageComparison>> compare_pages(
@@ -70,26 +99,31 @@ std::vector<std::optional<PageComparison>> compare_pages(
     std::span<const std::size_t> signed_revisions, const PageComparer& comparer) {
     static KnownAnswers known;
     std::vector<std::optional<PageComparison>> result;
+    std::vector<std::vector<DrawnPage>> asked;  // of each
     Bytes whole;
     for (const std::size_t revision : signed_revisions) {
+        std::vector<DrawnPage> later = later_looks(analysis.revisions, revision);
+        const auto earlier = std::span(std::as_const(asked));
         if (revision + 1 == analysis.revisions.size()) {
             result.emplace_back(PageComparison{});  // nothing follows
-            continue;
-        }
-        const std::vector<DrawnPage> later = later_looks(analysis.revisions, revision);
-        if (!comparer) {
+        } else if (!comparer) {
             result.push_back(later.empty() ? std::optional(PageComparison{}) : std::nullopt);
-            continue;
+        } else {
+            if (whole.empty()) whole = compute_digest(DigestAlgorithm::Sha256, {pdf});
+            const std::uint64_t length = analysis.revisions[revision].marker_end;
+            Bytes question = whole;
+            orvan::pack(question, length);
+            for (const DrawnPage& page : later) {
+                for (const LaterLook& look : page.looks)
+                    orvan::pack(question, look.is_foreseen);
+            }
+            result.push_back(known.find_or(question, [&] {
+                return compare_with_known(later, earlier, result, [&](const auto& pages) {
+                    return comparer(length, pages, earlier.empty());
+                });
+            }));
         }
-        if (whole.empty()) whole = compute_digest(DigestAlgorithm::Sha256, {pdf});
-        const std::uint64_t length = analysis.revisions[revision].marker_end;
-        Bytes question = whole;
-        orvan::pack(question, length);
-        for (const DrawnPage& page : later) {
-            for (const LaterLook& look : page.looks)
-                orvan::pack(question, look.is_foreseen);
-        }
-        result.push_back(known.find_or(question, [&] { return comparer(length, later); }));
+        asked.push_back(std::move(later));
     }
     return result;
 }

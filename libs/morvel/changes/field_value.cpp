@@ -110,9 +110,11 @@ bool has_value(QPDFObjectHandle field) {
 
 bool has_preset_value(QPDFObjectHandle field) {
     if (!inherited(field, "/AA").getKeyIfDict("/C").isNull()) return true;
+    if (!is_combo(field)) return false;
+    const auto value = orvan::pdfobj::pdf_object_text(inherited(field, "/V"));
     const auto options = orvan::pdfobj::read_field_options(field);
-    return is_combo(field) && options && !options->empty() &&
-           options->front().export_value == orvan::pdfobj::pdf_object_text(inherited(field, "/V"));
+    return value == orvan::pdfobj::pdf_object_text(inherited(field, "/DV")) ||
+           (options && !options->empty() && options->front().export_value == value);
 }
 
 bool says_other_than_its_value(QPDFObjectHandle widget) {

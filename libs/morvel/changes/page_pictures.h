@@ -29,6 +29,8 @@ struct LaterLook {
 struct DrawnPage {
     std::size_t page = 0;
     std::vector<LaterLook> looks = {};
+
+    bool operator==(const DrawnPage&) const = default;
 };
 
 enum class Harm : std::uint8_t {
@@ -54,11 +56,11 @@ struct PageComparison {
     std::size_t compared_count = 0;  // from the first page on: time is limited
 };
 
-// Draws every page of a signed file twice, as the viewer shows the file when it ends after
-// `length` bytes and as it shows all of it. `later` accounts for what is known to be new, and for
-// nothing else. None when either cannot be shown. Several threads may ask at a time.
-using PageComparer = std::function<std::optional<PageComparison>(std::uint64_t length,
-                                                                 std::span<const DrawnPage> later)>;
+// Draws pages of a signed file twice, as the viewer shows the file when it ends after `length`
+// bytes and as it shows all of it: those of `later`, which accounts for what is known to be new
+// there, and if wanted all others, on which nothing is. None when either cannot be shown.
+using PageComparer = std::function<std::optional<PageComparison>(
+    std::uint64_t length, std::span<const DrawnPage> later, bool others_too)>;
 
 // Drawing pages takes a renderer, which this library has not.
 using ComparerOf = std::function<PageComparer(

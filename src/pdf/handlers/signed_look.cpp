@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <random>
+#include <set>
 
 #include "opening.h"
 
@@ -45,17 +47,56 @@ void copy_place(const PngCanvas& from, PngCanvas& to, const NormRect& place, con
     }
 }
 
+// Whether somebody can see more on the page itself than this look of it shows.
+bool hides_something(EngineDocument& document, std::size_t page, float scale) {
+    constexpr int invisible_step = 8;  // of 255
+    // PDFium measures the letters of fonts that a file lacks by what it has drawn before. That gets
+    // the same once it has drawn the page some times.
+    constexpr int most_times = 5;
+    for (int time = 0; time < most_times; ++time) {
+        const PngCanvas shown = draw_shown_page(document, page, scale);
+        const PngCanvas present = render_page(document.pdfium(), page, scale);
+        if (shown.width() != present.width() || shown.height() != present.height()) return false;
+        if (std::ranges::equal(shown.rows(), present.rows(), [](int one, int other) {
+                return std::abs(one - other) <= invisible_step;
+            })) {
+            return false;
+        }
+    }
+    return true;
+}
+
 }  // namespace
 
-void show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
+bool show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
                     const std::optional<pdfobj::Password>& password, std::uint64_t length,
                     std::vector<PagePlace> later) {
-    const auto shown =
-        std::make_shared<const ShownFile>(shown_file(engine, file, password, length));
-    engine.request(RequestKind::RenderPage, document_id, [&](EngineDocument& document) {
-        document.choice<SignedLook>() = {shown, std::move(later), nullptr};
-        document.copies()->discard();
-    });
+    const auto show = [&](const SignedLook& look) {
+        engine.request(RequestKind::RenderPage, document_id, [&](EngineDocument& document) {
+            document.choice<SignedLook>() = look;
+            document.copies()->discard();
+        });
+    };
+    std::set<std::size_t> pages;
+    for (const PagePlace& place : later)
+        pages.insert(place.page);
+    show({std::make_shared<const ShownFile>(shown_file(engine, file, password, length)),
+          std::move(later), nullptr});
+    // One that no file can foresee.
+    std::random_device chance;
+    const float scale = std::uniform_real_distribution<float>(0.8F, 2.5F)(chance);
+    for (const std::size_t page : pages) {
+        const Bytes answer = engine.request_apart(
+            RequestKind::RenderPage, document_id, "Failed to render this page.",
+            [](EngineDocument& document, std::size_t index, float pixels_per_point) {
+                return Bytes{hides_something(document, index, pixels_per_point)};
+            },
+            page, scale);
+        if (!answer.front()) continue;
+        show({});
+        return false;
+    }
+    return true;
 }
 
 PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float scale,

@@ -18,9 +18,10 @@ struct PagePlace {
 // From now on pictures of this document show its pages as they were when its file ended after
 // `length` bytes, and what came later only in these places. Whoever marks them can then say that
 // all else was signed, whatever tricks the file knows: there are programs, masks and fonts that
-// draw one thing when a page is compared, and another one at the size at which it is read. Throws
-// AppError.
-void show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
+// draw one thing when a page is compared, and another one at the size at which it is read. False
+// when others, who sign or print these pages, would see more there: then they are shown as they
+// are. Throws AppError.
+bool show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
                     const std::optional<pdfobj::Password>& password, std::uint64_t length,
                     std::vector<PagePlace> later);
 

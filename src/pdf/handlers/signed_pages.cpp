@@ -47,11 +47,12 @@ morvel::PageHarm all_of(const morvel::DrawnPage& page) {
             .places = {{0, 0, 1, 1}}};
 }
 
-// All pages of a signed state and of the whole file, by copies of the process side by side.
+// Pages of a signed state and of the whole file, by copies of the process side by side.
 class Comparison {
   public:
-    Comparison(Engine& engine, const SignedStates& states, std::span<const morvel::DrawnPage> later)
-        : engine_(engine), states_(states), later_(later) {}
+    Comparison(Engine& engine, const SignedStates& states, std::span<const morvel::DrawnPage> later,
+               bool others_too)
+        : engine_(engine), states_(states), later_(later), others_too_(others_too) {}
 
     morvel::PageComparison run() {
         morvel::PageComparison result;
@@ -91,7 +92,7 @@ class Comparison {
             if (page.page < page_count) parts.push_back({page});
         }
         const std::size_t news_count = parts.size();
-        for (std::size_t page = 0; page < page_count; ++page) {
+        for (std::size_t page = 0; others_too_ && page < page_count; ++page) {
             if (std::ranges::find(later_, page, &morvel::DrawnPage::page) != later_.end()) continue;
             if (parts.size() == news_count || parts.back().size() == pages_at_once)
                 parts.emplace_back();
@@ -140,6 +141,7 @@ class Comparison {
     Engine& engine_;
     const SignedStates& states_;
     std::span<const morvel::DrawnPage> later_;
+    bool others_too_;
 };
 
 }  // namespace
@@ -147,13 +149,13 @@ class Comparison {
 morvel::ComparerOf signed_pages_comparer(Engine& engine) {
     return [&engine](const SharedBytes& pdf, const std::optional<pdfobj::Password>& password) {
         return [&engine, pdf, password](std::uint64_t length,
-                                        std::span<const morvel::DrawnPage> later)
-                   -> std::optional<morvel::PageComparison> {
+                                        std::span<const morvel::DrawnPage> later,
+                                        bool others_too) -> std::optional<morvel::PageComparison> {
             try {
                 auto before = std::async([&] { return shown_file(engine, pdf, password, length); });
                 ShownFile after = shown_file(engine, pdf, password, pdf->size());
                 const SignedStates states{pdf, password, length, before.get(), std::move(after)};
-                return Comparison(engine, states, later).run();
+                return Comparison(engine, states, later, others_too).run();
             } catch (const std::runtime_error&) {
                 return std::nullopt;
             }

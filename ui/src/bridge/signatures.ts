@@ -71,11 +71,12 @@ export const validateSignatures = command<
 
 /**
  * Pictures of the pages show from then on what was signed, and what came later in these places only.
- * Answers whether that can make a difference.
+ * "same" where nothing follows the signature; "more" where the file would show others more than that,
+ * and so shows it here, too.
  */
 export const showAsSigned = command<
   [documentId: string, signedLength: number, later: readonly { page: number; rect: Rect }[]],
-  boolean
+  'same' | 'signed' | 'more'
 >('show_as_signed', 'documentId', 'signedLength', 'later');
 
 export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(

@@ -10,7 +10,7 @@ import {
 import type { OpenDocument } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
-import { asDrawnOn, isSound, worstFinding } from './judgement';
+import { asChanged, isSound, worstFinding } from './judgement';
 import { lastOfEach, unawareSigner } from './later';
 
 /** What is known of the signatures of a document, whose file is checked beside the reading. */
@@ -20,7 +20,7 @@ class SignatureCheck {
   #isDrawnOn = computed(() => this.document.drawings.all.value.length > 0);
   /** Of what the user sees; none until the signatures are checked. */
   readonly reports = computed(() =>
-    this.#isDrawnOn.value ? this.#checked.value?.map(asDrawnOn) : this.#checked.value,
+    this.#isDrawnOn.value ? this.#checked.value?.map(asChanged) : this.#checked.value,
   );
   /** Only by the user's own drawings: without them the document is the one that was signed. */
   readonly isChangedByDrawings = computed(
@@ -46,8 +46,8 @@ class SignatureCheck {
     listSignatureBoxes(id).then((boxes) => (this.boxes.value = boxes), () => {});
     try {
       const reports = (await validateSignatures(id)).signatures;
-      if (isSound(worstFinding(reports))) await this.#showAsSigned(reports);
-      this.#checked.value = reports;
+      const isWhole = !isSound(worstFinding(reports)) || (await this.#showAsSigned(reports));
+      this.#checked.value = isWhole ? reports : reports.map(asChanged);
     } catch (failure) {
       // Fields whose signatures are empty: nothing went wrong, there is just nothing to check.
       if (isFailure(failure, 'NoSignatures')) this.#checked.value = [];
@@ -55,11 +55,15 @@ class SignatureCheck {
     }
   }
 
-  /** What isn't marked as new is then what was signed, however the file draws it. */
+  /**
+   * What isn't marked as new is then what was signed, however the file draws it. Answers false for a
+   * file that would show something else to others.
+   */
   async #showAsSigned(reports: readonly SignatureReport[]) {
     const witness = unawareSigner(reports) ?? lastOfEach(reports)[0]!;
-    const isNew = await showAsSigned(this.document.id, witness.signedLength, witness.laterPlaces);
-    if (isNew) this.document.redraw();
+    const shown = await showAsSigned(this.document.id, witness.signedLength, witness.laterPlaces);
+    if (shown === 'signed') this.document.redraw();
+    return shown !== 'more';
   }
 
   /** Brings its box into view, if it has one. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { SignatureReport } from '../bridge/signatures';
-import { asDrawnOn, findingOf, signaturesWith, signerOf, worstDoubt, worstFinding } from './judgement';
+import { asChanged, findingOf, signaturesWith, signerOf, worstDoubt, worstFinding } from './judgement';
 
 const sound = {
   signerCommonName: 'Ana',
@@ -46,9 +46,9 @@ it('accuses nobody where only the certificate is missing', () => {
 
 it('calls no signature unchanged under what the user has drawn', () => {
   const qualified = { ...sound, qualifiedStatus: 'qualified' } as SignatureReport;
-  expect(findingOf(asDrawnOn(qualified))).toBe('changed');
-  expect(asDrawnOn(qualified).qualifiedStatus).toBe('notQualified');
-  expect(findingOf(asDrawnOn(broken))).toBe('broken');
+  expect(findingOf(asChanged(qualified))).toBe('changed');
+  expect(asChanged(qualified).qualifiedStatus).toBe('notQualified');
+  expect(findingOf(asChanged(broken))).toBe('broken');
 });
 
 it('tells the worst that is known of a certificate', () => {

@@ -38,8 +38,8 @@ export function worstFinding(reports: readonly SignatureReport[]): Finding {
   return findings[Math.max(...weighty.map((report) => findings.indexOf(findingOf(report))))]!;
 }
 
-/** What others will find once a document has drawings that came after this signature. */
-export function asDrawnOn(report: SignatureReport): SignatureReport {
+/** What others will find once something came after this signature that nobody allowed. */
+export function asChanged(report: SignatureReport): SignatureReport {
   if (findingOf(report) === 'broken') return report;
   return {
     ...report,

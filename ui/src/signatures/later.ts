@@ -44,9 +44,19 @@ export function lastOfEach(reports: readonly SignatureReport[]) {
   return signers.filter((report, index) => !signers.slice(index + 1).some((later) => isBySame(report, later)));
 }
 
-/** The first to have signed who has not seen all that is there now. What he has not seen is marked. */
-export const unawareSigner = (reports: readonly SignatureReport[]) =>
-  lastOfEach(reports).find((report) => report.laterPlaces.length > 0);
+/** Who has not seen all that is there now. */
+export const unawareSigners = (reports: readonly SignatureReport[]) =>
+  lastOfEach(reports).filter((report) => report.laterPlaces.length > 0);
+
+/** The first of them. What he has not seen is marked. */
+export const unawareSigner = (reports: readonly SignatureReport[]) => unawareSigners(reports)[0];
+
+/** By whom came what this signer has not seen. */
+export function addedBy(unaware: SignatureReport, reports: readonly SignatureReport[]) {
+  const fields = new Set(unaware.laterPlaces.map(({ fieldName }) => fieldName));
+  const signers = laterSigners(unaware, reports).filter(({ fieldName }) => fields.has(fieldName));
+  return signers.length > 0 ? signers.map((signer) => nameOf(signer, reports)) : [text().somebody];
+}
 
 /**
  * Each once, with a signer who had not seen it: what came after the last one to have signed first,

@@ -42,10 +42,11 @@ it('says where later additions are also when a slow page leaves the verdict open
 
 it('tells two signers of one name apart', () => {
   const ana = signed('Ana', { laterPlaces: [on(0, 'false')] });
-  const other = signed('Ana', { signerFingerprint: 'other', laterPlaces: [on(0, 'again')] });
+  const other = signed('Ana', { signerFingerprint: 'other', laterPlaces: [on(0, 'Boris')] });
   expect(summaryOf([ana, other, signed('Boris')])).toBe(
     'Signed in turn by “Ana”, “Ana” with another certificate and “Boris”. ' +
-      '“Ana” signed all but what is marked pink on page 1.',
+      '“Ana” signed all but what is marked pink on page 1. ' +
+      'What “Boris” added was not signed by “Ana” with another certificate either.',
   );
   const lookalike = signed('Аnа', { signerFingerprint: 'third' }); // with Cyrillic letters
   expect(summaryOf([signed('Ana'), lookalike])).toContain('and “Аnа” with another certificate.');

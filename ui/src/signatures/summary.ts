@@ -11,7 +11,7 @@ import {
   worstDoubt,
   worstFinding,
 } from './judgement';
-import { afterWhom, nameOf, peopleOf, touchedBy, unawareSigner } from './later';
+import { addedBy, afterWhom, nameOf, peopleOf, touchedBy, unawareSigner, unawareSigners } from './later';
 import { quoted } from './names';
 import { text } from './texts';
 
@@ -79,10 +79,17 @@ const laterComments = (signers: readonly SignatureReport[]) =>
     text().commentedAfter(signer, pageNumbers(items)),
   );
 
-/** Whose ink is where: what came later must not pass for signed, however harmless it looks. */
+/**
+ * Whose ink is where: what came later must not pass for signed, however harmless it looks. Nor may it
+ * pass for signed by those in between, whose own ink is marked as well.
+ */
 function laterMarks(signers: readonly SignatureReport[]) {
-  const unaware = unawareSigner(signers);
-  return unaware && text().isMarked(nameOf(unaware, signers), laterPages(unaware));
+  const [first, ...others] = unawareSigners(signers);
+  if (!first) return undefined;
+  const isMarked = text().isMarked(nameOf(first, signers), laterPages(first));
+  if (others.length === 0) return isMarked;
+  const names = others.map((signer) => nameOf(signer, signers));
+  return `${isMarked} ${text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names))}`;
 }
 
 const laterPages = (unaware: SignatureReport | undefined) =>

@@ -50,6 +50,8 @@ export const text = texts(
       by ? `Added by ${by} after ${signer} signed` : `Added after ${signer} signed`,
     isMarked: (signer: string, pages: readonly string[]) =>
       `${signer} signed all but what is marked pink on page ${few(pages)}.`,
+    norSigned: (added: string, names: string) =>
+      `What ${added} added was not signed by ${names} either.`,
     laterIsMarked: (pages: readonly string[]) => `What came later is marked pink on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
@@ -181,6 +183,8 @@ export const text = texts(
       by ? `Dodato uz potpis ${by}, posle potpisa ${signer}` : `Dodato posle potpisa ${signer}`,
     isMarked: (signer: string, pages: readonly string[]) =>
       `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
+    norSigned: (added: string, names: string) =>
+      `Potpis ${names} ne važi ni za ono što je dodato uz potpis ${added}.`,
     laterIsMarked: (pages: readonly string[]) =>
       `Ono što je dodato kasnije označeno je ružičasto: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
+#include <tuple>
 
 #include "pdf/page_objects.h"
 #include "pdf/text/letters/text_style.h"
@@ -186,6 +188,29 @@ std::vector<Rect> joined_areas(const std::vector<Rect>& places, double gap) {
         const Rect shared = a.intersected(b);
         return shared.width() > -gap && shared.height() > -gap;
     });
+}
+
+std::vector<DrawnShapes::Shade> visible_grounds(const std::vector<DrawnShapes::Shade>& shades) {
+    const auto make_one = [](const Rect& a, const Rect& b) {
+        const Rect shared = a.intersected(b);
+        const Rect both = united(a, b);
+        constexpr double slack = 2 * thickest_rule;
+        return std::min(shared.width(), shared.height()) >= -thickest_rule &&
+               (both.width() <= std::min(a.width(), b.width()) + slack ||
+                both.height() <= std::min(a.height(), b.height()) + slack);
+    };
+    std::vector<DrawnShapes::Shade> grounds;
+    std::map<std::tuple<int, int, int>, std::vector<DrawnShapes::Shade>> by_color;
+    for (const DrawnShapes::Shade& shade : shades)
+        by_color[{shade.color.r, shade.color.g, shade.color.b}].push_back(shade);
+    for (const auto& [key, of_color] : by_color) {
+        std::vector<Rect> places;
+        for (const DrawnShapes::Shade& shade : of_color)
+            places.push_back(shade.place);
+        for (const Rect& ground : joined_areas(places, make_one))
+            grounds.push_back({ground, of_color.front().color});
+    }
+    return grounds;
 }
 
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {

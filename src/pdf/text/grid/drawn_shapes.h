@@ -38,6 +38,9 @@ inline constexpr double shortest_rule = 6;
 
 DrawnShapes read_drawn_shapes(const Page& page);
 
+// Shades of one colour that make a larger one are one: nobody sees the borders between them.
+std::vector<DrawnShapes::Shade> visible_grounds(const std::vector<DrawnShapes::Shade>& shades);
+
 // Charts and other figures, with all that is drawn in them: they have curves or slanting lines, or
 // bars that stand on one axis. `texts` are the places of the page's texts, which no bar holds.
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts);

@@ -112,9 +112,10 @@ void find_blanks(std::vector<WordRow>& rows) {
             blanks.push_back(are_figures ? 0 : std::min(gap, widest));
         }
         blanks.push_back(0);
-        for (std::size_t i = row.size(); i-- > 1;) {
-            const double size = std::max(row[i - 1].size, row[i].size);
+        for (std::size_t i = row.size(); i-- > 0;) {
+            const double size = std::max(row[i].size, i > 0 ? row[i - 1].size : 0);
             row[i].least_blank = row[i].blank > 0 ? row[i].blank : usual * size;
+            if (i == 0) break;
             row[i].blank = std::max({row[i].least_blank, blanks[i - 1], blanks[i + 1]});
         }
     }

@@ -1,5 +1,3 @@
-#include "row_cells.h"
-
 #include <algorithm>
 #include <cmath>
 #include <iterator>
@@ -13,7 +11,9 @@
 #include <utility>
 
 #include "base/unicode.h"
+#include "drawn_shapes.h"
 #include "gutters.h"
+#include "pdf/text/letters/drawn_texts.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/word_gaps.h"
 #include "pdf/text/lines/line_shape.h"
@@ -117,6 +117,7 @@ struct Part {
     double begin = 0;
     std::size_t row = 0;
     std::size_t line = 0;
+    double blank = 0;            // the width of one
     std::optional<Rect> cell{};  // that lines make around it
     std::vector<DrawnCharacter> characters{};
 };
@@ -198,7 +199,7 @@ class TextParts {
             ++row_;
             for (const Word& word : row) {
                 line_ += &word == &row.front() || word.begins_column;
-                const Part part{word.edges.left, row_, line_, word.cell};
+                const Part part{word.edges.left, row_, line_, word.least_blank, word.cell};
                 const Word*& before = last[word.text];
                 if (!before || word.begins_column || is_filled(row, before, &word))
                     parts_[word.text].push_back(part);
@@ -229,7 +230,9 @@ class TextParts {
 
 }  // namespace
 
-std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts, const DrawnShapes& shapes) {
+std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
+                                          const DrawnShapes& shapes) {
+    const std::vector<DrawnText> texts = DrawnTexts(page).read(reading);
     // A row that an edit has parted already has the ids that its cells would get.
     std::unordered_set<std::uint64_t> parted;
     for (const DrawnText& text : texts) {
@@ -255,6 +258,7 @@ std::vector<TextObject> read_cells(const std::vector<DrawnText>& texts, const Dr
             TextObject& cell = found.emplace_back(with_characters(object, part.characters));
             cell.row = part.row;
             cell.line = part.line;
+            if (cell.blank <= 0) cell.blank = part.blank;
             cell.cell = part.cell;
             object.id += next_cell_id;
         }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <map>
 #include <tuple>
 #include <utility>
 
@@ -88,25 +87,6 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     }
 }
 
-// Of each colour, without the borders that nobody sees: those between areas that make a larger one.
-std::vector<Rect> visible_areas(const std::vector<DrawnShapes::Shade>& shades) {
-    const auto make_one = [](const Rect& a, const Rect& b) {
-        const Rect shared = a.intersected(b);
-        const Rect both = united(a, b);
-        constexpr double slack = 2 * thickest_rule;
-        return std::min(shared.width(), shared.height()) >= -thickest_rule &&
-               (both.width() <= std::min(a.width(), b.width()) + slack ||
-                both.height() <= std::min(a.height(), b.height()) + slack);
-    };
-    std::map<std::tuple<int, int, int>, std::vector<Rect>> by_color;
-    for (const auto& [place, color] : shades)
-        by_color[{color.r, color.g, color.b}].push_back(place);
-    std::vector<Rect> areas;
-    for (const auto& [color, places] : by_color)
-        std::ranges::copy(joined_areas(places, make_one), std::back_inserter(areas));
-    return areas;
-}
-
 }  // namespace
 
 bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
@@ -145,7 +125,7 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     const bool is_frame = grid.columns.size() == 2 && row_count == 2;
     if (grid.columns.size() < 2 || row_count < 2 || is_frame) return std::nullopt;
     // Rows of a table also end where their shading does.
-    for (const Rect& area : visible_areas(shapes.shades)) {
+    for (const auto& [area, color] : visible_grounds(shapes.shades)) {
         for (const double y : {area.bottom, area.top})
             rows.push_back({y, area.left, area.right});
     }

@@ -19,6 +19,8 @@ struct Step {
     double above = 0;  // their baselines
     double below = 0;
     bool is_between_amounts = false;
+
+    double height() const { return above - below; }
 };
 
 bool is_figure(const TextLine& line) {
@@ -35,90 +37,68 @@ bool share_edge(const LineShape& a, const LineShape& b) {
            (a.point && b.point && are_near(*a.point, *b.point));
 }
 
-// Finds amounts that stand below each other, however far, with the words above and below them.
-class AmountFinder {
-  public:
-    // From the top down. Marks amounts as cells.
-    void add(TextLine& line) {
-        const Open* nearest = nullptr;
-        TextLine* row_above = nullptr;
-        for (const Open& open : open_) {
-            const double baseline = open.line->shape.baseline;
-            if (!is_higher(open, line)) continue;
-            if (!row_above || baseline < row_above->shape.baseline) row_above = open.line;
-            if (is_above(open, line) && (!nearest || baseline < nearest->line->shape.baseline))
-                nearest = &open;
-        }
-        Open next{&line, std::nullopt, nearest ? nearest->line : nullptr, row_above};
-        if (nearest) {
-            const bool are_amounts = is_figure(line) && is_figure(*nearest->line) &&
-                                     share_edge(line.shape, nearest->line->shape);
-            const auto amounts =
-                are_amounts && !nearest->amounts ? begin(*nearest, line) : nearest->amounts;
-            if (amounts) add_step(*amounts, *nearest->line, line);
-            line.begins_row = amounts && is_figure(line);
-            if (are_amounts) next.amounts = amounts;
-        }
-        std::erase_if(open_, [&](const Open& open) { return is_above(open, line); });
-        open_.push_back(next);
-    }
-
-    // Of each column of amounts, from the top down.
-    const std::vector<std::vector<Step>>& steps() const { return steps_; }
-
-    // Those of the column that the line is in.
-    std::optional<std::size_t> table_of(const TextLine* line) const {
-        const auto own = amounts_.find(line);
-        return own == amounts_.end() ? std::nullopt : std::optional(own->second);
-    }
-
-  private:
-    // What a line below it would follow.
-    struct Open {
-        TextLine* line;
-        std::optional<std::size_t> amounts;
-        TextLine* above;
-        TextLine* row_above;
-    };
-
-    static bool is_higher(const Open& open, const TextLine& line) {
-        return open.line->shape.baseline > line.shape.baseline + same_line * line.shape.size;
-    }
-
-    static bool is_above(const Open& open, const TextLine& line) {
-        return open.line->band.left < line.band.right && open.line->band.right > line.band.left &&
-               is_higher(open, line);
-    }
-
-    std::optional<std::size_t> begin(const Open& first, const TextLine& second) {
-        steps_.emplace_back();
-        const TextLine* above = first.above;
-        // The heading may stand at the other edge of the column, as near as the next row.
-        if (!above && first.row_above) {
-            const double row = first.line->shape.baseline - second.shape.baseline;
-            const double gap = first.row_above->shape.baseline - first.line->shape.baseline;
-            if (gap < 1.2 * row) above = first.row_above;
-        }
-        if (above) add_step(steps_.size() - 1, *above, *first.line);
-        add_amount(steps_.size() - 1, *first.line);
-        return steps_.size() - 1;
-    }
-
-    void add_step(std::size_t amounts, const TextLine& above, TextLine& below) {
-        steps_[amounts].push_back(
-            {above.shape.baseline, below.shape.baseline, is_figure(above) && is_figure(below)});
-        if (is_figure(below)) add_amount(amounts, below);
-    }
-
-    void add_amount(std::size_t amounts, TextLine& line) {
-        amounts_.emplace(&line, amounts);
-        line.is_cell = true;
-    }
-
-    std::vector<Open> open_;
-    std::vector<std::vector<Step>> steps_;
-    std::unordered_map<const TextLine*, std::size_t> amounts_;
+// Amounts that stand below each other, however far.
+struct Amounts {
+    std::vector<Step> steps{};  // also from the words above them, and to those below
+    std::set<const TextLine*> lines{};
 };
+
+// `lines` are all of the page, from the top down. Marks amounts as cells.
+std::vector<Amounts> find_amounts(const Column& lines) {
+    struct Known {
+        TextLine* line = nullptr;
+        const Known* above = nullptr;         // in its column
+        const TextLine* row_above = nullptr;  // anywhere
+        std::optional<std::size_t> amounts{};
+    };
+    std::vector<Amounts> found;
+    std::vector<Known> known;
+    known.reserve(lines.size());
+    std::vector<const Known*> open;  // that nothing covers from below
+    const auto step = [](const TextLine& above, const TextLine& below) {
+        return Step{above.shape.baseline, below.shape.baseline,
+                    is_figure(above) && is_figure(below)};
+    };
+    for (TextLine* line : lines) {
+        Known own{line};
+        std::erase_if(open, [&](const Known* other) {
+            const Rect& band = other->line->band;
+            if (step(*other->line, *line).height() <= same_line * line->shape.size) return false;
+            own.row_above = other->line;
+            const bool is_above = band.left < line->band.right && band.right > line->band.left;
+            if (is_above) own.above = other;
+            return is_above;
+        });
+        if (own.above) {
+            const auto& [above, heading, row_above, amounts] = *own.above;
+            const Step row = step(*above, *line);
+            const bool are_amounts =
+                row.is_between_amounts && share_edge(above->shape, line->shape);
+            own.amounts = amounts;
+            if (are_amounts && !amounts) {
+                own.amounts = found.size();
+                found.push_back({{}, {above}});
+                // The heading may stand at the other edge of the column, as near as the next row.
+                if (heading) {
+                    found.back().steps.push_back(step(*heading->line, *above));
+                } else if (row_above && step(*row_above, *above).height() < 1.2 * row.height()) {
+                    found.back().steps.push_back(step(*row_above, *above));
+                }
+            }
+            if (own.amounts) found[*own.amounts].steps.push_back(row);
+            line->begins_row = own.amounts && is_figure(*line);
+            if (line->begins_row) found[*own.amounts].lines.insert(line);
+            if (!are_amounts) own.amounts.reset();
+        }
+        known.push_back(own);
+        open.push_back(&known.back());
+    }
+    for (TextLine* line : lines) {
+        line->is_cell |= std::ranges::any_of(
+            found, [&](const Amounts& amounts) { return amounts.lines.contains(line); });
+    }
+    return found;
+}
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
 class ColumnLines {
@@ -249,8 +229,7 @@ class ColumnLines {
 // Tables may hold nothing but words. Their writer ended each line, though there was room for the
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
 // may be an address.
-void add_word_tables(const Column& column, const Column& beside,
-                     std::vector<std::vector<Step>>& tables) {
+void add_word_tables(const Column& column, const Column& beside, std::vector<Amounts>& tables) {
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
@@ -259,7 +238,7 @@ void add_word_tables(const Column& column, const Column& beside,
         return;
     const ColumnLines own(column), others(beside);
     const auto is_close = [&](const Step& step) {
-        return step.above - step.below < widest_leading * column[0]->shape.size;
+        return step.height() < widest_leading * column[0]->shape.size;
     };
     std::vector<Step> steps;
     const auto are_rows = [&] {
@@ -284,12 +263,12 @@ void add_word_tables(const Column& column, const Column& beside,
                             others.has_line_at(below.baseline) && !above.is_unfinished(below) &&
                             !above.flows_into(below, edge - above.size);
         if (!is_row || (!steps.empty() && is_close(step) != is_close(steps[0]))) {
-            if (are_rows()) tables.push_back(steps);
+            if (are_rows()) tables.push_back({steps});
             steps.clear();
         }
         if (is_row) steps.push_back(step);
     }
-    if (are_rows()) tables.push_back(steps);
+    if (are_rows()) tables.push_back({steps});
 }
 
 }  // namespace
@@ -300,26 +279,24 @@ void mark_table_rows(const std::vector<Column>& columns) {
         lines.insert(lines.end(), column.begin(), column.end());
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
-    AmountFinder amounts;
-    for (TextLine* line : lines)
-        amounts.add(*line);
-    std::vector<std::vector<Step>> tables = amounts.steps();
+    std::vector<Amounts> tables = find_amounts(lines);
     for (const Column& column : columns) {
         for (const Column& beside : columns)
             add_word_tables(column, beside, tables);
     }
     for (const Column& column : columns) {
-        std::set<std::size_t> own;
-        for (const TextLine* line : column) {
-            if (const auto table = amounts.table_of(line)) own.insert(*table);
-        }
+        const auto holds = [&](const Amounts& table) {
+            return std::ranges::any_of(
+                column, [&](const TextLine* line) { return table.lines.contains(line); });
+        };
         ColumnLines beside(column);
-        for (std::size_t i = 0; i < tables.size(); ++i) {
-            if (!own.contains(i) && beside.shares(tables[i])) beside.add(tables[i]);
+        for (const Amounts& table : tables) {
+            if (beside.shares(table.steps) && !holds(table)) beside.add(table.steps);
         }
         ColumnLines rows = beside.is_running_text() ? ColumnLines(column) : beside;
-        for (const std::size_t table : own)
-            rows.add(tables[table]);
+        for (const Amounts& table : tables) {
+            if (holds(table)) rows.add(table.steps);
+        }
         rows.mark();
     }
 }

@@ -203,6 +203,10 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
     return object;
 }
 
+bool has_said_texts(const Page& page) {
+    return DrawnTexts(page).has_said();
+}
+
 DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
     const PageObjects all = read_page_objects(page);
     std::vector<std::optional<std::size_t>> said_of_forms;

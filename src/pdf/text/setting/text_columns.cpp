@@ -143,8 +143,16 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, false);
-    for (const auto& [ground, color] : find_grounds(around.shapes.shades)) {
+    const std::vector<DrawnShapes::Shade> grounds = visible_grounds(around.shapes.shades);
+    for (const auto& [ground, color] : grounds) {
         if (ground.height() > highest_mark) add_box(ground);
+        // Cells may have no lines, but grounds that people can tell apart.
+        for (const auto& [next, other_color] : grounds) {
+            const double bottom = std::max(ground.bottom, next.bottom);
+            const double top = std::min(ground.top, next.top);
+            if (std::abs(next.left - ground.right) < thickest_rule && top > bottom)
+                add({ground.right, bottom, next.left, top}, false);
+        }
     }
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines) {
@@ -155,33 +163,6 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
             }
         }
     }
-}
-
-// Those of one colour that touch side by side are one. Cells may have no lines, but grounds that
-// people can tell apart.
-std::vector<DrawnShapes::Shade> LineRoom::find_grounds(std::vector<DrawnShapes::Shade> shades) {
-    std::ranges::sort(shades, {}, [](const DrawnShapes::Shade& shade) {
-        const Rect& place = shade.place;
-        return std::tuple(std::lround(place.bottom), std::lround(place.top), place.left);
-    });
-    std::vector<DrawnShapes::Shade> grounds;
-    std::size_t last = 0;  // that reaches furthest in its row
-    for (const DrawnShapes::Shade& shade : shades) {
-        const Rect& place = shade.place;
-        const Rect before = grounds.empty() ? Rect() : grounds[last].place;
-        const bool is_in_row = std::abs(place.bottom - before.bottom) < same_place &&
-                               std::abs(place.top - before.top) < same_place;
-        const double gap = is_in_row ? place.left - before.right : unlimited;
-        if (gap <= same_place && shade.color == grounds[last].color) {
-            grounds[last].place = united(before, place);
-            continue;
-        }
-        if (std::abs(gap) < thickest_rule)
-            add({before.right, place.bottom, place.left, place.top}, false);
-        if (!is_in_row || place.right > before.right) last = grounds.size();
-        grounds.push_back(shade);
-    }
-    return grounds;
 }
 
 std::vector<std::size_t> LineRoom::boxes_around(const Rect& line) const {

@@ -81,7 +81,6 @@ class LineRoom {
         bool is_text;
     };
     void add(const Rect& place, bool is_text);
-    std::vector<DrawnShapes::Shade> find_grounds(std::vector<DrawnShapes::Shade> shades);
 
     // The places in boxes_ of those that hold a line.
     std::vector<std::size_t> boxes_around(const Rect& line) const;
