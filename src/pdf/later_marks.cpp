@@ -73,6 +73,21 @@ bool is_odd(const Matrix& matrix) {
            std::abs(a * d - b * c) < smallest;
 }
 
+// With more or fewer numbers than it needs, a frame is where each viewer thinks it is, and so is a
+// slanted one.
+bool has_plain_frame(QPDFObjectHandle form) {
+    constexpr double rounding = 0.001;
+    const auto has_numbers = [&](const char* key, int count) {
+        QPDFObjectHandle list = form.getKey(key);
+        if (!list.isArray() || list.getArrayNItems() != count) return false;
+        const std::vector<QPDFObjectHandle> items = list.getArrayAsVector();
+        return std::ranges::all_of(items, [](QPDFObjectHandle item) { return item.isNumber(); });
+    };
+    const auto& [a, b, c, d, e, f] = pdfobj::matrix_of(form.getKey("/Matrix"));
+    return has_numbers("/BBox", 4) && (!form.hasKey("/Matrix") || has_numbers("/Matrix", 6)) &&
+           std::abs(a * c + b * d) <= rounding * std::hypot(a, b) * std::hypot(c, d);
+}
+
 QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Operation& user) {
     return pdfobj::resource(resources, kind, user.operands[0]);
 }
@@ -85,6 +100,11 @@ void check_state(QPDFObjectHandle state) {
         state.getKeyIfDict("/SMask").getKeyIfDict("/TR").isDictionary()) {
         throw Unclear();
     }
+}
+
+// Some viewers paint with inks that are none.
+void check_colours(QPDFObjectHandle space) {
+    if (space.unparseResolved().find(" /None ") != std::string::npos) throw Unclear();
 }
 
 // Fonts can paint anything anywhere, and not every viewer shows all of their letters. Those of a
@@ -135,7 +155,7 @@ class LookCopy {
                                         ? form.getDict().getKey("/BBox")
                                         : QPDFObjectHandle::parse("[-99999 -99999 99999 99999]"));
         const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
-        if (is_odd(matrix)) throw Unclear();
+        if (is_odd(matrix) || !has_plain_frame(form.getDict())) throw Unclear();
         entries.replaceKey("/Matrix",
                            QPDFObjectHandle::parse("[" + pdfobj::matrix_operands(matrix) + "]"));
         QPDFObjectHandle own = entries.getKey("/Resources");
@@ -234,6 +254,8 @@ class LookCopy {
             pdfobj::read_raw_value(word, 0, check_word);
         }
         if (name == "gs") check_state(resource(resources, "/ExtGState", operation));
+        if (name == "cs" || name == "CS")
+            check_colours(resource(resources, "/ColorSpace", operation));
         if (effects_of_any_kind.contains(name)) return;
         if (!has_its_operands(operation, drawing) && !has_its_operands(operation, writing) &&
             !has_its_operands(operation, effects)) {

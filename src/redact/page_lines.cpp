@@ -36,11 +36,13 @@ PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32
                                  : page_[line.block].over_image ? 1.1F
                                                                 : 0.55F;  // in type sizes
         const PageLine* next = beside(line);
-        if (next && gap(line, *next) < widest_gap * line.place->size) join(line, *next);
+        if (next && are_of_one_kind(line, *next) &&
+            gap(line, *next) < widest_gap * line.place->size)
+            join(line, *next);
     }
     const auto is_column = [&](const PageLine& line) {
         return is_whole(line) && std::ranges::none_of(columns_, [&](const PageLine* known) {
-                   return way_of(*known) == way_of(line) &&
+                   return run_alike(*known, line) &&
                           std::abs(known->place->left - line.place->left) < pdf::same_place &&
                           std::abs(known->place->right - line.place->right) < pdf::same_place;
                });
@@ -98,20 +100,19 @@ const PageLine* PageLines::beside(const PageLine& line, int step) const {
     };
     const PageLine* nearest = nullptr;
     for (const PageLine* other : around(line, 1))
-        if (is_further(*other) && !line.is_in_cell && !other->is_in_cell &&
-            other->is_digit_in_box == line.is_digit_in_box &&
-            pdf::are_on_one_line(baseline, other->place->baseline, size) &&
+        if (is_further(*other) && pdf::are_on_one_line(baseline, other->place->baseline, size) &&
             way(*other) > -size / 4 && (!nearest || way(*other) < way(*nearest)))
             nearest = other;
     return nearest;
 }
 
-std::vector<const PageLine*> PageLines::below(const PageLine& line, float lowest) const {
+std::span<const PageLine* const> PageLines::below(const PageLine& line, float lowest) const {
     const float baseline = line.place->baseline, size = line.place->size;
-    std::vector<const PageLine*> lines;
-    for (const PageLine* other : between(line, baseline - lowest * size, baseline - size / 2))
-        if (!other->is_in_cell) lines.push_back(other);
-    return lines;
+    return between(line, baseline - lowest * size, baseline - size / 2);
+}
+
+bool PageLines::are_of_one_kind(const PageLine& line, const PageLine& next) {
+    return !line.is_in_cell && !next.is_in_cell && line.is_digit_in_box == next.is_digit_in_box;
 }
 
 // Of two texts with lines side by side, each has its own.
@@ -163,7 +164,7 @@ void PageLines::join_stretched(const PageLine& first) {
     while (widest < narrowest + slack) {
         const float right = pieces.back()->place->right;
         const auto is_as_long = [&](const PageLine* whole) {
-            return whole != &first && is_whole(*whole) && way_of(*whole) == way_of(first) &&
+            return whole != &first && is_whole(*whole) && run_alike(*whole, first) &&
                    begins_and_ends(*whole->place, right);
         };
         const bool is_full = pieces.size() > 2
@@ -178,7 +179,7 @@ void PageLines::join_stretched(const PageLine& first) {
             return;
         }
         const PageLine* next = beside(*pieces.back());
-        if (!next) return;
+        if (!next || !are_of_one_kind(first, *next)) return;
         narrowest = std::min(narrowest, gap(*pieces.back(), *next));
         widest = std::max(widest, gap(*pieces.back(), *next));
         pieces.push_back(next);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pdf/text/page_text_layout.h"
@@ -48,14 +49,25 @@ class PageLines {
     // Those up to so many type sizes above and below the line, itself among them.
     std::span<const PageLine* const> around(const PageLine& line, float sizes) const;
 
-    // Those from half a type size to `lowest` below it, in no order.
-    std::vector<const PageLine*> below(const PageLine& line, float lowest) const;
+    // Those from half a type size to `lowest` below it.
+    std::span<const PageLine* const> below(const PageLine& line, float lowest) const;
+
+    // Whether their texts run in the same direction.
+    bool run_alike(const PageLine& line, const PageLine& other) const {
+        return way_of(line) == way_of(other);
+    }
+
+    // Whether both stand in no cell, or both are digits in boxes.
+    static bool are_of_one_kind(const PageLine& line, const PageLine& next);
 
     static float gap(const PageLine& line, const PageLine& next) {
         return next.place->left - line.place->right;
     }
 
   private:
+    std::pair<int, bool> way_of(const PageLine& line) const {
+        return {page_[line.block].place.direction, page_[line.block].right_to_left};
+    }
     void add_lines(std::size_t block, const std::u32string& text);
     bool are_columns(const PageLine& line, const PageLine& next) const;
     void join(const PageLine& line, const PageLine& next);
@@ -63,9 +75,6 @@ class PageLines {
     bool stand_in_columns(const std::vector<const PageLine*>& pieces) const;
     static bool is_whole(const PageLine& line);
     std::span<const PageLine* const> between(const PageLine& line, float low, float high) const;
-    auto way_of(const PageLine& line) const {
-        return std::pair(page_[line.block].place.direction, page_[line.block].right_to_left);
-    }
 
     const pdf::PageTextLayout& page_;
     std::vector<PageLine> lines_;

@@ -202,6 +202,7 @@ class Reader {
         const PageLine* beside = lines_.piece_beside(line);
         if (beside) return {beside, line.is_digit_in_box ? text_gap : U' '};
         beside = lines_.beside(line);
+        if (beside && !PageLines::are_of_one_kind(line, *beside)) beside = nullptr;
         const float gap = beside ? PageLines::gap(line, *beside) : INFINITY;
         if (gap < widest_gap * line.place->size) {
             const bool is_drawn_together = page_[line.block].id % pdf::next_cell_id ==
@@ -234,7 +235,7 @@ class Reader {
             const float left = line->place->left;
             // Numbers below each other are those of a list.
             const bool is_list = begins_with_figures(last) && left > place.left - place.size / 4;
-            if (!begins_with_figures(*line) || left >= place.right || is_list ||
+            if (line->is_in_cell || !begins_with_figures(*line) || left >= place.right || is_list ||
                 (next && left <= next->place->left))
                 continue;
             const PageLine* above = &last;

@@ -165,7 +165,7 @@ class PhraseOnPage {
             if (is_hyphenated(gap, last)) return width == line_end && reads(next, is_joined);
             // A name's own hyphen may end the line.
             const bool has_hyphen = without_flags(texts_[last.block].codes[last.sign]) == U'-';
-            return is_of_layout(width, last, spot) &&
+            return is_of_layout(width, last, spot, next) &&
                    reads(next, is_joined || !has_hyphen || width != line_end);
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
@@ -195,8 +195,17 @@ class PhraseOnPage {
         return without_flags(signs[gap.sign - 1]) == U'-' && is_letter_sign(signs[last.sign]);
     }
 
+    // Whether the sought word, of which this is a sign, is so long that hardly any two others look
+    // like it when a blank parts them.
+    bool is_in_long_word(std::size_t sign) const {
+        constexpr std::size_t shortest = 7;
+        const std::size_t first = phrase_.find_last_of(blank, sign) + 1;
+        return std::min(phrase_.find(blank, sign), phrase_.size()) - first >= shortest;
+    }
+
     // Whether only the look of the page parts two signs, and a reader sees one word or number.
-    bool is_of_layout(char32_t gap, Spot last, Spot next) {
+    // `sought` is the place of the second one in the phrase.
+    bool is_of_layout(char32_t gap, Spot last, Spot next, std::size_t sought) {
         const char32_t one = texts_[last.block].codes[last.sign];
         const char32_t other = texts_[next.block].codes[next.sign];
         if (is_cjk(one) && is_cjk(other)) return true;
@@ -208,7 +217,9 @@ class PhraseOnPage {
         if (gap == column_gap) return false;
         const bool are_words = is_of_word(one) && is_of_word(other);
         if (!are_words) return true;
-        if (gap == blank) return has_digit || neighbours().are_evenly_apart(last, next);
+        if (gap == blank)
+            return has_digit || is_in_long_word(sought) ||
+                   neighbours().are_evenly_apart(last, next);
         // A word that is broken without a hyphen had no room on a line of its own.
         return has_digit ? is_long_number_ : begins_line(last);
     }

@@ -3,9 +3,12 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
+#include <iterator>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -148,8 +151,31 @@ bool is_body(const pdf::TextBlock& block) {
 struct PageWords {
     PageHits hits;
     PhraseNumbers phrases;
-    std::optional<pdf::TextBlock> top, bottom;  // of what goes on from page to page
+    // From the edges of the page inwards, of what may go on from page to page.
+    std::vector<pdf::TextBlock> tops, bottoms;
 };
+
+std::string without_figures(const pdf::TextBlock& block) {
+    std::string text;
+    for (const pdf::TextRun& run : block.runs)
+        std::ranges::copy_if(run.text, std::back_inserter(text),
+                             [](char c) { return c < '0' || c > '9'; });
+    return text;
+}
+
+// The first that isn't printed in the same place of the other page as well, as headers and footers
+// are: one page alone doesn't tell them.
+const pdf::TextBlock* first_own(const std::vector<pdf::TextBlock>& texts,
+                                const std::vector<pdf::TextBlock>& others) {
+    const auto is_own = [&](const pdf::TextBlock& text) {
+        return std::ranges::none_of(others, [&](const pdf::TextBlock& other) {
+            return std::abs(other.bbox.y - text.bbox.y) < 1e-3F &&
+                   without_figures(other) == without_figures(text);
+        });
+    };
+    const auto text = std::ranges::find_if(texts, is_own);
+    return text == texts.end() ? nullptr : &*text;
+}
 
 // Whether one of the hits begins or ends within these characters, but is not whole there.
 bool cut_a_hit(const PageHits& hits, const pdf::BlockSpan& span) {
@@ -162,19 +188,20 @@ bool cut_a_hit(const PageHits& hits, const pdf::BlockSpan& span) {
 // What begins at the bottom of a page and ends at the top of the next one has a place on each.
 void look_over_page_end(const SearchSpec& spec, std::size_t page, PageWords& words,
                         PageWords& next) {
-    if (!words.bottom || !next.top) return;
-    const bool is_cell = words.bottom->cell || words.bottom->place.kind == pdf::TextKind::Cell;
+    const pdf::TextBlock* bottom = first_own(words.bottoms, next.bottoms);
+    const pdf::TextBlock* top = first_own(next.tops, words.tops);
+    if (!bottom || !top) return;
+    const bool is_cell = bottom->cell || bottom->place.kind == pdf::TextKind::Cell;
     const auto* pattern = std::get_if<PatternId>(&spec.query);
     if (pattern && is_cell) return;  // figures of a table
-    pdf::TextBlock whole = *words.bottom;
-    whole.runs.insert(whole.runs.end(), next.top->runs.begin(), next.top->runs.end());
+    pdf::TextBlock whole = *bottom;
+    whole.runs.insert(whole.runs.end(), top->runs.begin(), top->runs.end());
     // A number that is whole ends with its page.
     const bool is_address = pattern && *pattern == PatternId::EmailAddresses;
     const char32_t joint = pattern && !is_address ? text_end : line_end;
-    whole.runs[words.bottom->runs.size()].text.insert(0, 1, static_cast<char>(joint));
+    whole.runs[bottom->runs.size()].text.insert(0, 1, static_cast<char>(joint));
     const CharacterTable table = pdf::build_character_table(whole.runs);
-    const auto border =
-        static_cast<std::uint32_t>(pdf::build_character_table(words.bottom->runs).size());
+    const auto border = static_cast<std::uint32_t>(pdf::build_character_table(bottom->runs).size());
     FoundOnPage found = find_on_page(spec, {whole}, Blocks::Apart);
     words.phrases.merge(found.phrases);
     for (const FoundPhrase& place : found.places) {
@@ -182,14 +209,14 @@ void look_over_page_end(const SearchSpec& spec, std::size_t page, PageWords& wor
         if (span.start >= border || span.end <= border + 1) continue;
         // What is whole on its own page goes on nowhere.
         if (pattern && (cut_a_hit(words.hits, {whole.id, span.start, border}) ||
-                        cut_a_hit(next.hits, {next.top->id, 0, span.end - border - 1})))
+                        cut_a_hit(next.hits, {top->id, 0, span.end - border - 1})))
             continue;
         SearchHit hit = pdf::build_search_hit(page, whole.id, table, span.start, span.end);
         hit.end = border;
         hit.rects = pdf::line_rects(table, span.start, border);
         words.hits.push_back(hit);
         hit.page = page + 1;
-        hit.block_id = next.top->id;
+        hit.block_id = top->id;
         hit.start = 0;
         hit.end = span.end - border - 1;
         hit.rects = pdf::line_rects(table, border + 1, span.end);
@@ -268,10 +295,11 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             PageWords found;
             found.hits = search_page(page, text, spec, found.phrases);
-            const auto top = std::ranges::find_if(text, is_body);
-            if (top == text.end()) return found;
-            found.top = *top;
-            found.bottom = *std::find_if(text.rbegin(), text.rend(), is_body);
+            constexpr std::size_t most = 8;  // in columns, some footers have as many
+            for (const pdf::TextBlock& block : text)
+                if (found.tops.size() < most && is_body(block)) found.tops.push_back(block);
+            for (const pdf::TextBlock& block : text | std::views::reverse)
+                if (found.bottoms.size() < most && is_body(block)) found.bottoms.push_back(block);
             return found;
         });
     std::vector<PageHits> hits;

@@ -11,9 +11,11 @@ namespace orvan::redact {
 
 namespace {
 
-// Type of one text is of one size, or nearly.
-bool is_like(float size, float other) {
-    return size < 1.25F * other && other < 1.25F * size;
+std::vector<std::u32string> texts_of(const pdf::PageTextLayout& layout) {
+    std::vector<std::u32string> texts;
+    for (const pdf::TextBlock& block : layout)
+        texts.push_back(pdf::block_text(block));
+    return texts;
 }
 
 // How far two boxes of one line are apart, whichever way it runs.
@@ -42,107 +44,96 @@ bool stands_alone(std::u32string_view signs, std::size_t letter) {
 
 TextNeighbours::TextNeighbours(const pdf::PageTextLayout& layout,
                                const std::vector<Spelling>& texts)
-    : layout_(layout), texts_(texts) {
+    : layout_(layout), texts_(texts), lines_(layout, texts_of(layout)) {
     for (std::size_t block = 0; block < layout_.size(); ++block) {
         tables_.push_back(pdf::build_character_table(layout_[block].runs));
-        add_lines(block);
         for (std::size_t i = 0; i < texts_[block].codes.size(); ++i)
             if (is_cjk(texts_[block].codes[i])) characters_.push_back({block, i});
     }
 }
 
-void TextNeighbours::add_lines(std::size_t block) {
-    const auto& [codes, sources] = texts_[block];
-    const pdf::TextPlace& place = layout_[block].place;
-    std::size_t line = 0, next = 0;  // of the block
-    std::optional<std::size_t> known;
-    for (std::size_t i = 0; i < codes.size(); ++i) {
-        if (is_gap(codes[i])) continue;
-        for (; next < sources[i]; ++next)
-            line += tables_[block][next].code == U'\n';
-        if (line >= place.lines.size()) return;
-        if (known != line)
-            lines_.push_back({{block, i},
-                              i,
-                              place.lines[line],
-                              {place.direction, layout_[block].right_to_left}});
-        known = line;
-        lines_.back().end = i + 1;
-    }
+const PageLine* TextNeighbours::line_of(Spot spot) const {
+    const std::uint32_t place = texts_[spot.block].sources[spot.sign];
+    const auto line = std::ranges::find_if(lines_.all(), [&](const PageLine& one) {
+        return one.block == spot.block && one.begin <= place && place < one.end;
+    });
+    return line == lines_.all().end() ? nullptr : &*line;
 }
 
-const TextNeighbours::Line* TextNeighbours::line_of(Spot spot) const {
-    const auto line = std::ranges::find_if(lines_, [&](const Line& one) {
-        return one.begin.block == spot.block && one.begin.sign <= spot.sign && spot.sign < one.end;
-    });
-    return line == lines_.end() ? nullptr : &*line;
+Spot TextNeighbours::begin_of(const PageLine& line) const {
+    const auto& [codes, sources] = texts_[line.block];
+    auto sign =
+        static_cast<std::size_t>(std::ranges::lower_bound(sources, line.begin) - sources.begin());
+    while (sign + 1 < codes.size() && is_gap(codes[sign]))
+        ++sign;
+    return {line.block, std::min(sign, codes.size() - 1)};
 }
 
 std::optional<Spot> TextNeighbours::line_beside(Spot spot) const {
-    const Line* line = line_of(spot);
-    const Line* nearest = nullptr;
-    for (const Line& other : lines_) {
-        const bool is_beside =
-            line && other.way == line->way && other.place.left > line->place.right &&
-            pdf::are_on_one_line(line->place.baseline, other.place.baseline, line->place.size);
-        if (is_beside && (!nearest || other.place.left < nearest->place.left)) nearest = &other;
-    }
-    return nearest ? std::optional(nearest->begin) : std::nullopt;
+    const PageLine* line = line_of(spot);
+    const PageLine* next = line ? lines_.beside(*line) : nullptr;
+    return next ? std::optional(begin_of(*next)) : std::nullopt;
+}
+
+// Type of one text is of one size, or nearly. Recognition guesses the size of each line.
+bool TextNeighbours::are_alike(const PageLine& line, const PageLine& other) const {
+    const float most = layout_[line.block].over_image ? 1.5F : 1.25F;
+    const float size = line.place->size, next = other.place->size;
+    return size < most * next && next < most * size;
 }
 
 std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
-    const Line* line = line_of(spot);
+    const PageLine* line = line_of(spot);
     if (!line) return {};
-    const pdf::LinePlace& place = line->place;
-    // The words of a line that is stretched to the edges of its column are lines of their own, and
-    // the next one begins below the first of them.
-    std::vector<float> row;
-    for (const Line& other : lines_)
-        if (other.way == line->way && other.place.left < place.left &&
-            pdf::are_on_one_line(place.baseline, other.place.baseline, place.size))
-            row.push_back(other.place.left);
+    const pdf::LinePlace& place = *line->place;
+    // The words of a line that is stretched to the edges of its column may be lines of their own,
+    // and the next one begins below the first of them.
     const auto begins_next = [&](const pdf::LinePlace& other) {
-        return std::ranges::any_of(
-            row, [&](float left) { return std::abs(left - other.left) < place.size / 4; });
+        const PageLine* before = line;
+        while (before && std::abs(before->place->left - other.left) >= place.size / 4)
+            before = lines_.beside(*before, -1);
+        return before != nullptr;
     };
-    const auto way_to = [&](const Line& other) {
-        const bool is_below = other.way == line->way && is_like(other.place.size, place.size) &&
-                              ((other.place.left < place.right && place.left < other.place.right) ||
-                               begins_next(other.place));
-        const float way = place.baseline - other.place.baseline;
-        return is_below && way > place.size / 2 ? way : INFINITY;
-    };
-    float nearest = 2 * place.size;  // what is further away is another text
-    for (const Line& other : lines_)
-        nearest = std::min(nearest, way_to(other));
-    std::vector<Spot> below;
-    for (const Line& other : lines_)
-        if (way_to(other) <= nearest + place.size / 4) below.push_back(other.begin);
-    return below;
+    std::vector<const PageLine*> below;
+    float top = -INFINITY;
+    for (const PageLine* other : lines_.below(*line, 2)) {  // what is further away is another text
+        const pdf::LinePlace& next = *other->place;
+        if (!are_alike(*line, *other) || !(overlap(*line, *other) || begins_next(next))) continue;
+        below.push_back(other);
+        top = std::max(top, next.baseline);
+    }
+    std::vector<Spot> begins;
+    for (const PageLine* other : below)
+        if (other->place->baseline >= top - place.size / 4) begins.push_back(begin_of(*other));
+    return begins;
 }
 
-bool TextNeighbours::is_right_below(const Line& line, const Line& other) {
-    const float way = line.place.baseline - other.place.baseline, size = line.place.size;
-    return other.way == line.way && way > size / 2 && way < 2 * size &&
-           other.place.left < line.place.right && line.place.left < other.place.right;
+bool TextNeighbours::overlap(const PageLine& line, const PageLine& other) {
+    return other.place->left < line.place->right && line.place->left < other.place->right;
+}
+
+bool TextNeighbours::has_line_below(const PageLine& line) const {
+    return std::ranges::any_of(lines_.below(line, 2),
+                               [&](const PageLine* other) { return overlap(line, *other); });
 }
 
 std::vector<Spot> TextNeighbours::next_columns(Spot spot) {
-    const Line* line = line_of(spot);
-    const auto is_below = [&](const Line& other) { return is_right_below(*line, other); };
-    if (!line || std::ranges::any_of(lines_, is_below)) return {};
+    const PageLine* line = line_of(spot);
+    if (!line || has_line_below(*line)) return {};
     if (!tops_) {
+        std::vector<bool> are_below(lines_.all().size());
+        for (const PageLine& above : lines_.all())
+            for (const PageLine* other : lines_.below(above, 2))
+                if (overlap(above, *other)) are_below[lines_.index_of(*other)] = true;
         tops_.emplace();
-        std::ranges::copy_if(lines_, std::back_inserter(*tops_), [&](const Line& top) {
-            return std::ranges::none_of(
-                lines_, [&](const Line& other) { return is_right_below(other, top); });
-        });
+        for (const PageLine& top : lines_.all())
+            if (!are_below[lines_.index_of(top)]) tops_->push_back(&top);
     }
     std::vector<Spot> next;
-    for (const Line& top : *tops_)
-        if (top.way == line->way && is_like(top.place.size, line->place.size) &&
-            top.place.left > line->place.right && top.place.baseline > line->place.baseline)
-            next.push_back(top.begin);
+    for (const PageLine* top : *tops_)
+        if (lines_.run_alike(*line, *top) && are_alike(*line, *top) &&
+            top->place->left > line->place->right && top->place->baseline > line->place->baseline)
+            next.push_back(begin_of(*top));
     return next;
 }
 
@@ -157,7 +148,10 @@ std::optional<Spot> TextNeighbours::character_below(Spot spot) const {
         return box->x + box->width / 2 - other.x - other.width / 2;
     };
     for (const Spot line : lines_below(spot)) {
-        for (Spot below = line; below.sign < line_of(line)->end; ++below.sign) {
+        const std::uint32_t end = line_of(line) ? line_of(line)->end : 0;
+        const std::vector<std::uint32_t>& sources = texts_[line.block].sources;
+        for (Spot below = line; below.sign < sources.size() && sources[below.sign] < end;
+             ++below.sign) {
             const NormRect* place = box_of(below);
             if (place && std::abs(way_left(*place)) < std::max(box->width, place->width) / 2)
                 return below;

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "page_lines.h"
 #include "pdf/text/search/matching.h"
 #include "spelling.h"
 
@@ -46,27 +47,22 @@ class TextNeighbours {
     bool are_evenly_apart(Spot letter, Spot next) const;
 
   private:
-    struct Line {
-        Spot begin;
-        std::size_t end = 0;
-        pdf::LinePlace place;
-        std::pair<int, bool> way;  // in which the text runs
-    };
-
     const NormRect* box_of(Spot spot) const;
     // From this letter of a line to the next one that is not drawn in one piece with it, forwards
     // or backwards; none when there is none.
     std::optional<float> gap_beside(Spot spot, int step) const;
-    const Line* line_of(Spot spot) const;
-    static bool is_right_below(const Line& line, const Line& other);
-    void add_lines(std::size_t block);
+    const PageLine* line_of(Spot spot) const;
+    Spot begin_of(const PageLine& line) const;
+    bool are_alike(const PageLine& line, const PageLine& other) const;
+    static bool overlap(const PageLine& line, const PageLine& other);
+    bool has_line_below(const PageLine& line) const;
 
     const pdf::PageTextLayout& layout_;
     const std::vector<Spelling>& texts_;
+    const PageLines lines_;
     std::vector<pdf::CharacterTable> tables_;
-    std::vector<Line> lines_;
-    std::optional<std::vector<Line>> tops_;  // lines with nothing right above them
-    std::vector<Spot> characters_;           // that may stand in columns
+    std::optional<std::vector<const PageLine*>> tops_;  // lines with nothing right above them
+    std::vector<Spot> characters_;                      // that may stand in columns
 };
 
 }  // namespace orvan::redact

@@ -467,6 +467,7 @@ TEST_F(RedactionSearch, FindsWholeWordsAsTheyLook) {
          "Hoffmann",
          {"Hoffmann"}},
         {"of an) Tj 50 0 Td (a", "Ana", {}},
+        {"Mr. Hoff mann said", "Hoffmann", {"Hoff mann"}},
         {"5) Tj 0 -13 Td (7", "57", {}},
     };
     for (const auto& [line, word, texts] : cases) {

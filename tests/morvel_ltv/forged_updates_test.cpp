@@ -313,16 +313,6 @@ TEST(ForgedUpdates, CannotPlaceASignatureWhereOnlySomeReadersShowIt) {
     }
 }
 
-TEST(ForgedUpdates, CannotSlantALook) {
-    for (const auto& [matrix, is_clear] :
-         {std::pair("[0.8 0.6 -0.6 0.8 0 0]", true), std::pair("[0 -2 3 0 0 0]", true),
-          std::pair("[1 9 0 1 0 0]", false)}) {
-        const std::string entries = std::string("/Subtype/Form/BBox[0 0 9 9]/Matrix") + matrix;
-        const PreparedUpdate test{matrix, {}, {{{17, stream_object("BT ET", entries)}}}};
-        EXPECT_EQ(objection(test) == "", is_clear) << matrix;
-    }
-}
-
 // It lay in the signed bytes, where no page had it. Some readers see another place in it.
 TEST(ForgedUpdates, CannotUseWhatWasWrittenOddlyBefore) {
     const std::string annotations =

@@ -140,6 +140,12 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, white, "/F 32")},
              Case{"pressed flat", false,
                   drawing(over_text, white, "", ">>/Matrix[1 0 0 .000001 0 0]/PieceInfo<<")},
+             Case{"turned", true,
+                  drawing(beside_text, name, "", ">>/Matrix[.8 .6 -.6 .8 0 0]/PieceInfo<<")},
+             Case{"slanted", false,
+                  drawing(beside_text, name, "", ">>/Matrix[1 9 0 1 0 0]/PieceInfo<<")},
+             Case{"a place of seven numbers", false,
+                  drawing(beside_text, name, "", ">>/Matrix[1 0 0 1 0 0 9]/PieceInfo<<")},
              Case{"moved very far", false,
                   drawing(over_text, white, "", ">>/Matrix[1 0 0 1 0 2147483648]/PieceInfo<<")},
              Case{"a number that some cut short", false,
@@ -244,17 +250,17 @@ TEST_F(CoveredPages, SignedTextCountsThoughItsLengthIsWrong) {
     EXPECT_TRUE(judge(file).modified_after_signing);
 }
 
-// On free paper nobody can tell a pen from a line that strikes words out.
-TEST_F(CoveredPages, APenMayCrossWordsWhereTheSignerSawAFieldForIt) {
+// As handwriting does. People are told with which words it can be read.
+TEST_F(CoveredPages, APenMayCrossWords) {
     const std::string rect = "300 400 400 435";
     const Look pen =
         drawing(rect, "1.2 w 5 12 m 20 45 30 -5 40 20 c 50 40 60 0 70 15 c 90 30 100 5 120 18 c S");
-    for (const bool is_prepared : {true, false}) {
+    for (const std::string word : {"signature", "100"}) {
         morvel::SignedFile file(folder.path());
-        file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (\\(signature\\)) Tj ET")}}});
-        if (is_prepared) file.show(second_field(rect));
+        file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (" + word + ") Tj ET")}}});
         const auto first = judge(file.sign().show(pen).sign("second"));
-        EXPECT_EQ(first.modified_after_signing, !is_prepared) << first.summary;
+        EXPECT_EQ(first.modified_after_signing, word == "100") << first.summary;
+        EXPECT_EQ(first.later_additions.empty(), word == "100");
     }
 }
 
@@ -431,22 +437,28 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
     }
 }
 
-TEST_F(CoveredPages, OnlyFramesMayTouchLetters) {
+// Ink that is no text can be an amount in a scan.
+TEST_F(CoveredPages, OnlyWordsMayBeTouched) {
     struct Case {
         const char* name;
+        bool is_sound;
         std::string print, look;
     };
+    const std::string text = "BT /F1 9 Tf 300 394 Td ",
+                      outlines = "300 392 3 9 re 306 392 3 9 re f";
     for (const Case& test : {
-             Case{"a frame on digits", "300 394 Td (1 March)", "0 0 100 35 re S"},
-             Case{"a frame through the letters", "300 397 Td (Buyer)", "0 0 100 35 re S"},
-             Case{"a short line", "300 394 Td (Ina)", "0 0 m 5 0 l S"},
-             Case{"a ground that hides their tops", "300 394.5 Td (Time)", white},
+             Case{"a frame on a word", true, text + "(Buyer) Tj ET", "0 0 100 35 re S"},
+             Case{"a frame on digits", false, text + "(1 March) Tj ET", "0 0 100 35 re S"},
+             Case{"a frame on outlines", true, outlines, "0 0 100 35 re S"},
+             Case{"a short line on outlines", false, outlines, "0 0 m 5 0 l S"},
+             Case{"a ground that hides the tops of letters", false,
+                  "BT /F1 9 Tf 300 394.5 Td (Time) Tj ET", white},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file(folder.path());
-        file.update({{{4, stream_object("BT /F1 9 Tf " + test.print + " Tj ET")}}}).sign();
+        file.update({{{4, stream_object(test.print)}}}).sign();
         const auto first = judge(file.show(drawing("300 400 400 435", test.look)).sign("second"));
-        EXPECT_TRUE(first.modified_after_signing) << first.summary;
+        EXPECT_EQ(first.modified_after_signing, !test.is_sound) << first.summary;
     }
 }
 

@@ -317,7 +317,8 @@ void AnnotationJudge::note_drawn_pages() {
         DrawnPage drawn_page{index++};
         for (const auto& [position, annotation] : orvan::pdfobj::page_annot_refs(page)) {
             if (comments_.contains(id_of(annotation))) {
-                drawn_page.looks.push_back({id_of(annotation), true});
+                if (!is_unseen_annotation(annotation))
+                    drawn_page.looks.push_back({id_of(annotation), true});
                 revision_.note_comment(drawn_page.page);
                 if (is_drawn_in_many_ways(annotation) || marks_words_elsewhere(annotation)) {
                     revision_.doubt = "only some viewers draw a comment on page " +

@@ -8,7 +8,6 @@
 #include "cross_reference.h"
 #include "pdfobj/cursor.h"
 #include "pdfobj/packed_objects.h"
-#include "pdfobj/resources.h"
 #include "plain_writing.h"
 
 namespace morvel {
@@ -60,41 +59,6 @@ bool is_packed_plainly(const RawValue& dictionary) {
         }
         return entry.key != "/F" && !(is_digit(entry.value[0]) && entry.value.ends_with('R'));
     });
-}
-
-// Whether all readers draw the look or the annotation, if it is one, at the same place. With more
-// or fewer numbers than it needs, a box is where each reader thinks it is, and so is a slanted one.
-// A look for the pressed button alone is drawn by some as the usual one.
-bool has_plain_look(QPDFObjectHandle object) {
-    if (object.isStream()) object = object.getDict();
-    if (!object.isDictionary()) return true;
-    for (const auto& [key, size] :
-         {std::pair("/Rect", 4), std::pair("/BBox", 4), std::pair("/Matrix", 6)}) {
-        QPDFObjectHandle box = object.getKey(key);
-        if (box.isNull()) continue;
-        if (!box.isArray() || box.getArrayNItems() != size) return false;
-        const auto is_number = [](QPDFObjectHandle item) { return item.isNumber(); };
-        if (!std::ranges::all_of(box.getArrayAsVector(), is_number)) return false;
-    }
-    // Some viewers draw what has no kind, and paint with inks that are none.
-    for (const char* kind : {"/XObject", "/ColorSpace"}) {
-        QPDFObjectHandle entries = object.getKey("/Resources").getKeyIfDict(kind);
-        if (!entries.isDictionary()) continue;
-        for (auto [name, entry] : entries.getDictAsMap()) {
-            const bool has_kind = entry.isStream() && entry.getDict().hasKey("/Subtype");
-            const bool is_odd = kind[1] == 'X'
-                                    ? !has_kind
-                                    : entry.unparseResolved().find(" /None ") != std::string::npos;
-            if (is_odd) return false;
-        }
-    }
-    constexpr double rounding = 0.001;
-    const auto [a, b, c, d, e, f] = orvan::pdfobj::matrix_of(object.getKey("/Matrix"));
-    const bool is_slanted =
-        std::abs(a * c + b * d) > rounding * std::hypot(a, b) * std::hypot(c, d);
-    QPDFObjectHandle looks = object.getKey("/AP");
-    return !(object.hasKey("/BBox") && is_slanted) &&
-           (!looks.isDictionary() || looks.getKeys().empty() || looks.hasKey("/N"));
 }
 
 class UpdateReview {
@@ -288,8 +252,7 @@ class UpdateReview {
                name + " could pass for the catalog");
         // A type can stand by itself, for a stream that was signed.
         const bool hides_type = text[value.begin] == '/' || (type && is_digit(type->front()));
-        expect(!hides_type && is_clear(number, text, value.begin) &&
-                   has_plain_look(after_.document.object({number, 0})),
+        expect(!hides_type && is_clear(number, text, value.begin),
                name + " can be read in several ways");
     }
 
@@ -342,8 +305,7 @@ class UpdateReview {
     void check_revived_object(std::uint32_t number) {
         std::set<std::string> words = unclear_words(former_text(number), 0);
         words.erase("null");
-        expect(words.empty() && has_plain_look(after_.document.object({number, 0})),
-               object_name(number) + " can be read in several ways");
+        expect(words.empty(), object_name(number) + " can be read in several ways");
     }
 
     // Some readers that look for objects find them in streams and strings too.

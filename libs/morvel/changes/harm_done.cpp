@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <array>
 #include <cmath>
 #include <map>
@@ -25,6 +27,7 @@ constexpr double behind_digits = 2;                        // "100  a month"
 struct Sign {
     PixelBox box;
     bool is_digit = false;
+    bool is_letter = false;                // of a word
     bool is_upright = false;               // in a line that runs up or down
     std::optional<std::size_t> line = {};  // of the text
     std::size_t text = 0;                  // where it begins in that
@@ -127,7 +130,8 @@ class Assessment {
             for (const auto& [place, code, text] : letters) {
                 const PixelBox box = cut(place);
                 if (box.width() <= 0 || box.height() <= 0) continue;
-                add({box, U'0' <= code && code <= U'9', is_upright, line, text});
+                add({box, U'0' <= code && code <= U'9', u_isalpha(static_cast<UChar32>(code)) != 0,
+                     is_upright, line, text});
                 for (int y = box.top; y <= box.bottom; ++y)
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
             }
@@ -219,12 +223,12 @@ class Assessment {
                                : PixelBox{left - beside, top, right + beside, bottom + below};
     }
 
-    // By somebody for whom there was no place. The frame or the ground of a signature may touch a
-    // word from outside: nobody reads letters with what is so much longer. But a digit could become
-    // another one.
+    // By somebody for whom there was no place. People write over words, which are told then, but
+    // a digit could become another one. So could ink of which nobody knows what it says, unless it
+    // is touched from outside by the frame or the ground of a signature: these are so much longer.
     bool is_altered(const Sign& sign) const {
         const PixelBox place = around(sign, sign.is_digit ? between_digits : between_letters);
-        if (!comes_into(place, MarkColour::Unforeseen)) return false;
+        if (sign.is_letter || !comes_into(place, MarkColour::Unforeseen)) return false;
         const int edge = sign.height() / 4, shortest = 3 * sign.height();
         const auto is_new = [&](int x, int y) {
             return comes_into({x, y, x, y}, MarkColour::Unforeseen);

@@ -10,14 +10,38 @@ const shownName = (report: SignatureReport) => {
   return name ? quoted(name, 30) : text().somebody;
 };
 
-const foreign = [...'АВЕКМНОРСТХаеорсухјѕі'];
-const latin = [...'abekmhopctxaeopcyxjsi'];
+const lettersOf = (foreign: string, latin: string) => {
+  const others = latin.split(' ');
+  return new Map(foreign.split(' ').map((letter, index) => [letter, others[index]!]));
+};
+/** As they look, and as they are read: both can pass for another name. */
+const alphabets = [
+  lettersOf(
+    'а в е к м н о р с т у х ѕ і ј ԁ һ α β ε η ι κ μ ν ο ρ τ υ χ ı',
+    'a b e k m h o p c t y x s i j d h a b e n i k m v o p t u x i',
+  ),
+  lettersOf(
+    'а б в г д ђ đ е ж з и ј к л љ м н њ о п р с т ћ у ф х ц ч џ ш',
+    'a b v g d dj dj e z z i j k l lj m n nj o p r s t c u f h c c dz s',
+  ),
+];
 
-/** The same for names that people take for one: with or without accents, or with foreign letters. */
-const lookOf = (name: string) =>
-  [...name.normalize('NFKD').replace(/\p{M}/gu, '')]
-    .map((letter) => latin[foreign.indexOf(letter)] ?? letter.toLowerCase())
-    .join('');
+/** The same for names that people take for one: with or without accents, in any order. */
+const readingsOf = (name: string) =>
+  alphabets.map((alphabet) =>
+    [...name.toLowerCase().normalize('NFKD').replace(/\p{M}/gu, '')]
+      .map((letter) => alphabet.get(letter) ?? letter)
+      .join('')
+      .split(/[^a-z\d]+/)
+      .sort()
+      .join(' ')
+      .trim(),
+  );
+
+function areAlike(one: string, other: string) {
+  const readings = readingsOf(other);
+  return one === other || readingsOf(one).some((reading) => reading !== '' && readings.includes(reading));
+}
 
 const isBySame = (one: SignatureReport, other: SignatureReport) =>
   one === other || (!!one.signerFingerprint && one.signerFingerprint === other.signerFingerprint);
@@ -25,7 +49,7 @@ const isBySame = (one: SignatureReport, other: SignatureReport) =>
 /** Tells people of one name apart: only the first of them is called by nothing else. */
 export function nameOf(report: SignatureReport, reports: readonly SignatureReport[]) {
   const name = shownName(report);
-  const first = reports.find((other) => lookOf(shownName(other)) === lookOf(name));
+  const first = reports.find((other) => areAlike(shownName(other), name));
   return !first || isBySame(first, report) || !signerOf(report) ? name : text().namesake(name);
 }
 

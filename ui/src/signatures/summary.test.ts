@@ -48,8 +48,12 @@ it('tells two signers of one name apart', () => {
       '“Ana” signed all but what is marked pink on page 1. ' +
       'What “Boris” added was not signed by “Ana” with another certificate either.',
   );
-  const lookalike = signed('Аnа', { signerFingerprint: 'third' }); // with Cyrillic letters
-  expect(summaryOf([signed('Ana'), lookalike])).toContain('and “Аnа” with another certificate.');
+  // With Cyrillic or Greek letters, as others write them, and the other way round.
+  for (const name of ['Аnа Popović', 'Ana Pοpovic', 'Ана Поповић', 'Popović Ana', 'ANA POPOVIC']) {
+    const pair = [signed('Ana Popović'), signed(name, { signerFingerprint: 'third' })];
+    expect(summaryOf(pair)).toContain(`and “${name}” with another certificate.`);
+  }
+  expect(summaryOf([signed('Ана'), signed('Вера')])).toContain('and “Вера”.');
   expect(summaryOf([{ ...ana, laterPlaces: [] }, other, signed('Boris')])).toContain(
     '“Ana” with another certificate signed all but what is marked pink',
   );
