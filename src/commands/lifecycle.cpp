@@ -67,6 +67,11 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     return value_answer(problem);
 }
 
+Answer is_file_replaced(AppState& state, const Arguments& arguments) {
+    return value_answer(
+        is_file_replaced(state, arguments.text("documentId"), arguments.path("path")));
+}
+
 Answer set_pdf_info(AppState&, const Arguments& arguments) {
     const std::string path = arguments.path("path");
     const pdf::PdfInfoUpdate info = arguments.read("meta", read_info_update);

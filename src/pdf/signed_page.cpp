@@ -331,7 +331,8 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             harms.back().harm = Harm::Changed;
         }
         harms.back().places = within_frame(harms.back().places, frame, shown);
-        harms.back().is_pink = is_pink(draw_whole(after_, page.page, *after_.page_size(page.page)));
+        harms.back().is_pink =
+            is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
         if (harms.back().harm == Harm::None) harms.pop_back();
     }
     return harms;

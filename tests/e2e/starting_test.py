@@ -13,6 +13,17 @@ class Starting(WindowCase):
         self.assertEqual(second.returncode, 0, second.stderr)
         self.wait_for_picture(1)
 
+    def test_a_file_that_others_have_replaced_is_shown_as_it_is_now(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        new = self.file.with_name("new.pdf")
+        subprocess.run(["qpdf", "--empty", "--pages", self.file, "1", "--", new], check=True)
+        self.assertGreater(page.count(".page"), 1)
+        new.replace(self.file)
+        self.desktop.run(str(self.file))
+        wait_for("the new file", lambda: page.count(".page") == 1)
+        wait_for("the end of the former tab", lambda: page.count('[data-testid="tab"]') == 1)
+
     def test_remembers_recent_files(self):
         self.open(self.file)
         self.wait_for_picture(1)

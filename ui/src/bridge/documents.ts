@@ -66,6 +66,13 @@ export const saveDocument = command<
   string | null
 >('save_document', 'documentId', 'outputPath', 'meta', 'onlyIfUnchanged', 'drawings');
 
+/** Whether something else stands there now than what this document was read from or saved as. */
+export const isFileReplaced = command<[documentId: string, path: string], boolean>(
+  'is_file_replaced',
+  'documentId',
+  'path',
+);
+
 export const isDocumentDirty = command<[documentId: string], boolean>(
   'is_document_dirty',
   'documentId',

@@ -20,6 +20,7 @@ import {
   withdrawFailure,
 } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
+import { closeDocument } from './closing';
 import { chooseFiles, endsIn, pdfFilter } from './file-dialogs';
 import { text } from './texts';
 
@@ -80,12 +81,17 @@ export async function openFiles(paths: readonly string[]) {
 const openingOf = (path: string) => `opening ${path}`;
 
 async function openFile(path: string) {
-  const open = documents.value.find((document) => document.path.value === path);
-  if (open) return showToRead(open);
+  const former = documents.value.find((document) => document.path.value === path);
+  if (former) {
+    showToRead(former);
+    if (!(await commands.isFileReplaced(former.id, path))) return;
+    if (former.isUnsaved.value) return notify(text().changedTitle(former.name));
+  }
   if (openings.value.some((opening) => opening.path === path)) return;
-  const order = nextOrder();
   try {
-    await openWithPassword({ path }, order);
+    const document = await openWithPassword({ path }, former?.order ?? nextOrder());
+    // It gives way to what the file holds now, but not before that could be opened.
+    if (document && former && (await closeDocument(former))) showToRead(document);
   } catch (failure) {
     if (isFailure(failure, 'Cancelled')) return;
     forgetFile(path);

@@ -68,10 +68,7 @@ function bars(places: readonly Place[]) {
 
 let count = 0;
 
-/**
- * A frame around what is new, with a light line and a dark one, so that it is seen on any paper. Paper
- * that shows the colour of marks itself loses all its colours.
- */
+/** A frame around what is new, with a light line and a dark one, so that it is seen on any paper. */
 function marks(places: readonly Place[]) {
   if (places.length === 0) return [];
   const percent = (share: number) => `${share * 100}%`;
@@ -95,7 +92,5 @@ function marks(places: readonly Place[]) {
       svgElement('rect', { x: percent(x), y: percent(y), width: percent(width), height: percent(height) }),
     ),
   );
-  const veil = window.document.createElement('div');
-  veil.className = 'without-colours';
-  return places.some(({ isPagePink }) => isPagePink) ? [veil, svg] : [svg];
+  return [svg];
 }

@@ -40,6 +40,13 @@ it('says where later additions are also when a slow page leaves the verdict open
   );
 });
 
+it('tells marks from a paper that is pink itself', () => {
+  const ana = signed('Ana', { laterPlaces: [{ ...on(0, 'Boris'), isPagePink: true }] });
+  expect(summaryOf([ana, signed('Boris')])).toContain(
+    'There is other pink on page 1: what is marked stands beside the bars at the edge of the paper.',
+  );
+});
+
 it('tells two signers of one name apart', () => {
   const ana = signed('Ana', { laterPlaces: [on(0, 'false')] });
   const other = signed('Ana', { signerFingerprint: 'other', laterPlaces: [on(0, 'Boris')] });

@@ -86,10 +86,14 @@ const laterComments = (signers: readonly SignatureReport[]) =>
 function laterMarks(signers: readonly SignatureReport[]) {
   const [first, ...others] = unawareSigners(signers);
   if (!first) return undefined;
-  const isMarked = text().isMarked(nameOf(first, signers), laterPages(first));
-  if (others.length === 0) return isMarked;
-  const names = others.map((signer) => nameOf(signer, signers));
-  return `${isMarked} ${text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names))}`;
+  const sentences = [text().isMarked(nameOf(first, signers), laterPages(first))];
+  if (others.length > 0) {
+    const names = others.map((signer) => nameOf(signer, signers));
+    sentences.push(text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names)));
+  }
+  const pinkPages = first.laterPlaces.filter(({ isPagePink }) => isPagePink).map(({ page }) => page);
+  if (pinkPages.length > 0) sentences.push(text().isPink(pageNumbers(pinkPages)));
+  return sentences.join(' ');
 }
 
 const laterPages = (unaware: SignatureReport | undefined) =>

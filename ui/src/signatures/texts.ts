@@ -52,6 +52,8 @@ export const text = texts(
       `${signer} signed all but what is marked pink on page ${few(pages)}.`,
     norSigned: (added: string, names: string) =>
       `What ${added} added was not signed by ${names} either.`,
+    isPink: (pages: readonly string[]) =>
+      `There is other pink on page ${few(pages)}: what is marked stands beside the bars at the edge of the paper.`,
     laterIsMarked: (pages: readonly string[]) => `What came later is marked pink on page ${few(pages)}.`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
@@ -185,6 +187,8 @@ export const text = texts(
       `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
     norSigned: (added: string, names: string) =>
       `Potpis ${names} ne važi ni za ono što je dodato uz potpis ${added}.`,
+    isPink: (pages: readonly string[]) =>
+      `Ima i drugog ružičastog (strana ${malo(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
     laterIsMarked: (pages: readonly string[]) =>
       `Ono što je dodato kasnije označeno je ružičasto: strana ${malo(pages)}.`,
     otherwiseUnchanged: 'Ostalo nije menjano.',

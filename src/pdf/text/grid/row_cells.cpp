@@ -23,6 +23,9 @@ namespace orvan::pdf {
 
 namespace {
 
+// In type sizes: wider ones lead to another column.
+constexpr double most_stretched = 3;
+
 // In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank that is
 // drawn with room before it, and then where that one begins.
 bool is_drawn(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {
@@ -36,12 +39,11 @@ bool is_drawn(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap,
 // it isn't. Figures may as well stand in a table.
 double stretched_blank(const std::vector<Word>& words, const std::vector<double>& blanks,
                        double size) {
-    constexpr double widest = 3;  // type sizes
     if (blanks.empty() || blanks.size() + 1 < words.size() ||
         std::ranges::any_of(words, &Word::is_figure))
         return 0;
     const auto [least, most] = std::ranges::minmax(blanks);
-    return most < std::min(1.5 * least, widest * size) ? most : 0;
+    return most < std::min(1.5 * least, most_stretched * size) ? most : 0;
 }
 
 std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
@@ -54,7 +56,8 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
     for (const DrawnCharacter& character : text.characters) {
         const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
-            if (character.code == U' ') widest_blank = std::max(widest_blank, room.width());
+            if (character.code == U' ' && room.width() < most_stretched * size)
+                widest_blank = std::max(widest_blank, room.width());
             blank = &character;
             continue;
         }

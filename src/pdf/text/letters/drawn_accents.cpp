@@ -1,9 +1,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <array>
 #include <optional>
-#include <utility>
+#include <string_view>
 
 #include "base/text_order.h"
 #include "drawn_texts.h"
@@ -16,23 +15,11 @@ namespace {
 
 // The sign that goes with a letter, for one that stands alone. 0 for any other character.
 char32_t accent_of(char32_t c) {
-    constexpr std::array<std::pair<char32_t, char32_t>, 15> accents{{{U'`', 0x300},
-                                                                     {U'´', 0x301},
-                                                                     {U'^', 0x302},
-                                                                     {U'ˆ', 0x302},
-                                                                     {U'~', 0x303},
-                                                                     {U'˜', 0x303},
-                                                                     {U'¯', 0x304},
-                                                                     {U'˘', 0x306},
-                                                                     {U'˙', 0x307},
-                                                                     {U'¨', 0x308},
-                                                                     {U'°', 0x30A},
-                                                                     {U'˚', 0x30A},
-                                                                     {U'˝', 0x30B},
-                                                                     {U'ˇ', 0x30C},
-                                                                     {U'¸', 0x327}}};
-    const auto found = std::ranges::find(accents, c, &std::pair<char32_t, char32_t>::first);
-    return found == accents.end() ? 0 : found->second;
+    constexpr std::u32string_view alone = U"`´^ˆ~˜¯˘˙¨°˚˝ˇ¸";
+    constexpr std::u32string_view signs =
+        U"\u0300\u0301\u0302\u0302\u0303\u0303\u0304\u0306\u0307\u0308\u030A\u030A\u030B\u030C\u0327";
+    const std::size_t accent = alone.find(c);
+    return accent == alone.npos ? 0 : signs[accent];
 }
 
 // The letter without a dot is only there to carry another sign.

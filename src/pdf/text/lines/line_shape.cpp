@@ -39,8 +39,6 @@ double first_word_width(const std::vector<PlacedText>& texts) {
             if (is_white_space(c)) return width;
             width += letter;
         }
-        const bool ends_with_blank = words.data() + words.size() < own.data() + own.size();
-        if (width > 0 && ends_with_blank) return width;
     }
     return width;
 }

@@ -64,8 +64,6 @@ class Reading {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         const bool is_heading = above.is_bold && !here.first_look.bold;
-        // And where letters cannot, all lines around it.
-        if (here.begins_caseless) edge = std::ranges::max(lines_, {}, &LineShape::right).right;
         return above.flows_into(here, edge) && above.is_unfinished(here) &&
                !above.ends_with_comma && !is_heading;
     }
@@ -133,7 +131,6 @@ class Reading {
     // Whether it begins and ends where the lines beside it do. Two alone may do so by chance.
     bool is_stretched(std::size_t line) const {
         const LineShape& own = lines_[line];
-        if (own.is_typewritten || own.content != LineContent::Words) return false;
         const auto is_alike = [&](std::size_t other) {
             return std::abs(lines_[other].left - own.left) < same_place &&
                    std::abs(lines_[other].right - own.right) < edge_slack * own.size;

@@ -122,18 +122,9 @@ void keep_common_begins(std::vector<LinePlace>& lines) {
 
 }  // namespace
 
-TextAnchor anchor_of_lines(const PageSetting& page, const Paragraph& paragraph,
-                           const TextColumn* column) {
+TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column) {
     if (paragraph.lines.size() < 2 || paragraph.lines.front().shape.begins_item)
         return TextAnchor::Left;
-    // A date and a name may be equally long, if no other lines begin where they do.
-    const bool may_be_chance = paragraph.lines.size() == 2 && !paragraph.lines[0].is_cell &&
-                               (!column || column->lines.line_count <= 2 ||
-                                paragraph.lines[0].shape.left > column->left + column->lines.size);
-    if (may_be_chance && std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
-            return stands_by_far_margin(page, line);
-        }))
-        return TextAnchor::Right;
     std::vector<LineShape> lines;
     for (const TextLine& line : paragraph.lines)
         lines.push_back(line.shape);

@@ -41,16 +41,26 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
 }
 
 // Running text has its column for itself. What takes less than half of it and has others beside it
-// is of a table, also where that has neither lines nor numbers.
-bool shares_column(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
+// is of a table, also where that has neither lines nor numbers, and so is a long line with short
+// ones on both sides.
+bool stands_in_row(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
     const TextColumn own = extent_of(paragraph);
-    if (!column || own.right - own.left > 0.5 * (column->right - column->left)) return false;
-    return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
+    const bool is_narrow = column && own.right - own.left <= 0.5 * (column->right - column->left);
+    const LineShape& first = paragraph.lines.front().shape;
+    bool has_before = false, has_behind = false;
+    for (const Paragraph& other : page.paragraphs) {
         const TextColumn beside = extent_of(other);
-        return beside.bottom < own.top && beside.top > own.bottom &&
-               (beside.left >= own.right || beside.right <= own.left) &&
-               beside.left > column->left - same_place && beside.right < column->right + same_place;
-    });
+        const bool is_before = beside.right <= own.left, is_behind = beside.left >= own.right;
+        if (!is_before && !is_behind) continue;
+        if (is_narrow && beside.bottom < own.top && beside.top > own.bottom &&
+            beside.left > column->left - same_place && beside.right < column->right + same_place)
+            return true;
+        const LineShape& line = other.lines.front().shape;
+        if (line.is_long() || !are_on_one_line(line.baseline, first.baseline, first.size)) continue;
+        has_before |= is_before;
+        has_behind |= is_behind;
+    }
+    return first.is_long() && has_before && has_behind;
 }
 
 TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_like_text) {
@@ -112,13 +122,13 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     }
     place.cell = paragraph.lines.front().cell;
     const TextColumn* column = page.columns.around(paragraph);
-    place.anchor = anchor_of_lines(page, paragraph, column);
+    place.anchor = anchor_of_lines(paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
     const bool is_like_text = is_like_running_text(page, paragraph);
     place.kind = kind_of(paragraph, place, is_like_text);
     if (holds_sentences(place.kind) &&
-        shares_column(page, paragraph, page.columns.around(paragraph)))
+        stands_in_row(page, paragraph, page.columns.around(paragraph)))
         place.kind = TextKind::Cell;
     // A heading has its column for itself where nothing stands before the edge of that, and keeps
     // to it.
@@ -154,7 +164,7 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     std::size_t count = 0;
     std::vector<Rect> extents;
     for (const Paragraph& paragraph : page.paragraphs) {
-        const bool is_in_cell = places[extents.size()].cell.has_value();
+        const bool is_in_cell = places[extents.size()].kind == TextKind::Cell;
         const Rect& extent = extents.emplace_back(paragraph.band());
         if (is_in_cell || !paragraph.is_running || extent.width() < 0.4 * page.around.paper.width())
             continue;
