@@ -96,7 +96,7 @@ class PatternSearch {
             const std::size_t begin = pass.sources[match.begin];
             const std::size_t end = pass.sources[match.end - 1] + 1;
             // All else was found where the lines end with blanks.
-            if (line_ends == LineEnds::Kept || goes_over(U"\n\v", begin, end))
+            if (line_ends == LineEnds::Kept || goes_over(U"\n\v\f", begin, end))
                 found_.emplace(begin, end);
         }
     }
@@ -149,7 +149,10 @@ class PatternSearch {
     }
 
     bool is_broken_at(std::size_t source, char32_t gap) const {
-        if (gap != U'\n' && gap != text_gap) return false;
+        // An address that ends in a hyphen goes on in whatever stands below.
+        const bool is_unfinished = pattern_ == PatternId::EmailAddresses && gap == text_end &&
+                                   source > 0 && pdf::is_hyphen(reading_.codes[source - 1]);
+        if (gap != U'\n' && gap != text_gap && !is_unfinished) return false;
         if (pattern_ == PatternId::EmailAddresses) return breaks_address(page_, reading_, source);
         return gap == U'\n' || pattern_ != PatternId::SocialSecurityNumbers;
     }
