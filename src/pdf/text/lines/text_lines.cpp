@@ -60,7 +60,8 @@ std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts
         texts, {}, [](const PlacedText& text) { return std::pair(text.line, text.bounds.left); });
     std::map<std::tuple<double, double, double>, std::vector<TextLine>> cells;
     std::size_t last = 0;
-    for (PlacedText& text : texts) {
+    for (PlacedText* next : order) {
+        PlacedText& text = *next;
         const Rect cell = text.cell.value_or(Rect());
         std::vector<TextLine>& lines = cells[{cell.left, cell.right, cell.bottom}];
         if (lines.empty() || text.line != last)
