@@ -56,8 +56,11 @@ bool read_right_to_left(const std::vector<PlacedText>& texts) {
 }
 
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts) {
+    std::vector<PlacedText*> order;
+    for (PlacedText& text : texts)
+        order.push_back(&text);
     std::ranges::stable_sort(
-        texts, {}, [](const PlacedText& text) { return std::pair(text.line, text.bounds.left); });
+        order, {}, [](const PlacedText* text) { return std::pair(text->line, text->bounds.left); });
     std::map<std::tuple<double, double, double>, std::vector<TextLine>> cells;
     std::size_t last = 0;
     for (PlacedText* next : order) {
