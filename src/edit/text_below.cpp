@@ -4,9 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
-#include <map>
 #include <numeric>
-#include <unordered_set>
 
 #include "base/app_error.h"
 #include "pdf/text/grid/column_rows.h"
@@ -57,16 +55,12 @@ class Column {
                                                  : column_.shifts(old_end_, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
         if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, old_end_ - new_end_);
-        std::map<int, Edges> reaches;  // by depth
-        for (std::size_t row = 0; row < column_.rows.size(); ++row) {
-            const auto [reach, is_new] = reaches.try_emplace(column_.rows[row].depth);
-            if (is_new) reach->second = reach_of(reach->first);
-            steps_.push_back({end_above(row), shifts[row], reach->second});
-        }
+        for (std::size_t row = 0; row < column_.rows.size(); ++row)
+            steps_.push_back({end_above(row), shifts[row], column_.rows[row].reach});
         // What is drawn around the last text grows as well.
         if (column_.own + 1 == column_.rows.size())
             steps_.push_back({end_of_row(), is_footer() ? 0 : growth_of_row(),
-                              own_->place.cell ? reaches.begin()->second : own_step().reach});
+                              own_->place.cell ? steps_.front().reach : own_step().reach});
     }
 
     void move(TakenRoom& taken) {
@@ -212,49 +206,6 @@ class Column {
             steps_, [](const Step& step) { return std::abs(step.shift) >= least_shift; });
     }
 
-    // Drawings belong to the texts that they are nearest to. Where a column would reach over others
-    // beside it, it does so only up to these.
-    Edges reach_of(int depth) const {
-        std::unordered_set<std::size_t> members;
-        Edges texts = block_.edges();
-        Edges columns = texts;
-        double top = -unlimited, bottom = unlimited;
-        for (const pdf::ColumnRow& row : column_.rows) {
-            if (row.depth < depth) continue;
-            top = std::max(top, row.top);
-            bottom = std::min(bottom, row.bottom);
-            for (const pdf::ColumnPiece& piece : row.pieces) {
-                const pdf::TextPlace& place = blocks_[piece.block].place;
-                members.insert(piece.block);
-                texts = united(texts, pdf::edges_of(piece.lines(blocks_)));
-                columns =
-                    united(columns, {(place.cell ? place.cell->left : place.column_left) - edge,
-                                     (place.cell ? place.cell->right : place.column_right) + edge});
-            }
-        }
-        constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
-        Edges reach{-unlimited, unlimited};
-        for (std::size_t i = 0; i < blocks_.size(); ++i) {
-            const std::vector<pdf::LinePlace>& lines = blocks_[i].place.lines;
-            const bool is_beside = lines.front().baseline > bottom && lines.back().baseline < top;
-            if (members.contains(i) || !is_beside) continue;
-            const Edges other = pdf::edges_of(lines);
-            if (other.left >= texts.right) {
-                const double own = std::min(columns.right, other.left);
-                reach.right = std::min(reach.right, own + part * (other.left - own));
-            }
-            if (other.right <= texts.left) {
-                const double own = std::max(columns.left, other.right);
-                reach.left = std::max(reach.left, own + part * (other.right - own));
-            }
-        }
-        return reach;
-    }
-
-    static Edges united(const Edges& a, const Edges& b) {
-        return {std::min(a.left, b.left), std::max(a.right, b.right)};
-    }
-
     void check_room_above() const {
         const double gap = end_of_text() - column_.rows[0].top - steps_[0].shift;
         if (steps_[0].shift > least_shift && gap < 2 * block_.size) throw AppError(no_room_left);
@@ -382,7 +333,7 @@ class Column {
         const auto [left, right] = block_.edges();
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
-        const bool is_of_row = own_->place.cell || own_->place.kind == pdf::TextKind::Cell;
+        const bool is_of_row = own_->place.cell || own_->place.in_table;
         return (is_around || is_side || is_of_row) && place.top > old_end_ &&
                place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());

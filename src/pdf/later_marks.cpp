@@ -363,10 +363,12 @@ class MarkPage {
   public:
     explicit MarkPage(const pdfobj::Document& document) : document_(document) {}
 
-    void add(QPDFObjectHandle annotation, morvel::MarkColour colour) {
+    void add(const LaterMark& mark) {
+        auto [annotation, colour, other_place] = mark;
+        hatch(other_place, colour);
         QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
         if (looks.getKeyIfDict("/N").isNull()) {
-            hatch(annotation, colour);
+            hatch(pdfobj::room_without_appearance(annotation), colour);
             if (is_filled(annotation)) fill(annotation.getKey("/Rect"), colour);
         }
         for (auto [key, look] : looks.getDictAsMap()) {
@@ -400,8 +402,7 @@ class MarkPage {
     }
 
     // Something will be seen there, but not what and where.
-    void hatch(QPDFObjectHandle annotation, morvel::MarkColour colour) {
-        const auto room = pdfobj::room_without_appearance(annotation);
+    void hatch(const std::optional<Rect>& room, morvel::MarkColour colour) {
         if (!room) return;
         set_colour(colour);
         const double middle = (room->left + room->right) / 2;
@@ -463,7 +464,7 @@ bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
                      std::span<const LaterMark> marks) {
     MarkPage marked(document);
     for (const LaterMark& mark : marks)
-        marked.add(mark.annotation, mark.colour);
+        marked.add(mark);
     marked.put_on(page);
     return marked.is_clear();
 }

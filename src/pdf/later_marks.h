@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/geometry.h"
 #include "morvel/changes/page_pictures.h"
 
 namespace orvan::pdf {
@@ -7,6 +8,7 @@ namespace orvan::pdf {
 struct LaterMark {
     QPDFObjectHandle annotation;
     morvel::MarkColour colour;
+    std::optional<Rect> other_place = {};  // in which some viewers show it
 };
 
 // Leaves nothing on the page but what these annotations may paint. False when nobody can tell

@@ -11,6 +11,7 @@
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
+#include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/page_order.h"
 
 namespace orvan::pdf {
@@ -54,10 +55,12 @@ std::vector<Rect> notes_without_look(const pdfobj::Document& document, std::size
 }
 
 // Viewers turn the page below some notes, which then lie elsewhere around their upper left corner.
-Rect place_of(QPDFObjectHandle annotation, const Rect& rect) {
+Rect place_of(QPDFObjectHandle annotation, const Rect& rect, QPDFObjectHandle page) {
     constexpr long long no_rotation = 0x10;
     QPDFObjectHandle flags = annotation.getKey("/F");
-    if (!flags.isInteger() || !(flags.getIntValue() & no_rotation)) return rect;
+    const bool keeps_upright = annotation.getKey("/Subtype").isNameAndEquals("/Text") ||
+                               (flags.isInteger() && (flags.getIntValue() & no_rotation));
+    if (!keeps_upright || pdfobj::displayed_media_frame(page).quarter_turns == 0) return rect;
     const double side = std::max(rect.width(), rect.height());
     return {rect.left - side, rect.top - side, rect.left + side, rect.top + side};
 }
@@ -104,13 +107,15 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
         QPDFObjectHandle annotation = document.object(look.annotation);
         const auto rect = pdfobj::read_rect(annotation.getKeyIfDict("/Rect"));
         if (!rect) continue;
+        const Rect place = place_of(annotation, rect->normalised(), sheet);
         marks.push_back({annotation, colour_of(look, annotation)});
+        if (place != rect->normalised()) marks.back().other_place = place;
         QPDFObjectHandle former = signed_state.object(look.annotation);
         drop_signed_looks(annotation, former);
         const bool is_replaced = former.isDictionary() &&
                                  (morvel::has_value(former) || morvel::shown_look(former).isNull());
         marked.places.push_back(
-            {place_of(annotation, rect->normalised()), marks.back().colour,
+            {place, marks.back().colour,
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
     marked.is_clear = show_only_marks(document, sheet, marks);

@@ -1,5 +1,7 @@
 #include "page_kind.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "base/app_error.h"
@@ -53,16 +55,25 @@ bool is_unreadable(const TextPage& text, int index) {
            FPDFText_HasUnicodeMapError(text.get(), index) == 1;
 }
 
+// Whether some letters in a row can't be read, or one between others.
 bool has_unreadable_words(const Page& page) {
     constexpr int shortest_word = 3;
     const TextPage text(FPDFText_LoadPage(page.get()));
     int in_a_row = 0;
+    bool is_in_word = false;  // what was read last
     for (int i = 0; i < FPDFText_CountChars(text.get()); ++i) {
         const unsigned code = FPDFText_GetUnicode(text.get(), i);
         const bool is_blank = code == ' ' || code == '\r' || code == '\n' || code == '\t';
+        if (is_blank) is_in_word = false;
         if (is_blank || FPDFText_IsGenerated(text.get(), i) != 0) continue;
-        in_a_row = is_unreadable(text, i) ? in_a_row + 1 : 0;
-        if (in_a_row == shortest_word) return true;
+        if (is_unreadable(text, i)) {
+            if (++in_a_row == shortest_word) return true;
+            continue;
+        }
+        const bool is_letter = u_isalpha(static_cast<UChar32>(code)) != 0;
+        if (is_letter && is_in_word && in_a_row > 0) return true;
+        is_in_word = is_letter;
+        in_a_row = 0;
     }
     return false;
 }

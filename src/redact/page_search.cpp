@@ -41,6 +41,18 @@ bool cuts(const FoundPhrase& phrase, const FoundPhrase& other) {
     return std::ranges::any_of(phrase, meets) && !covers(phrase, other);
 }
 
+// Recognition in Croatian or Serbian doesn't know the sign: "anaQfirma.hr", "ana &firma.hr".
+void mend_at_signs(std::string& text) {
+    static const Expression misread(
+        R"((?<=[\p{L}\d])(?:Q&|Q| ?[@&©®]|\([oO] ?)(?=[\p{L}\d\-]+(?:\.[\p{L}\d\-]+)*\.[a-z]{2,}))");
+    for (PatternMatch sign = misread.find(text, 0); sign.end > 0;
+         sign = misread.find(text, sign.end)) {
+        std::fill(text.begin() + static_cast<std::ptrdiff_t>(sign.begin),
+                  text.begin() + static_cast<std::ptrdiff_t>(sign.end), '_');
+        text[sign.end - 1] = '@';
+    }
+}
+
 // Kinds of personal data in what is read on.
 class PatternSearch {
   public:
@@ -75,7 +87,8 @@ class PatternSearch {
     };
 
     void look(LineEnds line_ends, SoftHyphens soft_hyphens) {
-        const PassText pass = text_of(line_ends, soft_hyphens);
+        PassText pass = text_of(line_ends, soft_hyphens);
+        if (pattern_ == PatternId::EmailAddresses && is_scanned()) mend_at_signs(pass.text);
         const auto headings = [&](std::size_t place) {
             return headings_of(page_, page_[reading_.sources[pass.sources[place]].block]);
         };
@@ -86,6 +99,10 @@ class PatternSearch {
             if (line_ends == LineEnds::Kept || goes_over(U"\n\v", begin, end))
                 found_.emplace(begin, end);
         }
+    }
+
+    bool is_scanned() const {
+        return !reading_.sources.empty() && page_[reading_.sources.front().block].over_image;
     }
 
     bool goes_over(std::u32string_view joints, std::size_t begin, std::size_t end) const {

@@ -343,6 +343,12 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEndsOfScans) {
     }
 }
 
+// Recognition doesn't know each sign in each language.
+TEST_F(RedactionSearch, AddressesInScans) {
+    open_scan("60 700 Td (write to ana.kosQfirma.hr or call) Tj");
+    EXPECT_EQ(found_pattern("emailAddresses"), Texts{"ana.kosQfirma.hr"});
+}
+
 // In lines that are stretched to the edges of their column, in short ones below each other, and not
 // over the columns of a table.
 TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
@@ -721,6 +727,7 @@ TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
         {"BT /F1 9 Tf (seen) Tj ET", "searchable"},
         {"BT /F1 9 Tf (a list) Tj /Odd 9 Tf (a) Tj ET", "searchable"},
         {"BT /F1 9 Tf (a word) Tj /Odd 9 Tf (abba) Tj ET", "imageOnly"},
+        {"BT /F1 9 Tf (Ljubi) Tj /Odd 9 Tf (a) Tj /F1 9 Tf (ic) Tj ET", "imageOnly"},
         {"600 0 0 800 0 0 cm /Im Do", "imageOnly"},
         {"BT 3 Tr /F1 9 Tf (read) Tj ET 600 0 0 800 0 0 cm /Im Do", "invisibleOcrOnly"},
         {"BT /F1 2 Tf (1) Tj 3 Tr /F1 9 Tf (read) Tj ET 600 0 0 800 0 0 cm /Im Do",

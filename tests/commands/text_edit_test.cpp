@@ -524,6 +524,89 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, ACellThatReachesOverRowsGrowsWithTheLastOfThem) {
+    const auto edited = [&](const std::string& first_word, const char* text) {
+        open(
+            "40 280 m 240 280 l S 40 260 m 140 260 l S 40 240 m 240 240 l S 40 240 m 40 280 l S "
+            "140 240 m 140 280 l S 240 240 m 240 280 l S BT /F1 12 Tf 45 265 Td (one) Tj 0 -20 Td "
+            "(two) Tj 100 19 Td (wide) Tj 0 -14 Td (cell) Tj -100 -50 Td (below) Tj ET");
+        for (const json& block : blocks()) {
+            if (block["runs"][0]["text"] != first_word) continue;
+            const json edit = {{"blockId", block["id"]},
+                               {"objectIds", block["objectIds"]},
+                               {"newRuns", {{{"text", text}}}}};
+            program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+        }
+        return places();
+    };
+    const std::string before = edited("none", "");
+    const auto is_where_it_was = [&](const std::string& words, const std::string& word) {
+        const std::size_t at = before.find(word + "@");
+        return words.find(before.substr(at, before.find(' ', at) - at + 1)) != words.npos;
+    };
+    const std::string above = edited("one", "one\nmore");
+    EXPECT_TRUE(is_where_it_was(above, "cell")) << above;
+    EXPECT_FALSE(is_where_it_was(above, "two")) << above;
+    EXPECT_FALSE(is_where_it_was(above, "below")) << above;
+    const std::string beside = edited("wide", "wide\ncell\nmore");
+    EXPECT_TRUE(is_where_it_was(beside, "two")) << beside;
+    EXPECT_FALSE(is_where_it_was(beside, "below")) << beside;
+}
+
+// Their lines are near to each other by chance.
+TEST_F(TextEdits, AColumnOfShortLinesLeavesTheTextBesideItWhole) {
+    struct Line {
+        double y;
+        int size;
+        const char* text;
+    };
+    const Line side[] = {{258.3, 13, "Contact"},
+                         {161.3, 10, "Drones"},
+                         {243.3, 10, "Hill Road 9"},
+                         {228.8, 10, "5019 Bergen"},
+                         {214.3, 10, "ingrid@mail.example"},
+                         {190.8, 13, "Skills"},
+                         {175.8, 10, "Surveying"},
+                         {146.8, 10, "Norwegian"},
+                         {123.2, 13, "Hobbies"},
+                         {108.2, 10, "Climbing"}};
+    const Line text[] = {{258, 16, "Ingrid Solheim"},
+                         {241, 10, "Land surveyor"},
+                         {217.5, 13, "Experience"},
+                         {202.4, 10, "2020 to today"},
+                         {187.9, 10, "Surveys for roads and harbours on the long west"},
+                         {176.2, 10, "coast, with a crew of four."},
+                         {161.6, 10, "2016 to 2020"},
+                         {147.1, 10, "Kept the register of plots of the town and drew"},
+                         {135.5, 10, "new boundaries with their owners."},
+                         {111.9, 13, "Education"},
+                         {96.8, 10, "2011 to 2016"}};
+    std::string content = "BT ";
+    const auto add = [&](int x, const Line& line) {
+        content += "/F1 " + std::to_string(line.size) + " Tf 1 0 0 1 " + std::to_string(x) + " " +
+                   std::to_string(line.y) + " Tm (" + line.text + ") Tj ";
+    };
+    for (const Line& line : side)
+        add(300, line);
+    for (const Line& line : text)
+        add(30, line);
+    open(content + "ET");
+    const auto text_beside = [&] {
+        const std::string words = places();
+        return words.substr(words.find("Ingrid@"), words.find("Contact@") - words.find("Ingrid@"));
+    };
+    const std::string before = text_beside();
+    const json all = blocks();
+    const json& drones = *std::ranges::find_if(
+        all, [](const json& block) { return block["runs"][0]["text"] == "Drones"; });
+    const json edit = {{"blockId", drones["id"]},
+                       {"objectIds", drones["objectIds"]},
+                       {"newRuns", {{{"text", "Drones\nand boats"}}}}};
+    program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    EXPECT_NE(places().find("boats@"), std::string::npos);
+    EXPECT_EQ(text_beside(), before);
+}
+
 TEST_F(TextEdits, ATableThatGrowsLeavesTheOtherColumnOfThePage) {
     open(
         "40 280 m 180 280 l S 40 260 m 180 260 l S 40 240 m 180 240 l S 40 220 m 180 220 l S "

@@ -546,6 +546,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         const char* name;
         std::string annotation;
         std::vector<std::string> lines = {};
+        std::string pages = {};  // what they inherit
     };
     const std::string field = "/Subtype/Widget/FT/Tx/T(Note)/F 4/DA(/F1 18 Tf 0 g)/V";
     for (const Case& test : {
@@ -558,6 +559,10 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
                   {"Pay 100 euros"}},
              Case{"a note that other viewers draw elsewhere",
                   "/Subtype/FreeText/DA(/F1 9 Tf)/Contents(Agreed)/Rect[300 20 364 45]"},
+             Case{"a note that some viewers do not turn with its page",
+                  "/Subtype/Text/Contents(more)/Rect[60 600 200 612]",
+                  {"Pay 100 euros", "until March"},
+                  "/Rotate 90"},
              Case{"words close behind",
                   "/Subtype/FreeText/Contents(more)/Rect[207 690 267 720]",
                   {"Pay 100 euros"}},
@@ -566,6 +571,7 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         morvel::SignedFile file(folder.path());
         file.update({{{4, stream_object("BT /F1 18 Tf 72 700 Td (Pay    100 euros) Tj "
                                         "0 -40 Td (until March) Tj ET")},
+                      {2, "<</Type/Pages/Kids[3 0 R]/Count 1" + test.pages + ">>"},
                       {50, "<<" + field.substr(0, field.size() - 2) + "/Rect[60 600 400 625]>>"}}});
         file.sign();
         const std::size_t length = file.bytes()->size();

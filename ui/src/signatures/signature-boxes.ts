@@ -77,7 +77,7 @@ function marks(places: readonly Place[]) {
   svg.innerHTML = `
     <defs>
       <g id="${pieces}"></g>
-      <mask id="${pieces}-around" maskUnits="userSpaceOnUse" width="100%" height="100%">
+      <mask id="${pieces}-around" maskUnits="userSpaceOnUse" x="0" y="0" width="100%" height="100%">
         <use href="#${pieces}" class="around"/>
         <use href="#${pieces}" class="within"/>
       </mask>

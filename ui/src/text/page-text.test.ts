@@ -177,6 +177,15 @@ describe('the text of a page', () => {
       cell(0, 2, { text: '(in May)', x: 0.4, y: 0.13 }),
       cell(0, 3, { text: '0.84', x: 0.8, y: 0.1 }),
     ],
+    [
+      'begins a row behind a cell that reaches over two',
+      'Beta 40\t4.0\tNeeds a socket\nBeta 60\t4.2',
+      cell(0, 0, { text: 'Beta 40', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: '4.0', x: 0.3, y: 0.1 }),
+      cell([0, 1], 2, { text: 'Needs a socket', x: 0.5, y: 0.115 }),
+      cell(1, 0, { text: 'Beta 60', x: 0.1, y: 0.13 }),
+      cell(1, 1, { text: '4.2', x: 0.3, y: 0.13 }),
+    ],
   ])('%s when copied', (_what, copied, ...blocks) => {
     const text = pageOf(...blocks);
     expect(text.copy({ start: 0, end: Infinity })).toBe(copied);

@@ -2,7 +2,7 @@ import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
-import { areBeside, areInOneCell, columnsBefore, nextCell, stepsBetween } from './table-cells';
+import { areBeside, areInOneCell, columnsBefore, isNextInRow, nextCell, stepsBetween } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -252,7 +252,7 @@ export class PageText {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
       const isOfRow = areInOneCell(one, next) && parts.some(({ paragraph }) => areBeside(paragraph, one));
-      return isOfRow || areBeside(one, next);
+      return isOfRow || isNextInRow(one, next);
     };
     const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
     return parts

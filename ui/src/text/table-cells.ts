@@ -9,6 +9,10 @@ export function areBeside({ block: one }: Paragraph, { block: other }: Paragraph
   return a !== null && b !== null && spansMeet(a.rows, b.rows) && !spansMeet(a.columns, b.columns);
 }
 
+/** Behind a cell that reaches over several rows, the next of them may begin. */
+export const isNextInRow = (one: Paragraph, next: Paragraph) =>
+  areBeside(one, next) && next.block.inTable!.columns[0] > one.block.inTable!.columns[0];
+
 /** A cell may hold several texts. */
 export function areInOneCell({ block: one }: Paragraph, { block: other }: Paragraph) {
   const [a, b] = [one.inTable, other.inTable];

@@ -20,11 +20,13 @@ bool is_fixed(const TextBlock& block) {
 class RowsOfColumn {
   public:
     RowsOfColumn(const PageTextLayout& layout, const ColumnPiece& own)
-        : right_to_left_(layout[own.block].right_to_left) {
+        : layout_(layout), right_to_left_(layout[own.block].right_to_left) {
         const TextPlace& place = layout[own.block].place;
-        PagePieces pieces;
+        PagePieces pieces, marks;
         for (std::size_t i = 0; i < layout.size(); ++i) {
             const TextPlace& other = layout[i].place;
+            if (other.kind == TextKind::Mark && other.direction == place.direction)
+                marks.push_back(piece_of(other.lines, layout[i].right_to_left, {}, i));
             const bool is_in_column = place.kind == TextKind::Footer
                                           ? other.kind == TextKind::Footer
                                           : i == own.block || !is_fixed(layout[i]);
@@ -40,6 +42,7 @@ class RowsOfColumn {
             }
         }
         own_cell_ = pieces[own_].cell;
+        reach_ = reach_beside(pieces, marks);
         find_tables(pieces);
         add_rows(pieces, 0);
     }
@@ -70,8 +73,42 @@ class RowsOfColumn {
         }
         if (cut.along == PageCut::Along::Rows) return;
         add_row(beside, depth);
+        const Edges outer = std::exchange(reach_, reach_beside(*own, beside));
         add_rows(*own, depth + 1);
+        reach_ = outer;
         hold(beside);
+    }
+
+    // Where a column would reach over others beside it, it does so only up to these.
+    Edges reach_beside(const PagePieces& own, const PagePieces& others) const {
+        const Rect texts = around(own);
+        Edges columns{texts.left, texts.right};
+        for (const PagePiece& piece : own) {
+            const TextBlock& block = layout_[all_[piece.index].block];
+            const TextPlace& place = block.place;
+            const Edges column =
+                place.cell
+                    ? Edges{place.cell->left, place.cell->right}
+                    : Edges{place.column_left, place.column_right}.turned(block.right_to_left);
+            columns = {std::min(columns.left, column.left - 1),
+                       std::max(columns.right, column.right + 1)};
+        }
+        constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
+        Edges reach = reach_;
+        for (const auto& [other, size, lines, index, cell, table] : others) {
+            // What is drawn below the last lines of a row belongs to all of it.
+            const bool is_beside = other.bottom < texts.top && other.top - size / 2 > texts.bottom;
+            if (!is_beside) continue;
+            if (other.left >= texts.right) {
+                const double end = std::min(columns.right, other.left);
+                reach.right = std::min(reach.right, end + part * (other.left - end));
+            }
+            if (other.right <= texts.left) {
+                const double end = std::max(columns.left, other.right);
+                reach.left = std::max(reach.left, end + part * (other.right - end));
+            }
+        }
+        return reach;
     }
 
     // A cell may reach over several rows. These stand beside it, and only what is below it follows.
@@ -106,8 +143,8 @@ class RowsOfColumn {
     // What stands in a cell that reaches over further rows ends with those.
     void hold(const PagePieces& beside) {
         for (const PagePiece& piece : beside) {
-            const bool goes_on = own_cell_ && piece.cell &&
-                                 piece.cell->bottom < own_cell_->bottom - thickest_rule;
+            const bool goes_on =
+                own_cell_ && piece.cell && piece.cell->bottom < own_cell_->bottom - thickest_rule;
             if (goes_on) continue;
             held_at_ = std::min(held_at_.value_or(unlimited), piece.bounds.bottom);
         }
@@ -116,6 +153,7 @@ class RowsOfColumn {
     void add_row(const PagePieces& pieces, int depth) {
         ColumnRow& row = found_.rows.emplace_back();
         row.depth = depth;
+        row.reach = reach_.turned(right_to_left_);
         row.held_at = std::exchange(held_at_, std::nullopt);
         row.top = -unlimited;
         for (const PagePiece& piece : pieces) {
@@ -125,8 +163,10 @@ class RowsOfColumn {
         row.bottom = around(pieces).bottom;
     }
 
+    const PageTextLayout& layout_;
     const bool right_to_left_;
-    std::vector<ColumnPiece> all_;  // by the indexes of the page's pieces
+    Edges reach_{-unlimited, unlimited};  // of the present column
+    std::vector<ColumnPiece> all_;        // by the indexes of the page's pieces
     std::size_t own_ = 0;
     std::optional<Rect> own_cell_;
     ColumnRows found_;

@@ -39,6 +39,8 @@ struct ColumnRow {
     // Columns stand in rows of wider columns: those have lower numbers. A row with another column
     // beside the block comes before the rows of the block's own one.
     int depth = 0;
+    // Drawings belong to the texts that they are nearest to: up to here to this column.
+    Edges reach{};
 };
 
 struct ColumnRows {

@@ -301,8 +301,8 @@ std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_le
         waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
-    const bool are_rows = count > 0 && rows.size() > 1 &&
-                          ((waits && count >= fewest) || stand_in_rows(pieces));
+    const bool are_rows =
+        count > 0 && rows.size() > 1 && ((waits && count >= fewest) || stand_in_rows(pieces));
     return are_rows ? rows : std::vector<PagePieces>();
 }
 
