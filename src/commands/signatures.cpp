@@ -18,10 +18,8 @@ namespace orvan::commands {
 namespace {
 
 sign::SignedFile read_signed_file(AppState& state, const std::string& document_id) {
-    // The file that a document was opened from may be gone since: a new one's is, once it is saved.
-    const std::string path = document_path(state, document_id);
-    sign::SignedFile file{std::filesystem::exists(path) ? share(read_file(path))
-                                                        : opened_file(state, document_id)};
+    // What is shown is judged: others may have put another file in its place.
+    sign::SignedFile file{opened_file(state, document_id)};
     file.comparer = pdf::signed_pages_comparer(state.engine);
     // Whoever opened the document has given the password already.
     if (pdfobj::is_encrypted(file.bytes)) {

@@ -162,7 +162,11 @@ TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
     sign(request(open(text_pdf({"Contract"})), certificate));
     const std::string again = program.open(signed_path);
     sign(request(again, certificate));  // over the open document itself
-    const json reports = program.json("validate_signatures", {{"documentId", again}})["signatures"];
+    const auto reports_of = [&](const std::string& document) -> json {
+        return program.json("validate_signatures", {{"documentId", document}})["signatures"];
+    };
+    EXPECT_EQ(reports_of(again).size(), 1U);  // which is still shown as it was
+    const json reports = reports_of(program.open(signed_path));
     ASSERT_EQ(reports.size(), 2U);
     for (const json& report : reports) {
         EXPECT_EQ(report["documentIntact"], true);

@@ -56,11 +56,15 @@ bool read_right_to_left(const std::vector<PlacedText>& texts) {
 }
 
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts) {
+    std::vector<PlacedText*> order;
+    for (PlacedText& text : texts)
+        order.push_back(&text);
     std::ranges::stable_sort(
-        texts, {}, [](const PlacedText& text) { return std::pair(text.line, text.bounds.left); });
+        order, {}, [](const PlacedText* text) { return std::pair(text->line, text->bounds.left); });
     std::map<std::tuple<double, double, double>, std::vector<TextLine>> cells;
     std::size_t last = 0;
-    for (PlacedText& text : texts) {
+    for (PlacedText* next : order) {
+        PlacedText& text = *next;
         const Rect cell = text.cell.value_or(Rect());
         std::vector<TextLine>& lines = cells[{cell.left, cell.right, cell.bottom}];
         if (lines.empty() || text.line != last)
