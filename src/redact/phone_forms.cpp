@@ -83,6 +83,7 @@ bool needs_name(std::string_view number) {
     static const Expression known(
         R"(\A(?:(?!800 )[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums, coordinates
         R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                                   // "176 98.560"
+        R"(([01]\d|2[0-4])\.[0-5]\d ?- ?(?2)\.[0-5]\d|)"                     // hours
         R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"                  // "2024-00117"
         R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                        // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
@@ -95,7 +96,8 @@ bool has_usual_length(std::string_view phone) {
     const std::size_t count = count_digits(phone);
     if (phone.starts_with("00")) return count >= 12 && count <= 15;
     const bool is_from_abroad = phone.find('+') != phone.npos;
-    return is_from_abroad ? count >= 10 && count <= 13 : count >= 9 && count <= 12;
+    const std::size_t most = phone.find('-') == phone.npos ? 12 : 13;  // with an extension
+    return is_from_abroad ? count >= 10 && count <= 13 : count >= 9 && count <= most;
 }
 
 bool is_dialled(std::string_view number) {

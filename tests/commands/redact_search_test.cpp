@@ -173,6 +173,7 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "Capital 10 000 000 EUR",
           "Broj polise 0012345678",
           "EIN 12-3456789",
+          "open 13.30-17.30",
           "Steuer-Identifikationsnummer: 86 095 742 719",
           "Charge 0815 4711",
           "TAJ: 123 456 788",
