@@ -8,7 +8,7 @@ namespace {
 const std::string full_months =
     "(?:"
     "january|february|march|april|may|june|july|august|september|october|november|december|"
-    "januar|februar|janner|marz|mai|juni|juli|oktober|dezember|"
+    "januar|februar|janner|feber|marz|mai|juni|juli|oktober|dezember|"
     "januari|februari|maart|mei|augustus|"
     "janvier|fevrier|mars|avril|juin|juillet|aout|septembre|octobre|novembre|decembre|"
     "gennaio|febbraio|marzo|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|dicembre|"
@@ -67,12 +67,13 @@ std::string date_expression() {
     // "09/2015 - 02/2019": one alone can number anything.
     const std::string month_of_year = R"((?:0?[1-9]|1[0-2])[/.](?:19|20)\d\d)";
     const std::string two_months =
-        month_of_year + " ?(?:-|(?:bis|to|au|al|do|до) ) ?" + month_of_year;
+        month_of_year + R"(\.? ?(?:-|(?:bis|to|au|al|do|до) ) ?(?:)" + month_of_year +
+        R"(|(?:danas|данас|danes|heute|today|present|now|oggi)\b))";
     const std::string with_year =
         full_months + R"( \d{1,2} ?(?:-|and|to|&) ?\d{1,2}, )" + year + "|" + month +
-        R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d\d(?:\d\d)?(?!\d)|)" +
+        R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d\d(?:\d\d)?(?!:?\d)|)" +
         first_day + day + R"((?: day)?(?: of| de)?[\s.\-/]*)" + month_of_date +
-        R"((?:\.?,?(?: del?)?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{4}|['’]?[4-9]\d|['’]?[0-3]\d(?!\.? )" +
+        R"((?:\.?,?(?: del?)?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{4}|['’]?[4-9]\d|['’]?[0-3]\d(?!:\d|\.? )" +
         month + R"(\b))(?!\d))";
     // Hungarian
     const std::string year_before = R"((?:19|20)\d\d\.? )" + month +

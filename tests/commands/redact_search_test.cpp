@@ -235,7 +235,9 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
           "15-og marta 2024",
           "March 12-15, 2024",
           "12 / 03 / 2024",
-          "12/2023 bis 03/2024"},
+          "12/2023 bis 03/2024",
+          "24. Feber 1946",
+          "09/2019. - danas"},
          {"1. 2. 3.", "5 i 2024", "192.168.1.20", "tacka 12. stav 2. red 15", "10.20.30.40",
           "Section 5 may apply", "12 avg 5", "clause 12 may be", "12.10. Haftung", "3.1. und 3.2.",
           "Sl. glasnik 12/2024", "for $12.05."}},
@@ -252,6 +254,8 @@ TEST_F(RedactionSearch, PatternsAsPeopleWriteThem) {
         for (std::size_t i = 0; i < others.size(); ++i)
             EXPECT_EQ(taken[i], Texts{}) << others[i];
     }
+    open({"Delivery 12 March, 08:00-12:00"});
+    EXPECT_EQ(found_pattern("dates"), Texts{"12 March"});
     open({"Ana Kos 011 3248 555 064 123 4567 12.05.2024"});
     EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"011 3248 555", "064 123 4567"}));
     open({"1-800-555-0199 1-212-555-0187 or 212-555-0187"});
