@@ -96,10 +96,8 @@ QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, const Op
 void check_state(QPDFObjectHandle state) {
     for (const char* key : {"/Font", "/LW", "/ML"})
         if (state.hasKey(key)) throw Unclear();
-    if (state.getKeyIfDict("/SMask").getKeyIfDict("/TR").isStream() ||
-        state.getKeyIfDict("/SMask").getKeyIfDict("/TR").isDictionary()) {
-        throw Unclear();
-    }
+    QPDFObjectHandle transfer = state.getKeyIfDict("/SMask").getKeyIfDict("/TR");
+    if (transfer.isStream() || transfer.isDictionary()) throw Unclear();
 }
 
 // Some viewers paint with inks that are none.

@@ -35,9 +35,6 @@ constexpr double most_pixels = 24e6;
 // Some programs round the size of a page when they sign it.
 constexpr float rounded_away = 0.01F;
 
-// What nobody sees, of 255.
-constexpr int invisible_step = 8;
-
 int side(double units, double scale) {
     return std::max(1, static_cast<int>(std::lround(units * scale)));
 }
@@ -322,6 +319,8 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
         uncrop(after_, page.page);
     }
     const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
+    const bool is_page_pink =
+        !marked.empty() && is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
     for (const auto& [revision, marks] : marked) {
         harms.push_back(judge(page.page, revision, marks));
         // Nobody foresaw what would come into a field of this size.
@@ -331,8 +330,7 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
             harms.back().harm = Harm::Changed;
         }
         harms.back().places = within_frame(harms.back().places, frame, shown);
-        harms.back().is_pink =
-            is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
+        harms.back().is_pink = is_page_pink;
         if (harms.back().harm == Harm::None) harms.pop_back();
     }
     return harms;
@@ -358,15 +356,12 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
             known.push_back(place_of(place.rect, frame, scale));
     }
     if (!differ_elsewhere(old_look, new_look, known)) return false;
-    // PDFium measures the letters of fonts that a file lacks by what it has drawn before. That gets
-    // the same once it has drawn the page some times.
-    constexpr int most_times = 5;
     const auto draw_anew = [&](const ShownFile& file) {
         PdfiumDocument document = PdfiumDocument::load(file.bytes, file.password);
         return draw_whole(document, page.page, *before);
     };
     for (int time = 0;
-         time < most_times && before->width == after->width && before->height == after->height;
+         time < most_drawings && before->width == after->width && before->height == after->height;
          ++time) {
         const Image former = draw_anew(states_.before);
         if (!differ_elsewhere(former, draw_anew(states_.after), known)) return false;

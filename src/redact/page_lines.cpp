@@ -115,13 +115,6 @@ bool PageLines::are_of_one_kind(const PageLine& line, const PageLine& next) {
     return !line.is_in_cell && !next.is_in_cell && line.is_digit_in_box == next.is_digit_in_box;
 }
 
-// Of two texts with lines side by side, each has its own.
-bool PageLines::are_columns(const PageLine& line, const PageLine& next) const {
-    const std::size_t lines = page_[line.block].place.lines.size();
-    const bool are_ends = line.number + 1 == lines && next.number == 0;
-    return lines > 1 && page_[next.block].place.lines.size() > 1 && !are_ends;
-}
-
 void PageLines::join(const PageLine& line, const PageLine& next) {
     if (last_pieces_[index_of(next)]) return;
     next_pieces_[index_of(line)] = &next;

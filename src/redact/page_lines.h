@@ -69,7 +69,6 @@ class PageLines {
         return {page_[line.block].place.direction, page_[line.block].right_to_left};
     }
     void add_lines(std::size_t block, const std::u32string& text);
-    bool are_columns(const PageLine& line, const PageLine& next) const;
     void join(const PageLine& line, const PageLine& next);
     void join_stretched(const PageLine& first);
     bool stand_in_columns(const std::vector<const PageLine*>& pieces) const;

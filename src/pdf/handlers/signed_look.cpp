@@ -47,16 +47,30 @@ void copy_place(const PngCanvas& from, PngCanvas& to, const NormRect& place, con
     }
 }
 
-// Whether somebody can see more on the page itself than this look of it shows.
+void copy_later_places(EngineDocument& document, const SignedLook& look, std::size_t page,
+                       const PngCanvas& from, PngCanvas& to, float scale, const PixelArea& part) {
+    const PageSize size = document.pdfium().page_size(page).value();
+    for (const PagePlace& place : look.later)
+        if (place.page == page) copy_place(from, to, place.rect, size, scale, part);
+}
+
+PdfiumDocument& signed_pages(SignedLook& look) {
+    if (!look.pages) {
+        look.pages = std::make_shared<PdfiumDocument>(
+            PdfiumDocument::load(look.file->bytes, look.file->password));
+    }
+    return *look.pages;
+}
+
+// Whether somebody can see more on the page itself than its signed look shows, with what came later
+// in its places.
 bool hides_something(EngineDocument& document, std::size_t page, float scale) {
-    constexpr int invisible_step = 8;  // of 255
-    // PDFium measures the letters of fonts that a file lacks by what it has drawn before. That gets
-    // the same once it has drawn the page some times.
-    constexpr int most_times = 5;
-    for (int time = 0; time < most_times; ++time) {
-        const PngCanvas shown = draw_shown_page(document, page, scale);
+    SignedLook& look = document.choice<SignedLook>();
+    for (int time = 0; time < most_drawings; ++time) {
+        PngCanvas shown = render_page(signed_pages(look), page, scale);
         const PngCanvas present = render_page(document.pdfium(), page, scale);
         if (shown.width() != present.width() || shown.height() != present.height()) return false;
+        copy_later_places(document, look, page, present, shown, scale, {});
         if (std::ranges::equal(shown.rows(), present.rows(), [](int one, int other) {
                 return std::abs(one - other) <= invisible_step;
             })) {
@@ -108,18 +122,10 @@ PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float sca
     };
     SignedLook& look = document.choice<SignedLook>();
     if (!look.file) return draw(document.pdfium());
-    if (!look.pages) {
-        look.pages = std::make_shared<PdfiumDocument>(
-            PdfiumDocument::load(look.file->bytes, look.file->password));
-    }
-    PngCanvas picture = draw(*look.pages);
-    const auto is_here = [&](const PagePlace& place) { return place.page == index; };
-    if (std::ranges::none_of(look.later, is_here)) return picture;
-    const PngCanvas present = draw(document.pdfium());
-    const PageSize size = document.pdfium().page_size(index).value();
-    for (const PagePlace& place : look.later) {
-        if (is_here(place))
-            copy_place(present, picture, place.rect, size, scale, part.value_or(PixelArea{}));
+    PngCanvas picture = draw(signed_pages(look));
+    if (std::ranges::find(look.later, index, &PagePlace::page) != look.later.end()) {
+        copy_later_places(document, look, index, draw(document.pdfium()), picture, scale,
+                          part.value_or(PixelArea{}));
     }
     return picture;
 }
