@@ -55,6 +55,7 @@ export const text = texts(
     isPink: (pages: readonly string[]) =>
       `There is other pink on page ${few(pages)}: what is marked stands beside the bars at the edge of the paper.`,
     laterIsMarked: (pages: readonly string[]) => `What came later is marked pink on page ${few(pages)}.`,
+    notSigned: (names: string) => `Not signed by ${names}`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -191,6 +192,7 @@ export const text = texts(
       `Ima i drugog ružičastog (strana ${malo(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
     laterIsMarked: (pages: readonly string[]) =>
       `Ono što je dodato kasnije označeno je ružičasto: strana ${malo(pages)}.`,
+    notSigned: (names: string) => `Za ovo ne važi potpis ${names}`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,
