@@ -44,8 +44,8 @@ struct PageCut {
 void find_tables(PagePieces& pieces);
 PageCut cut_page(const PagePieces& pieces, bool right_to_left);
 
-// Columns that begin anew together, behind some white: what stands above them is a part of the page
-// of its own, though each column is read to its end.
+// Where short texts of all columns begin anew together, behind some white, as in the head of an
+// invoice: what stands above them is a part of the page of its own.
 std::vector<PagePieces> cut_into_bands(const PagePieces& columns);
 
 // Parts running text from a table without lines that stands beside it. One part where there is
