@@ -5,7 +5,7 @@
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/shown_layers.h"
 
 namespace orvan::print {
 
@@ -13,56 +13,9 @@ namespace {
 
 using pdfobj::entry_of;
 
-bool is_for_screen(QPDFObjectHandle holder, bool otherwise) {
-    const auto names_screen = [](QPDFObjectHandle intent) {
-        return intent.isNameAndEquals("/View") || intent.isNameAndEquals("/All");
-    };
-    const auto intents = pdfobj::values_under(holder, "/Intent");
-    return intents.empty() ? otherwise : std::ranges::any_of(intents, names_screen);
-}
-
 bool is_layer(QPDFObjectHandle object) {
     return entry_of(object, "/Type").isNameAndEquals("/OCG");
 }
-
-// Which layers the window shows: as PDFium decides it.
-class ShownLayers {
-  public:
-    explicit ShownLayers(const pdfobj::Document& document) {
-        QPDFObjectHandle properties = entry_of(document.catalog(), "/OCProperties");
-        QPDFObjectHandle settings = entry_of(properties, "/D");
-        for (const QPDFObjectHandle& other : pdfobj::values_under(properties, "/Configs")) {
-            if (!is_for_screen(other, false)) continue;
-            settings = other;
-            break;
-        }
-        listed_ = layers_under(properties, "/OCGs");
-        on_ = layers_under(settings, "/ON");
-        off_ = layers_under(settings, "/OFF");
-        begin_hidden_ = entry_of(settings, "/BaseState").isNameAndEquals("/OFF");
-    }
-
-    bool contains(QPDFObjectHandle layer) const {
-        if (!is_for_screen(layer, true)) return true;
-        QPDFObjectHandle use = entry_of(entry_of(layer, "/Usage"), "/View");
-        QPDFObjectHandle own = entry_of(use, "/ViewState");
-        if (!own.isNull()) return !own.isNameAndEquals("/OFF");
-        const pdfobj::ObjectId id = pdfobj::id_of(layer);
-        if (!listed_.contains(id)) return true;
-        return !off_.contains(id) && (!begin_hidden_ || on_.contains(id));
-    }
-
-  private:
-    static pdfobj::ObjectSet layers_under(QPDFObjectHandle holder, const std::string& key) {
-        pdfobj::ObjectSet layers;
-        for (const QPDFObjectHandle& layer : pdfobj::values_under(holder, key))
-            layers.insert(pdfobj::id_of(layer));
-        return layers;
-    }
-
-    pdfobj::ObjectSet listed_, on_, off_;
-    bool begin_hidden_ = false;
-};
 
 // Only what has a number can be listed.
 void give_numbers_to_layers(const pdfobj::Document& document, QPDFObjectHandle holder) {
@@ -85,7 +38,7 @@ void give_numbers_to_layers(const pdfobj::Document& document, QPDFObjectHandle h
 void settle_layers(const pdfobj::Document& document) {
     for (const pdfobj::ObjectId id : document.listed())
         give_numbers_to_layers(document, document.object(id));
-    const ShownLayers shown(document);
+    const pdfobj::ShownLayers shown(document);
     std::vector<QPDFObjectHandle> layers, hidden;
     for (QPDFObjectHandle& object : document.qpdf().getAllObjects()) {
         if (!is_layer(object)) continue;
@@ -119,9 +72,8 @@ void settle_annotations(const pdfobj::Document& document) {
             if (!annotation.isDictionary()) continue;
             QPDFObjectHandle entry = annotation.getKey("/F");
             const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
-            const bool is_shown =
-                (flags & (hidden | not_on_screen)) == 0 &&
-                ((flags & printed) != 0 || !is_to_be_clicked(annotation));
+            const bool is_shown = (flags & (hidden | not_on_screen)) == 0 &&
+                                  ((flags & printed) != 0 || !is_to_be_clicked(annotation));
             annotation.replaceKey(
                 "/F", QPDFObjectHandle::newInteger(is_shown ? flags | printed : hidden));
         }

@@ -218,6 +218,7 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         said_of_forms.push_back(said_.said_of(form.handle, said_around(form.parent)));
     for (const DrawnObject& object : all.objects) {
         if (FPDFPageObj_GetType(object.handle) != FPDF_PAGEOBJ_TEXT) continue;
+        if (all.is_unseen(object)) continue;
         const Matrix to_page = all.to_page(object);
         const std::optional<Matrix> matrix = type_matrix(object.handle, to_page);
         if (!matrix) continue;
