@@ -4,7 +4,9 @@
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
+#include "pdfobj/full_writer.h"
 #include "pdfobj/incremental_update.h"
+#include "pdfobj/structure/settled_layers.h"
 #include "signable.h"
 
 namespace orvan::sign {
@@ -23,6 +25,15 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
+// Viewers draw fields without a look, and choose layers, each in their own way.
+SharedBytes as_shown(const SharedBytes& file) {
+    const SharedBytes drawn = forms::with_drawn_fields(file);
+    const auto document = pdfobj::Document::open(drawn);
+    if (pdfobj::are_layers_settled(document)) return drawn;
+    pdfobj::settle_layers(document);
+    return share(pdfobj::write_document(document));
+}
+
 }  // namespace
 
 SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id) {
@@ -32,10 +43,10 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
         engine.request(pdf::RequestKind::ReadDocument, document_id,
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) return file;
-    // Readers repair a damaged file, and draw fields without a look, each in their own way. What is
-    // signed is what the person sees.
-    if (has_sound_table(file)) return forms::with_drawn_fields(file);
-    return forms::with_drawn_fields(engine.request(
+    // Readers repair a damaged file each in their own way, too. What is signed is what the person
+    // sees.
+    if (has_sound_table(file)) return as_shown(file);
+    return as_shown(engine.request(
         pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
             return document.written_by_pdfium("Could not save the document.");
         }));

@@ -232,6 +232,18 @@ TEST_F(Signing, FieldsThatViewersWouldDrawAreSignedAsTheyLook) {
     EXPECT_NEAR(box.top, 40, 1);  // poppler draws no signatures where it is to draw fields
 }
 
+// This window heeds what a layer says of its use; others ask only whether it is switched on.
+TEST_F(Signing, LayersThatTheWindowHidesAreHiddenToAllOnceSigned) {
+    const std::string id = open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<<>>>>>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Properties<</L 5 0 R>>>>>>",
+         stream_object("10 300 20 20 re f /OC /L BDC 10 10 200 200 re f EMC"),
+         "<</Type/OCG/Name(x)/Usage<</View<</ViewState/OFF>>>>>>"}));
+    ASSERT_EQ(sign(request(id, load("Ana.p12"))).find("error"), std::string::npos);
+    EXPECT_NEAR(drawn_box(signed_path).bottom, 100, 1);
+}
+
 TEST_F(Signing, NoWordsAreCutOffInASmallBox) {
     for (const auto& [width, height] : {std::pair{220, 72}, {130, 44}, {90, 24}, {40, 60}}) {
         const json card = program.json("signature_card", {{"width", width},
