@@ -1389,6 +1389,31 @@ TEST_F(Replacing, ANewLineStandsCloseToItsSentence) {
     }
 }
 
+// Further paragraphs of the column have headings above them.
+TEST_F(TextEdits, ALineTypedBelowAParagraphFollowsIt) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (The new pump at the gate works since Easter and brings) Tj 0 -12 "
+        "Td (forty litres a minute.) Tj /F2 10 Tf 0 -18 Td (Fees) Tj /F1 10 Tf 0 -18 Td (The fee "
+        "for a full plot rises to 68 pounds a year from) Tj 0 -12 Td (October on.) Tj ET");
+    apply({{{"text",
+             "The new pump at the gate works since Easter and brings\nforty litres a "
+             "minute.\nThanks."}}});
+    EXPECT_NE(places().find("Thanks.@50,46 Fees@50,64 "), std::string::npos) << places();
+}
+
+TEST_F(Replacing, ASentenceInTheMiddleOfThePageStaysThere) {
+    open(
+        "BT /F1 12 Tf 50 280 Td (Ceremony in the town hall at two) Tj 0 -20 Td (Coffee) Tj ET BT "
+        "/F1 12 Tf 133.65 200 Td (Taxis wait from midnight.) Tj ET");
+    replace(find("midnight")[0], "midnight or even from one or two in the morning on");
+    const std::string words = places();
+    const auto left_of = [&](const std::string& word) {
+        return std::stoi(words.substr(words.find(word + "@") + word.size() + 1));
+    };
+    EXPECT_LT(left_of("Taxis"), 60) << words;
+    EXPECT_GT(left_of("Taxis"), 30) << words;
+}
+
 // People would see at once which clause was changed if those below it alone moved closer.
 TEST_F(Replacing, AFullPageGivesRoomFromAllItsGaps) {
     std::string content = "BT /F1 8 Tf 200 20 Td (7) Tj ET BT /F1 10 Tf 50 280 Td";

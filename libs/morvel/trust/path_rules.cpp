@@ -68,8 +68,7 @@ bool is_for_machines(const Certificate& certificate) {
     if (!purposes) return false;
     for (int i = 0; i < sk_ASN1_OBJECT_num(purposes.get()); ++i) {
         const int purpose = OBJ_obj2nid(sk_ASN1_OBJECT_value(purposes.get(), i));
-        if (purpose != NID_server_auth && purpose != NID_OCSP_sign && purpose != NID_time_stamp)
-            return false;
+        if (purpose != NID_server_auth && purpose != NID_OCSP_sign) return false;
     }
     return true;
 }
