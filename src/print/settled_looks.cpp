@@ -5,7 +5,7 @@
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/structure/settled_layers.h"
+#include "pdfobj/structure/shown_layers.h"
 
 namespace orvan::print {
 

@@ -6,7 +6,7 @@
 #include "pdf/handlers/saving.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/incremental_update.h"
-#include "pdfobj/structure/settled_layers.h"
+#include "pdfobj/structure/shown_layers.h"
 #include "signable.h"
 
 namespace orvan::sign {
@@ -25,13 +25,12 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
-// Viewers draw fields without a look, and choose layers, each in their own way.
-SharedBytes as_shown(const SharedBytes& file) {
+// Readers draw fields without a look, and show layers that leave it to them, each in their own way.
+// What is signed is what the person sees.
+SharedBytes as_it_looks(const SharedBytes& file) {
     const SharedBytes drawn = forms::with_drawn_fields(file);
     const auto document = pdfobj::Document::open(drawn);
-    if (pdfobj::are_layers_settled(document)) return drawn;
-    pdfobj::settle_layers(document);
-    return share(pdfobj::write_document(document));
+    return pdfobj::settle_layers(document) ? share(pdfobj::write_document(document)) : drawn;
 }
 
 }  // namespace
@@ -43,10 +42,9 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
         engine.request(pdf::RequestKind::ReadDocument, document_id,
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) return file;
-    // Readers repair a damaged file each in their own way, too. What is signed is what the person
-    // sees.
-    if (has_sound_table(file)) return as_shown(file);
-    return as_shown(engine.request(
+    if (has_sound_table(file)) return as_it_looks(file);
+    // Readers repair a damaged file each in their own way, too.
+    return as_it_looks(engine.request(
         pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
             return document.written_by_pdfium("Could not save the document.");
         }));
