@@ -209,19 +209,6 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
-// Who reads the page passes over some nameless letters.
-void drop_unread(std::vector<DrawnLetter>& shown, const std::vector<DrawnLetter>& read) {
-    std::vector<DrawnLetter> letters;
-    for (std::size_t i = 0; i < shown.size(); ++i) {
-        const std::size_t next = letters.size();
-        const bool is_unread =
-            shown[i].character == nameless &&
-            (next >= read.size() || (i + 1 < shown.size() && read[next] == shown[i + 1]));
-        if (!is_unread) letters.push_back(shown[i]);
-    }
-    shown = std::move(letters);
-}
-
 struct DrawnLine {
     std::vector<DrawnCharacter> characters{};  // one for each of the text
     std::vector<std::size_t> places{};         // of them, as they stand from left to right
@@ -238,8 +225,7 @@ bool has_accent(std::u32string_view text, std::size_t letter) {
 DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool right_to_left) {
     DrawnLine line{{}, places_on_page(text.text, right_to_left), right_to_left};
     const std::vector<DrawnLetter> read = letters_of(text.text, line.places);
-    std::vector<DrawnLetter> shown = letters_of(text.letters, font);
-    drop_unread(shown, read);
+    const std::vector<DrawnLetter> shown = letters_of(text.letters, font);
     const bool is_in_other_order = shown != read && have_same_letters(read, shown);
     if (is_in_other_order || shown.size() != read.size() || shown.empty()) return {};
     line.characters.resize(text.text.size());
