@@ -213,7 +213,6 @@ struct DrawnLine {
     std::vector<DrawnCharacter> characters{};  // one for each of the text
     std::vector<std::size_t> places{};         // of them, as they stand from left to right
     bool right_to_left = false;
-    std::u32string nameless{};  // characters that nobody can write in another place
     std::size_t differing = 0;  // letters that the font calls otherwise
 };
 
@@ -240,7 +239,6 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
         const std::size_t own = line.places[read[i].place];
         line.characters[own].is_in_ligature =
             owners[shown[i].place] != own || has_accent(text.text, own - 1);
-        if (shown[i].character == nameless) line.nameless += text.text[own];
         line.differing += shown[i] != read[i] && shown[i].character != nameless;
     }
     std::size_t own = line.places.front();  // the present character
@@ -294,22 +292,6 @@ std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState
 std::vector<std::size_t> find_kept(const ShownText& old, std::u32string_view new_text,
                                    const pdfobj::FontCodes& font) {
     return find_kept(read_line(old, font).characters, old.text, new_text);
-}
-
-bool can_show(const ShownText& old, std::u32string_view new_text, const pdfobj::FontCodes& font,
-              bool changes_font) {
-    const bool has_names = std::ranges::none_of(old.letters, [&](const TextElement& element) {
-        return element.is_letter && font.text(element.code).empty();
-    });
-    if (has_names || !font.is_known()) return true;
-    const DrawnLine line = read_line(old, font);
-    if (line.characters.empty()) return false;
-    const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
-    for (std::size_t i = 0; i < kept.size(); ++i) {
-        const bool is_written = changes_font || kept[i] == is_new;
-        if (is_written && line.nameless.find(new_text[i]) != line.nameless.npos) return false;
-    }
-    return true;
 }
 
 bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
