@@ -109,7 +109,7 @@ void find_blanks(std::vector<WordRow>& rows) {
         for (std::size_t i = 1; i < row.size(); ++i) {
             const double gap = width_of(gap_before(row, i)), size = row[i].size;
             const bool are_figures = row[i - 1].is_figure && row[i].is_figure;
-            const double widest = is_one_of_many(row, i)    ? gap
+            const double widest = gap < most_stretched * size && is_one_of_many(row, i) ? gap
                                   : gap < widest_gap * size ? widest_stretched * size
                                                             : 0;
             blanks.push_back(are_figures ? 0 : std::min(gap, widest));
@@ -253,8 +253,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     // Two words tell less than more of them, which hardly stand apart alike in a table.
     const bool are_few = line.size() < 4 && !is_long_line(width_of(edges), size);
     if (are_few || (line.size() == 2 && own > most_stretched * size) ||
-        widest_within(words, first, last) == unlimited ||
-        2 * std::ranges::count_if(line, &Word::is_figure) >= std::ssize(line))
+        widest_within(words, first, last) == unlimited)
         return false;
     const auto is_like = [&](std::size_t other) {
         const WordRow& beside = rows[other];
@@ -333,7 +332,7 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
                 continue;
             }
             const double widest =
-                std::max(widest_gap * size, before.text == word.text ? 3.5 * word.blank : 0);
+                std::max(widest_gap * size, before.text == word.text ? 1.5 * word.blank : 0);
             const bool is_on_edge = is_on_stripe(rows, row, i);
             const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
             const bool are_parted = word.begins_column || gap < -0.5 * word.size ||
