@@ -276,7 +276,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             white += width_of(gap_before(words, i));
             free += free_of(i);
         }
-        return free < 0.5 * white && free_of(word) < own - same_place;
+        return free < 0.5 * white;
     };
     return (row > 0 && is_like(row - 1)) || (row + 1 < rows.size() && is_like(row + 1));
 }
