@@ -25,6 +25,18 @@ bool lies_on(const Word& other, const Word& word) {
     return !is_beside && word.edges.left < other.edges.right - 0.5 * word.size;
 }
 
+// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
+bool is_dots(const Word& word) {
+    return word.letters.find_first_not_of(U'.') == word.letters.npos && word.letters.size() != 3;
+}
+
+// Some programs draw each letter of a word by itself.
+bool goes_on(const Word& word, const Word& next) {
+    return next.edges.left - word.edges.right < widest_kern * word.size &&
+           are_of_one_size(word.size, next.size) &&
+           (is_dots(next) ? is_dots(word) || !word.letters.ends_with(U'.') : !is_dots(word));
+}
+
 std::vector<WordRow> find_word_rows(std::vector<Word> words) {
     std::vector<TextRoom> rooms;
     for (const Word& word : words) {
@@ -32,17 +44,30 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
                         word.edges.right, word.baseline + height_of_type * word.size};
         rooms.push_back({room, word.size, rooms.size()});
     }
+    const auto is_one_letter = [&](std::size_t place) {
+        return words[place].letters.size() == 1 && !words[place].begins_column &&
+               (place == 0 || words[place - 1].text != words[place].text) &&
+               (place + 1 == words.size() || words[place + 1].text != words[place].text);
+    };
     std::vector<WordRow> rows;
     for (const TextRow& found : find_rows(std::move(rooms))) {
         WordRow& row = rows.emplace_back();
+        bool was_letter = false;
         for (const std::size_t place : found.texts) {
             Word& word = words[place];
-            if (!row.empty() && lies_on(row.back(), word)) {
-                row.back().edges.right = std::max(row.back().edges.right, word.edges.right);
-                row.back().covered.push_back(word.text);
-            } else {
+            const bool is_letter = is_one_letter(place);
+            const bool are_letters = std::exchange(was_letter, is_letter) && is_letter;
+            const bool is_covered = !row.empty() && lies_on(row.back(), word);
+            if (!is_covered && !(are_letters && goes_on(row.back(), word))) {
                 row.push_back(std::move(word));
+                continue;
             }
+            Word& last = row.back();
+            last.edges.right = std::max(last.edges.right, word.edges.right);
+            last.covered.push_back(word.text);
+            if (is_covered) continue;
+            last.letters += word.letters;
+            last.is_figure = content_of(last.letters) == LineContent::Figure;
         }
     }
     return rows;
@@ -122,11 +147,6 @@ void find_blanks(std::vector<WordRow>& rows) {
             row[i].blank = std::max({row[i].least_blank, blanks[i - 1], blanks[i + 1]});
         }
     }
-}
-
-// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
-bool is_dots(const Word& word) {
-    return word.letters.find_first_not_of(U'.') == word.letters.npos && word.letters.size() != 3;
 }
 
 // What a row leaves free of a gap above or below it.
