@@ -13,48 +13,6 @@ namespace {
 
 using pdfobj::entry_of;
 
-bool is_layer(QPDFObjectHandle object) {
-    return entry_of(object, "/Type").isNameAndEquals("/OCG");
-}
-
-// Only what has a number can be listed.
-void give_numbers_to_layers(const pdfobj::Document& document, QPDFObjectHandle holder) {
-    const auto visit = [&](const QPDFObjectHandle& value, const auto& replace) {
-        if (value.isIndirect()) return;
-        if (is_layer(value))
-            replace(document.qpdf().makeIndirectObject(value));
-        else
-            give_numbers_to_layers(document, value);
-    };
-    if (holder.isStream()) holder = holder.getDict();
-    if (holder.isDictionary()) {
-        for (const auto& [key, value] : holder.getDictAsMap())
-            visit(value, [&](const auto& layer) { holder.replaceKey(key, layer); });
-    }
-    for (int i = 0; holder.isArray() && i < holder.getArrayNItems(); ++i)
-        visit(holder.getArrayItem(i), [&](const auto& layer) { holder.setArrayItem(i, layer); });
-}
-
-void settle_layers(const pdfobj::Document& document) {
-    for (const pdfobj::ObjectId id : document.listed())
-        give_numbers_to_layers(document, document.object(id));
-    const pdfobj::ShownLayers shown(document);
-    std::vector<QPDFObjectHandle> layers, hidden;
-    for (QPDFObjectHandle& object : document.qpdf().getAllObjects()) {
-        if (!is_layer(object)) continue;
-        layers.push_back(object);
-        if (!shown.contains(object)) hidden.push_back(object);
-    }
-    for (QPDFObjectHandle& layer : layers) {
-        layer.removeKey("/Usage");
-        layer.removeKey("/Intent");
-    }
-    QPDFObjectHandle properties = QPDFObjectHandle::parse("<</D<</BaseState/ON>>>>");
-    properties.replaceKey("/OCGs", QPDFObjectHandle::newArray(layers));
-    properties.getKey("/D").replaceKey("/OFF", QPDFObjectHandle::newArray(hidden));
-    document.catalog().replaceKey("/OCProperties", properties);
-}
-
 // Buttons, links and the signs of notes are there to be clicked on, and may keep off paper. What
 // people have written is not, though many programs forget to say that it is to be printed.
 bool is_to_be_clicked(QPDFObjectHandle annotation) {
@@ -84,7 +42,7 @@ void settle_annotations(const pdfobj::Document& document) {
 
 SharedBytes with_settled_looks(const SharedBytes& file) {
     const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-    if (as_text(*file).find("/OCG") != std::string_view::npos) settle_layers(document);
+    if (as_text(*file).find("/OCG") != std::string_view::npos) pdfobj::settle_layers(document);
     settle_annotations(document);
     return share(pdfobj::write_document(document));
 }

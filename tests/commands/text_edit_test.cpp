@@ -1645,6 +1645,28 @@ TEST_F(Replacing, LettersWithoutNamesStay) {
     EXPECT_EQ(pages_of(saved()), "a \u0161um from|");
 }
 
+// Browsers draw letter by letter, and don't tell what those are that a language writes otherwise.
+TEST_F(Replacing, LettersThatNobodyCanReadGoWithTheirLine) {
+    const auto write = [&](const char* name, const std::string& words, int width) {
+        const std::string content = "BT /F1 10 Tf 50 250 Td (" + words + ") Tj " +
+                                    std::to_string(width) + " 0 Td (X) Tj 6 0 Td (le) Tj ET";
+        write_file(folder / name,
+                   build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                              "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                              "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
+                              stream_object(content),
+                              stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
+                                            "beginbfchar <58> <0000> endbfchar")}));
+        return folder / name;
+    };
+    id = program.open(write("a.pdf", "A long ta", 54));
+    EXPECT_EQ(blocks()[0]["runs"][1]["text"], "\uFFFD");
+    replace(find("long")[0], "rather long");
+    const auto picture = [](const std::string& path) { return output_of("pdftoppm", {path}); };
+    EXPECT_TRUE(picture(saved()) == picture(write("c.pdf", "A rather long ta", 96)));
+}
+
 TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {
     open("BT /F1 14 Tf 50 250 Td (one nose) Tj 0 -80 Td /F3 14 Tf (nose) Tj ET", "",
          codes_of_several_lengths);

@@ -89,7 +89,7 @@ TEST(VerifyDocument, AStampByAnUnknownServerTellsNothingOfTheCertificate) {
     SignatureTimestamp stamp_of_today({.url = authority.url()});
     SignerConfig config;
     config.timestamp_provider = stamp_of_today.provider();
-    config.signing_time = UtcTime(std::chrono::seconds(0));
+    config.stated_time = UtcTime(std::chrono::seconds(0));
     const orvan::Bytes file = sign_document(
         orvan::share(orvan::text_pdf({"page"})),
         load_pkcs12_signer(orvan::read_file(folder / "signer.p12"), SecretText("secret")), config);

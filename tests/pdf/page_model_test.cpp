@@ -517,6 +517,24 @@ TEST(PageModel, TheColumnsOfACurriculumVitaeMoveAlone) {
     }
 }
 
+// They are read one after the other as well, but line for line.
+TEST(PageModel, NamesStayBesideWhatIsSaidOfEach) {
+    std::vector<Word> words;
+    for (const auto& [y, name, value] : {std::tuple(700.0, "Invoice date", "11 March"),
+                                         {683.0, "Payment", "in advance"},
+                                         {652.0, "Due date", "12 March"},
+                                         {635.0, "Reference", "COMPRA"},
+                                         {618.0, "Agreement", "FROLIVE"}}) {
+        words.push_back({50, y, name});
+        words.push_back({150, y, value});
+    }
+    const PageTextLayout layout = read(words);
+    const ColumnRows column = rows_of_column(layout, rows_in(layout, 0)[0]);
+    ASSERT_GT(column.rows.size(), column.own + 2);
+    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
+        EXPECT_EQ(column.rows[row].pieces.size(), 2U);
+}
+
 // Small letters begin no sentence, but the names beside them say that each stands alone.
 TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
     const PageTextLayout layout = read({{50, 700, "Italian"},

@@ -46,8 +46,8 @@ TEST(Rendering, FontsCannotChangeTheirLettersWithTheirSize) {
     FT_Face face = nullptr;
     ASSERT_EQ(FT_Init_FreeType(&library), 0);
     const ByteView font = fonts::dejavu_sans();
-    ASSERT_EQ(
-        FT_New_Memory_Face(library, font.data(), static_cast<FT_Long>(font.size()), 0, &face), 0);
+    ASSERT_EQ(FT_New_Memory_Face(library, font.data(), static_cast<FT_Long>(font.size()), 0, &face),
+              0);
     FT_Set_Pixel_Sizes(face, 0, 11);
     const auto height = [&](FT_Int32 flags) {
         EXPECT_EQ(FT_Load_Glyph(face, FT_Get_Char_Index(face, 'x'), flags), 0);
@@ -112,6 +112,26 @@ TEST(Rendering, FieldsThatBelongToNoFormAreSeen) {
             const Bytes pixel =
                 pixels_of(render_page(document.pdfium(), 0, 1).view(), {4, 4, 1, 1});
             EXPECT_EQ(pixel, (Bytes{255, 0, 0})) << form_entry << annotation;
+        });
+    }
+}
+
+TEST(Rendering, CommentsWithoutALookAreSeen) {
+    for (const std::string note :
+         {"FreeText/DA(1 0 0 rg /Helv 30 Tf)/Contents(\xFE\xFF\x25\x88\x25\x88)",
+          "FreeText/C[1 0 0]", "Polygon/Vertices[0 0 20 0 20 20 0 20]/IC[1 0 0]",
+          "Line/L[0 10 20 10]/C[1 0 0]", "PolyLine/Vertices[0 10 20 10]/C[1 0 0]"}) {
+        Engine engine;
+        engine_load_document(
+            engine, "a",
+            share(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Annots[4 0 R]>>",
+                             "<</Type/Annot/F 4/Rect[0 0 20 20]/Subtype/" + note + ">>"})),
+            {});
+        engine.request(RequestKind::RenderPage, "a", [&](EngineDocument& document) {
+            const Bytes pixel =
+                pixels_of(render_page(document.pdfium(), 0, 4).view(), {40, 40, 1, 1});
+            EXPECT_EQ(pixel, (Bytes{255, 0, 0})) << note;
         });
     }
 }

@@ -1,6 +1,7 @@
 #include "shown_layers.h"
 
 #include <algorithm>
+#include <array>
 
 #include "dictionary_parts.h"
 
@@ -23,7 +24,74 @@ ObjectSet layers_under(QPDFObjectHandle holder, const std::string& key) {
     return layers;
 }
 
+bool is_layer(QPDFObjectHandle object) {
+    return entry_of(object, "/Type").isNameAndEquals("/OCG");
+}
+
+// Only what has a number can be listed.
+void give_numbers_to_layers(const Document& document, QPDFObjectHandle holder) {
+    const auto visit = [&](const QPDFObjectHandle& value, const auto& replace) {
+        if (value.isIndirect()) return;
+        if (is_layer(value))
+            replace(document.qpdf().makeIndirectObject(value));
+        else
+            give_numbers_to_layers(document, value);
+    };
+    if (holder.isStream()) holder = holder.getDict();
+    if (holder.isDictionary()) {
+        for (const auto& [key, value] : holder.getDictAsMap())
+            visit(value, [&](const auto& layer) { holder.replaceKey(key, layer); });
+    }
+    for (int i = 0; holder.isArray() && i < holder.getArrayNItems(); ++i)
+        visit(holder.getArrayItem(i), [&](const auto& layer) { holder.setArrayItem(i, layer); });
+}
+
+// Whether the layer itself lets viewers decide, by what they do with it or who looks at it.
+bool has_wishes(QPDFObjectHandle layer, bool is_shown) {
+    if (!is_for_screen(layer, true)) return true;
+    QPDFObjectHandle usage = entry_of(layer, "/Usage");
+    for (const std::string use : {"/View", "/Print", "/Export"}) {
+        QPDFObjectHandle state = entry_of(entry_of(usage, use), use + "State");
+        if (!state.isNull() && state.isNameAndEquals("/OFF") == is_shown) return true;
+    }
+    return std::ranges::any_of(std::array{"/Zoom", "/Language", "/User"},
+                               [&](const char* use) { return !entry_of(usage, use).isNull(); });
+}
+
 }  // namespace
+
+bool settle_layers(const Document& document) {
+    for (const ObjectId id : document.listed())
+        give_numbers_to_layers(document, document.object(id));
+    const ShownLayers shown(document);
+    QPDFObjectHandle properties = entry_of(document.catalog(), "/OCProperties");
+    QPDFObjectHandle settings = entry_of(properties, "/D");
+    const ObjectSet listed = layers_under(properties, "/OCGs");
+    const ObjectSet off = layers_under(settings, "/OFF");
+    bool is_settled = !entry_of(settings, "/BaseState").isNameAndEquals("/OFF");
+    std::vector<QPDFObjectHandle> layers, hidden;
+    for (QPDFObjectHandle& object : document.qpdf().getAllObjects()) {
+        if (!is_layer(object)) continue;
+        const bool is_shown = shown.contains(object);
+        layers.push_back(object);
+        if (!is_shown) hidden.push_back(object);
+        is_settled = is_settled && listed.contains(id_of(object)) &&
+                     off.contains(id_of(object)) != is_shown && !has_wishes(object, is_shown);
+    }
+    if (is_settled) return false;
+    for (QPDFObjectHandle& layer : layers) {
+        layer.removeKey("/Usage");
+        layer.removeKey("/Intent");
+    }
+    properties = dictionary_in(document.catalog(), "/OCProperties");
+    properties.removeKey("/Configs");
+    properties.replaceKey("/OCGs", QPDFObjectHandle::newArray(layers));
+    settings = dictionary_in(properties, "/D");
+    for (const char* former : {"/BaseState", "/ON", "/AS", "/Intent"})
+        settings.removeKey(former);
+    settings.replaceKey("/OFF", QPDFObjectHandle::newArray(hidden));
+    return true;
+}
 
 ShownLayers::ShownLayers(const Document& document) {
     QPDFObjectHandle properties = entry_of(document.catalog(), "/OCProperties");

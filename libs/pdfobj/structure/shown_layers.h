@@ -20,4 +20,8 @@ class ShownLayers {
     bool begin_hidden_ = false;
 };
 
+// Viewers differ in what they make of a layer's own wishes: from now on all show the layers that
+// the window shows, on paper as well. False when the document leaves no doubt, and is as it was.
+bool settle_layers(const Document& document);
+
 }  // namespace orvan::pdfobj

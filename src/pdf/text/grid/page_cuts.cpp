@@ -177,6 +177,20 @@ bool follow_each_other(const std::vector<PagePieces>& parts) {
     return true;
 }
 
+// Whether nearly every line has another one beside it, as names have and what is said of each.
+bool are_paired(const PagePieces& pieces) {
+    std::size_t lines = 0, paired = 0;
+    for (const PagePiece& piece : pieces) {
+        lines += piece.lines;
+        paired += std::ranges::any_of(pieces, [&](const PagePiece& other) {
+            return std::abs(first_baseline(piece) - first_baseline(other)) < 1 &&
+                   (other.bounds.left > piece.bounds.right ||
+                    other.bounds.right < piece.bounds.left);
+        });
+    }
+    return 5 * paired > 4 * lines;
+}
+
 // Whether the order in which people read the pieces, once it is known, tells that these are
 // columns.
 bool are_read_by_columns(PagePieces pieces, Parts parts, bool right_to_left) {
@@ -190,7 +204,8 @@ bool are_read_by_columns(PagePieces pieces, Parts parts, bool right_to_left) {
     if (columns.size() == texts.size()) return false;
     if (right_to_left) std::ranges::reverse(columns);
     const std::vector<PagePieces> rows = cut(texts, Along::Rows, Parts::Texts);
-    return follow_each_other(columns) && (rows.size() == 1 || !follow_each_other(rows));
+    return follow_each_other(columns) && (rows.size() == 1 || !follow_each_other(rows)) &&
+           !are_paired(pieces);
 }
 
 // Joins columns next to each other that belong together.

@@ -16,10 +16,11 @@ namespace orvan::pdf {
 
 namespace {
 
-// Fonts that do not say which characters their glyphs are leave bare codes, or worse.
+// Fonts that do not say which characters their glyphs are leave bare codes, or none. Letters they are
+// all the same.
 char32_t readable(unsigned code) {
     const bool is_character = code <= 0x10FFFF && (code >= 0x20 || code == '\t');
-    return is_character || code == 0 ? static_cast<char32_t>(code) : U'\uFFFD';
+    return is_character ? static_cast<char32_t>(code) : U'\uFFFD';
 }
 
 DrawnCharacter read_character(const TextPage& text, int index) {
@@ -263,8 +264,7 @@ void DrawnTexts::add_characters(const TextPage& page) {
         const auto place = places_.find(FPDFText_GetTextObject(page.get(), i));
         if (place == places_.end()) continue;
         DrawnText& text = texts_[place->second];
-        const DrawnCharacter character = read_character(page, i);
-        if (character.code != 0 || text.is_said) text.characters.push_back(character);
+        text.characters.push_back(read_character(page, i));
     }
 }
 

@@ -181,7 +181,6 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     // Some printers reach no further.
     constexpr double least_margin = 14;
     double foot = page.around.paper.bottom + least_margin;
-    double highest_note = -unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const std::vector<TextLine>& lines = page.paragraphs[block].lines;
@@ -189,10 +188,10 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
             places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
         foot = std::max(foot, first.baseline + height_of_type * first.size + size);
-        highest_note = std::max<double>(highest_note, first.baseline);
     }
     double lowest = unlimited;
     double pitch = 0;  // of the lowest lines
+    double text_size = 0;
     for (const TextPlace& place : places) {
         const std::vector<LinePlace>& lines = place.lines;
         if (place.kind == TextKind::Footer || place.kind == TextKind::Mark ||
@@ -200,9 +199,14 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
             continue;
         lowest = lines.back().baseline;
         pitch = lines.size() > 1 ? lines[lines.size() - 2].baseline - lowest : 0;
+        text_size = lines.back().size;
     }
-    // Nearer to it they would be read as one text.
-    foot = std::max(foot, highest_note + 1.5 * pitch);
+    // Nearer to each other they would be read as one text.
+    for (const std::size_t block : footer) {
+        const LinePlace& first = places[block].lines.front();
+        if (are_of_one_size(first.size, text_size))
+            foot = std::max(foot, first.baseline + 1.5 * pitch);
+    }
     // With the line above it, or that of a frame around the rest.
     for (const Rect& rule : page.around.shapes.rules) {
         if (!footer.empty() && rule.width() > 3 * size && rule.top < lowest &&
