@@ -351,8 +351,10 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
                 word.begins_column = gap > 2 * widest_gap * size;
                 continue;
             }
-            const double widest =
-                std::max(widest_gap * size, before.text == word.text ? 1.5 * word.blank : 0);
+            // Three blanks of a typewriter are no column.
+            const double widest = before.text == word.text
+                                      ? std::max(white_of_words * size, 1.5 * word.blank)
+                                      : widest_gap * size;
             const bool is_on_edge = is_on_stripe(rows, row, i);
             const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
             const bool are_parted = word.begins_column || gap < -0.5 * word.size ||
