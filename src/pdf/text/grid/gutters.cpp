@@ -351,10 +351,11 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
                 word.begins_column = gap > 2 * widest_gap * size;
                 continue;
             }
-            // Three blanks of a typewriter are no column.
-            const double widest = before.text == word.text
-                                      ? std::max(white_of_words * size, 1.5 * word.blank)
-                                      : widest_gap * size;
+            // Three blanks of a typewriter are no column, nor is one of a stretched line.
+            const double blanks = std::max(1.5 * word.blank,
+                                           std::min(3.5 * word.blank, white_of_words * size));
+            const double widest =
+                std::max(widest_gap * size, before.text == word.text ? blanks : 0);
             const bool is_on_edge = is_on_stripe(rows, row, i);
             const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
             const bool are_parted = word.begins_column || gap < -0.5 * word.size ||
