@@ -352,8 +352,8 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
                 continue;
             }
             // Three blanks of a typewriter are no column, nor is one of a stretched line.
-            const double blanks = std::max(1.5 * word.blank,
-                                           std::min(3.5 * word.blank, white_of_words * size));
+            const double blanks =
+                std::max(1.5 * word.blank, std::min(3.5 * word.blank, white_of_words * size));
             const double widest =
                 std::max(widest_gap * size, before.text == word.text ? blanks : 0);
             const bool is_on_edge = is_on_stripe(rows, row, i);
