@@ -1667,6 +1667,26 @@ TEST_F(Replacing, LettersThatNobodyCanReadGoWithTheirLine) {
     EXPECT_TRUE(picture(saved()) == picture(write("c.pdf", "A rather long ta", 96)));
 }
 
+// Some programs lead from word to word with the spacing of letters, and to the next column with
+// that of blanks.
+TEST_F(Replacing, NewWordsAreSetAsTheLineLooks) {
+    open(
+        "BT /F1 10 Tf 50 250 Td (Ladder) Tj 2.78 Tc 98 Tw 31.13 0 Td (,8m 12) Tj 0 Tc 0 Tw "
+        "-31.13 -12 Td (Trailer) Tj ET");
+    replace(find("8 m")[0], "8 m long");
+    EXPECT_EQ(places(), "Ladder,@50,52 8@87,52 m@95,52 long@106,52 Trailer@50,64 12@210,52 ");
+}
+
+// Where every letter is drawn alone, the blank may stand before one that goes.
+TEST_F(Replacing, ABlankStaysWithoutTheLetterThatItLedTo) {
+    open(
+        "BT /F1 10 Tf 50 250 Td (N) Tj 7.22 0 Td (o) Tj 5.56 0 Td ( ) Tj 2.78 0 Td (2) Tj 5.56 0 "
+        "Td "
+        "(/) Tj 2.78 0 Td (3) Tj ET");
+    replace(find("2/")[0], "");
+    EXPECT_EQ(places(), "No@50,52 3@66,52 ");
+}
+
 TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {
     open("BT /F1 14 Tf 50 250 Td (one nose) Tj 0 -80 Td /F3 14 Tf (nose) Tj ET", "",
          codes_of_several_lengths);
