@@ -22,8 +22,8 @@ struct PageContentTally {
 // Whether a text object has more than white space.
 bool has_text(FPDF_PAGEOBJECT object, const TextPage& text);
 
-// Whether an object was put onto the page without being a part of it: headers, footers, page numbers
-// and watermarks, also those of other programs that mark them as such.
+// Whether an object was put onto the page without being a part of it: headers, footers, page
+// numbers and watermarks, also those of other programs that mark them as such.
 bool is_stamp(FPDF_PAGEOBJECT object);
 
 // Looks into the page's forms, but not into forms within these.

@@ -119,9 +119,8 @@ void settle_annotations(const pdfobj::Document& document) {
             if (!annotation.isDictionary()) continue;
             QPDFObjectHandle entry = annotation.getKey("/F");
             const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
-            const bool is_shown =
-                (flags & (hidden | not_on_screen)) == 0 &&
-                ((flags & printed) != 0 || !is_to_be_clicked(annotation));
+            const bool is_shown = (flags & (hidden | not_on_screen)) == 0 &&
+                                  ((flags & printed) != 0 || !is_to_be_clicked(annotation));
             annotation.replaceKey(
                 "/F", QPDFObjectHandle::newInteger(is_shown ? flags | printed : hidden));
         }

@@ -46,8 +46,8 @@ TEST(Rendering, FontsCannotChangeTheirLettersWithTheirSize) {
     FT_Face face = nullptr;
     ASSERT_EQ(FT_Init_FreeType(&library), 0);
     const ByteView font = fonts::dejavu_sans();
-    ASSERT_EQ(
-        FT_New_Memory_Face(library, font.data(), static_cast<FT_Long>(font.size()), 0, &face), 0);
+    ASSERT_EQ(FT_New_Memory_Face(library, font.data(), static_cast<FT_Long>(font.size()), 0, &face),
+              0);
     FT_Set_Pixel_Sizes(face, 0, 11);
     const auto height = [&](FT_Int32 flags) {
         EXPECT_EQ(FT_Load_Glyph(face, FT_Get_Char_Index(face, 'x'), flags), 0);
