@@ -314,6 +314,18 @@ std::vector<CommentThread> list_markup(pdf::EngineDocument& document) {
     return list_markup(objects, commented_pages(document, objects));
 }
 
+std::vector<CommentThread> list_signed_markup(const pdf::EngineDocument& document,
+                                              std::uint64_t length) {
+    pdfobj::Document::Options options{.length = length, .is_only_read = true};
+    if (document.protection()) options.password = document.protection()->key();
+    try {
+        const auto objects = pdfobj::Document::open(document.file(), options);
+        return list_markup(objects, find_commented_pages(objects));
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(read_failure);
+    }
+}
+
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation) {
     check_words(mutation);  // before a large document is read

@@ -56,6 +56,9 @@ void apply_comment_mutation(const pdfobj::Document& document, const CommentMutat
 // after the change. Engine thread only.
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document);
 std::vector<CommentThread> list_markup(pdf::EngineDocument& document);
+// As its file has it when it ends after `length` bytes, which somebody has signed.
+std::vector<CommentThread> list_signed_markup(const pdf::EngineDocument& document,
+                                              std::uint64_t length);
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation);
 

@@ -4,8 +4,6 @@
 #include <optional>
 
 #include "pdfobj/appearances/free_text.h"
-#include "pdfobj/content_stream.h"
-#include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/page_frame.h"
@@ -20,52 +18,6 @@ namespace {
 
 float number_or(QPDFObjectHandle object, float otherwise) {
     return static_cast<float>(pdfobj::number_of(object).value_or(otherwise));
-}
-
-std::optional<DrawnColor> color_from(const std::vector<float>& parts) {
-    switch (parts.size()) {
-        case 1:
-            return DrawnColor{parts[0], parts[0], parts[0]};
-        case 3:
-            return DrawnColor{parts[0], parts[1], parts[2]};
-        case 4: {
-            const auto mixed = [&](float ink) { return (1 - ink) * (1 - parts[3]); };
-            return DrawnColor{mixed(parts[0]), mixed(parts[1]), mixed(parts[2])};
-        }
-        default:
-            return std::nullopt;
-    }
-}
-
-struct Look {
-    pdfobj::FreeTextStyle text;
-    DrawnColor line{};
-};
-
-// What the default appearance says: "/Helv 12 Tf 1 0 0 rg".
-Look read_look(QPDFObjectHandle annotation) {
-    Look look;
-    look.text.opacity = std::clamp(number_or(annotation.getKey("/CA"), 1), 0.0f, 1.0f);
-    QPDFObjectHandle appearance = annotation.getKey("/DA");
-    if (!appearance.isString()) return look;
-    std::optional<DrawnColor> line;
-    const std::string content = appearance.getStringValue();
-    pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
-        std::vector<float> numbers;
-        for (const std::string_view operand : operation.operands)
-            numbers.push_back(static_cast<float>(pdfobj::number_operand(operand)));
-        const std::string_view name = operation.name;
-        if (name == "Tf" && numbers.size() == 2 && numbers[1] > 0) {
-            look.text.size = std::clamp(numbers[1], 1.0f, 1000.0f);
-        } else if (name == "rg" || name == "g" || name == "k") {
-            look.text.color = color_from(numbers).value_or(look.text.color);
-        } else if (name == "RG" || name == "G" || name == "K") {
-            line = color_from(numbers);
-        }
-        return true;
-    });
-    look.line = line.value_or(look.text.color);
-    return look;
 }
 
 std::vector<float> numbers_in(QPDFObjectHandle list) {
@@ -95,7 +47,7 @@ std::string draw_box(QPDFObjectHandle annotation, const Rect& rect, const Rect& 
                "re ";
     };
     std::string content;
-    if (const auto fill = color_from(numbers_in(annotation.getKey("/C")))) {
+    if (const auto fill = pdfobj::color_of(numbers_in(annotation.getKey("/C")))) {
         content += color_operator(*fill, "rg") + box(0) + "f ";
     }
     const float width = border_width(annotation);
@@ -125,7 +77,10 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
         return area.empty() ? Rect{0, 0, rect.width(), rect.height()} : area;
     };
 
-    const Look look = read_look(annotation);
+    QPDFObjectHandle appearance = annotation.getKey("/DA");
+    pdfobj::FreeTextLook look =
+        pdfobj::read_free_text_look(appearance.isString() ? appearance.getStringValue() : "");
+    look.text.opacity = std::clamp(number_or(annotation.getKey("/CA"), 1), 0.0f, 1.0f);
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
     const bool is_sideways = frame.quarter_turns % 2 == 1;
     const Rect area = text_area();

@@ -118,6 +118,17 @@ Answer list_markup(AppState& state, const Arguments& arguments) {
     return written_answer(write_summary, threads, Reader::Window);
 }
 
+// The same as somebody has signed it: what is new or changed since bears any name that others like.
+Answer list_signed_markup(AppState& state, const Arguments& arguments) {
+    const std::uint64_t length = arguments.unsigned_number("signedLength");
+    const std::vector<CommentThread> threads =
+        state.engine.request(RequestKind::ListComments, arguments.text("documentId"),
+                             [&](const pdf::EngineDocument& document) {
+                                 return annotate::list_signed_markup(document, length);
+                             });
+    return written_answer(write_summary, threads, Reader::Window);
+}
+
 Answer mutate_comments(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const CommentMutation mutation = arguments.read("op", read_mutation);

@@ -282,17 +282,22 @@ double BlockText::paragraph_pitch(const pdf::PageTextLayout& page) const {
     const double line = flowing_pitch(page);
     constexpr double widest = 3;  // lines
     double least = widest * line;
-    for (const pdf::TextBlock& other : page) {
-        const std::vector<pdf::LinePlace>& theirs = other.place.lines;
-        const bool is_alike = other.place.kind == place.kind &&
-                              other.place.direction == place.direction &&
-                              pdf::are_of_one_size(theirs[0].size, size) &&
-                              std::abs(theirs[0].left - lines[0].left) < size;
-        if (!is_alike) continue;
-        for (const double gap : {theirs.back().baseline - lines.front().baseline,
-                                 lines.back().baseline - theirs.front().baseline}) {
-            if (gap > 0.5 * size) least = std::min(least, gap);
+    const auto [left, right] = edges();
+    for (const bool is_above : {true, false}) {
+        double gap = widest * line;  // to the next text there
+        bool is_alike = false;
+        for (const pdf::TextBlock& other : page) {
+            const std::vector<pdf::LinePlace>& theirs = other.place.lines;
+            const double distance = is_above ? theirs.back().baseline - lines[0].baseline
+                                             : lines.back().baseline - theirs[0].baseline;
+            const Edges own = pdf::edges_of(theirs);
+            const bool is_next = distance > 0.5 * size && distance < gap && own.left < right &&
+                                 own.right > left && other.place.direction == place.direction;
+            if (!is_next) continue;
+            gap = distance;
+            is_alike = other.place.kind == place.kind && pdf::are_of_one_size(theirs[0].size, size);
         }
+        if (is_alike) least = std::min(least, gap);
     }
     return least < widest * line ? least : line;
 }

@@ -62,7 +62,7 @@ struct BlockText {
     double pitch() const;       // from line to line
     // From a full line to the one that it goes on in: here, or else in other texts of the page.
     double flowing_pitch(const pdf::PageTextLayout& page) const;
-    // From its last line to the first one of a further paragraph.
+    // From its last line to the first one of a further paragraph, as others follow each other.
     double paragraph_pitch(const pdf::PageTextLayout& page) const;
     // Whether its lines end where they are full, or would if there were several.
     bool is_running() const;

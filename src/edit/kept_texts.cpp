@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
-#include <functional>
+#include <span>
 #include <unordered_map>
 
+#include "base/text_order.h"
 #include "pdf/text/grid/column_rows.h"
-#include "pdf/text/search/line_rects.h"
 #include "read_back.h"
 
 namespace orvan::edit {
@@ -12,28 +12,7 @@ namespace orvan::edit {
 namespace {
 
 // In parts of the page.
-struct Way {
-    float x = 0;
-    float y = 0;
-
-    bool is_near(const Way& other) const {
-        constexpr float same_place = 5e-4F;
-        return std::abs(x - other.x) < same_place && std::abs(y - other.y) < same_place;
-    }
-};
-
-Way way_between(const NormRect& a, const NormRect& b) {
-    return {b.x - a.x, b.y - a.y};
-}
-
-// Of all that is seen.
-std::vector<NormRect> boxes_of(const pdf::TextRun& run) {
-    std::vector<NormRect> boxes;
-    for (const pdf::TextCharacter& letter : pdf::build_character_table(std::span(&run, 1))) {
-        if (const NormRect* box = pdf::visible_box(letter)) boxes.push_back(*box);
-    }
-    return boxes;
-}
+constexpr double same_place = 5e-4;
 
 // What moves together: a paragraph, a row of a list, or a number in the margin.
 std::vector<pdf::ColumnPiece> pieces_of(const pdf::PageTextLayout& page, std::size_t block) {
@@ -44,50 +23,56 @@ std::vector<pdf::ColumnPiece> pieces_of(const pdf::PageTextLayout& page, std::si
     return lines;
 }
 
-class KeptTexts {
+// Letters of a page by what they are and where they stand. Which text draws them doesn't matter:
+// what reads as one may read as two cells once a word beside it is shorter.
+class KeptLetters {
   public:
-    KeptTexts(const pdf::PageTextLayout& before, const pdf::PageTextLayout& after, TextIds edited)
-        : before_(before), edited_(std::move(edited)) {
-        for (const pdf::TextBlock& block : after) {
-            for (std::size_t i = 0; i < block.runs.size(); ++i)
-                now_.emplace(block.object_ids[i], &block.runs[i]);
-        }
+    explicit KeptLetters(const pdf::PageTextLayout& page) {
+        for (const PrintedLetter& letter : printed_letters(page))
+            places_[code_of(letter)].push_back({letter.box.x, letter.box.y});
+        for (auto& [code, places] : places_)
+            std::ranges::sort(places, {}, &Point::x);
     }
 
-    // Whether all texts of these lines read as they did and have gone the same way: nowhere, or
-    // across the lines.
-    bool are_whole(const pdf::ColumnPiece& piece) const {
-        const pdf::TextBlock& block = before_[piece.block];
-        const std::vector<pdf::LinePlace>& lines = block.place.lines;
-        const std::size_t end =
-            piece.end_line < lines.size() ? lines[piece.end_line].first_run : block.runs.size();
-        std::optional<Way> way;
-        for (std::size_t i = lines[piece.first_line].first_run; i < end; ++i) {
-            const std::u32string letters = plain_letters(block.runs[i].text);
-            if (edited_.contains(block.object_ids[i]) || letters.empty()) continue;
-            const auto now = now_.find(block.object_ids[i]);
-            if (now == now_.end() || plain_letters(now->second->text) != letters) return false;
-            const std::vector<NormRect> old_boxes = boxes_of(block.runs[i]);
-            const std::vector<NormRect> boxes = boxes_of(*now->second);
-            if (old_boxes.empty() || boxes.empty()) continue;
-            const Way own = way_between(old_boxes.back(), boxes.back());
-            if (!own.is_near(way.value_or(own)) || leads_along(own, old_boxes)) return false;
-            way = own;
+    // Whether all of them have gone the same way: nowhere, or across the line that they are on.
+    bool are_whole(std::span<const PrintedLetter> letters) {
+        if (letters.empty()) return true;
+        const auto have_gone = [&](Point way) {
+            return std::ranges::all_of(
+                letters, [&](const PrintedLetter& letter) { return is_there(letter, way); });
+        };
+        if (std::ranges::any_of(ways_, have_gone)) return true;
+        const PrintedLetter& first = letters.front();
+        for (const Point place : places_[code_of(first)]) {
+            const Point way{place.x - first.box.x, place.y - first.box.y};
+            const bool leads_along = (first.direction % 180 == 0 && std::abs(way.x) > same_place) ||
+                                     (first.direction % 180 == 90 && std::abs(way.y) > same_place);
+            if (leads_along || !have_gone(way)) continue;
+            ways_.push_back(way);
+            return true;
         }
-        return true;
+        return false;
     }
 
   private:
-    static bool leads_along(const Way& way, const std::vector<NormRect>& letters) {
-        if (letters.size() < 3) return false;  // "A," runs down as much as to the right
-        const Way line = way_between(letters.front(), letters.back());
-        const bool is_level = std::abs(line.x) > std::abs(line.y);
-        return !Way{is_level ? way.x : 0, is_level ? 0 : way.y}.is_near({});
+    // PDFium tells by the words around a bracket which way that is turned.
+    static char32_t code_of(const PrintedLetter& letter) {
+        return std::min(letter.code, mirrored(letter.code));
     }
 
-    const pdf::PageTextLayout& before_;
-    const TextIds edited_;
-    std::unordered_map<std::uint64_t, const pdf::TextRun*> now_;
+    bool is_there(const PrintedLetter& letter, Point way) const {
+        const auto known = places_.find(code_of(letter));
+        if (known == places_.end()) return false;
+        const Point place{letter.box.x + way.x, letter.box.y + way.y};
+        auto next = std::ranges::lower_bound(known->second, place.x - same_place, {}, &Point::x);
+        for (; next != known->second.end() && next->x < place.x + same_place; ++next) {
+            if (std::abs(next->y - place.y) < same_place) return true;
+        }
+        return false;
+    }
+
+    std::unordered_map<char32_t, std::vector<Point>> places_;
+    std::vector<Point> ways_{{}};  // that others have gone
 };
 
 }  // namespace
@@ -98,10 +83,21 @@ std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before
     TextIds edited;
     for (const MadeEdit& made : edits)
         edited.merge(made.old_texts());
-    const KeptTexts kept(before, after, std::move(edited));
-    const auto is_whole = std::bind_front(&KeptTexts::are_whole, &kept);
+    KeptLetters kept(after);
     for (std::size_t i = 0; i < before.size(); ++i) {
-        if (!std::ranges::all_of(pieces_of(before, i), is_whole)) return all_of(edits);
+        std::vector<PrintedLetter> letters = printed_letters(before[i]);
+        std::erase_if(letters,
+                      [&](const PrintedLetter& letter) { return edited.contains(letter.text); });
+        const std::vector<pdf::LinePlace>& lines = before[i].place.lines;
+        auto begin = letters.begin();
+        for (const pdf::ColumnPiece& piece : pieces_of(before, i)) {
+            const std::size_t next = piece.end_line < lines.size() ? lines[piece.end_line].first_run
+                                                                   : before[i].runs.size();
+            const auto end =
+                std::ranges::lower_bound(begin, letters.end(), next, {}, &PrintedLetter::run);
+            if (!kept.are_whole({begin, end})) return all_of(edits);
+            begin = end;
+        }
     }
     return {};
 }

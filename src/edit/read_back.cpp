@@ -95,22 +95,27 @@ std::u32string plain_letters(const std::string& text) {
     return letters;
 }
 
-std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
+std::vector<PrintedLetter> printed_letters(const pdf::TextBlock& block) {
     const auto is_of_word = [](char32_t c) {
         return u_isalnum(static_cast<UChar32>(c)) && !pdf::is_without_blanks(c);
     };
     std::vector<PrintedLetter> letters;
-    for (const pdf::TextBlock& block : page) {
-        char32_t before = 0;
-        for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
-            const bool goes_on = is_of_word(before) && is_of_word(letter.code);
-            before = letter.code;
-            if (const NormRect* box = pdf::visible_box(letter)) {
-                letters.push_back({letter.code, *box, block.object_ids[letter.run], !goes_on,
-                                   block.place.direction});
-            }
+    char32_t before = 0;
+    for (const pdf::TextCharacter& letter : pdf::build_character_table(block.runs)) {
+        const bool goes_on = is_of_word(before) && is_of_word(letter.code);
+        before = letter.code;
+        if (const NormRect* box = pdf::visible_box(letter)) {
+            letters.push_back({letter.code, *box, block.object_ids[letter.run], letter.run,
+                               !goes_on, block.place.direction});
         }
     }
+    return letters;
+}
+
+std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page) {
+    std::vector<PrintedLetter> letters;
+    for (const pdf::TextBlock& block : page)
+        std::ranges::move(printed_letters(block), std::back_inserter(letters));
     return letters;
 }
 

@@ -25,10 +25,12 @@ struct PrintedLetter {
     char32_t code = 0;
     NormRect box;
     std::uint64_t text = 0;
+    std::size_t run = 0;  // of its block
     bool begins_word = false;
     int direction = 0;  // see pdf::TextPlace
 };
 // All that is seen, in reading order.
+std::vector<PrintedLetter> printed_letters(const pdf::TextBlock& block);
 std::vector<PrintedLetter> printed_letters(const pdf::PageTextLayout& page);
 
 // The places of all edits, for harm of which nobody knows by which it was done.
@@ -42,8 +44,8 @@ std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,
                                             const std::vector<MadeEdit>& edits);
 
-// By changing other texts than their own, or by taking them out of their places: each has to stand
-// where it stood, or to have moved up or down with all of its paragraph.
+// By changing other texts than their own, or by taking them out of their places: each letter has to
+// stand where it stood, or to have moved up or down with all of its paragraph.
 std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before,
                                                const pdf::PageTextLayout& after,
                                                const std::vector<MadeEdit>& edits);

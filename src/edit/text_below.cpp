@@ -70,7 +70,12 @@ class Column {
         } else {
             make_room(taken);
         }
-        if (!moves()) return;
+        if (!moves()) {
+            // Only its own ground may have to grow.
+            if (std::abs(new_end_ - old_end_) < least_shift) return;
+            for (Step& step : steps_)
+                step.shift = 0;
+        }
         for (std::size_t row = 0; row < column_.rows.size(); ++row) {
             for (const pdf::ColumnPiece& piece : column_.rows[row].pieces)
                 page_.move_lines(blocks_[piece.block], piece.first_line, piece.end_line,
@@ -325,16 +330,19 @@ class Column {
                shift_at(end_of(place), place) < 0;
     }
 
+    bool is_around(const Rect& place) const {
+        const auto [left, right] = block_.edges();
+        return place.left < left + edge && place.right > right - edge;
+    }
+
     // Frames and backgrounds grow with what they hold, and so do the lines that make a frame. Those
     // of the whole page do not.
     bool holds_text(const Rect& place) const {
         constexpr double most_of_page = 0.85;
         const double end = steps_[column_.own + 1].top;
-        const auto [left, right] = block_.edges();
-        const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool is_side = place.width() < 2 * edge;
         const bool is_of_row = own_->place.cell || own_->place.in_table;
-        return (is_around || is_side || is_of_row) && place.top > old_end_ &&
+        return (is_around(place) || is_side || is_of_row) && place.top > old_end_ &&
                place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
     }
@@ -342,7 +350,12 @@ class Column {
     // `grows`: its lower edge moves with what stands there.
     std::optional<Matrix> new_place(const Rect& place, bool grows) const {
         const double top = shift_of(place);
-        const double bottom = grows ? shift_at(end_of(place), place) : top;
+        double bottom = grows ? shift_at(end_of(place), place) : top;
+        // Where the texts beside it have more lines, nothing below makes way.
+        if (grows && is_around(place)) {
+            const double below = std::min(old_end_ - place.bottom, 0.75 * block_.size);
+            bottom = std::min(bottom, new_end_ - below - place.bottom);
+        }
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

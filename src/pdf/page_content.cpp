@@ -53,16 +53,21 @@ bool has_text(FPDF_PAGEOBJECT object, const TextPage& text) {
         repaired_utf8_from_utf16(std::u16string(units.begin(), units.end() - 1)));
 }
 
+std::string mark_name(FPDF_PAGEOBJECTMARK mark) {
+    std::array<FPDF_WCHAR, 32> name{};
+    unsigned long size = 0;  // in bytes
+    FPDFPageObjMark_GetName(mark, name.data(), sizeof name, &size);
+    const std::size_t length = std::min<std::size_t>(size / sizeof(FPDF_WCHAR), name.size());
+    const std::string text(name.begin(), name.begin() + static_cast<std::ptrdiff_t>(length));
+    return text.c_str();
+}
+
 bool is_stamp(FPDF_PAGEOBJECT object) {
     for (int i = FPDFPageObj_CountMarks(object); i-- > 0;) {
-        std::array<FPDF_WCHAR, 32> name{};
-        unsigned long size = 0;  // in bytes
-        FPDFPageObjMark_GetName(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)),
-                                name.data(), sizeof name, &size);
-        const std::size_t length = std::min<std::size_t>(size / sizeof(FPDF_WCHAR), name.size());
-        const std::string text(name.begin(), name.begin() + static_cast<std::ptrdiff_t>(length));
+        const std::string name =
+            mark_name(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)));
         for (const char* stamp : {pdfobj::header_footer_mark, pdfobj::artifact_mark})
-            if (text.c_str() == std::string_view(stamp).substr(1)) return true;
+            if (name == std::string_view(stamp).substr(1)) return true;
     }
     return false;
 }

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 
 #include "pdfium_owners.h"
 
@@ -22,8 +23,11 @@ struct PageContentTally {
 // Whether a text object has more than white space.
 bool has_text(FPDF_PAGEOBJECT object, const TextPage& text);
 
-// Whether an object was put onto the page without being a part of it: headers, footers, page
-// numbers and watermarks, also those of other programs that mark them as such.
+// The tag of a marked-content sequence, as far as it is short: "Artifact".
+std::string mark_name(FPDF_PAGEOBJECTMARK mark);
+
+// Whether an object was put onto the page without being a part of it: headers, footers, page numbers
+// and watermarks, also those of other programs that mark them as such.
 bool is_stamp(FPDF_PAGEOBJECT object);
 
 // Looks into the page's forms, but not into forms within these.

@@ -7,6 +7,7 @@
 #include "base/app_error.h"
 #include "pdfobj/painting_changes.h"
 #include "text/page_text_layout.h"
+#include "unseen_texts.h"
 
 namespace orvan::pdf {
 
@@ -51,7 +52,8 @@ class ObjectWalk {
             {.handle = object,
              .parent = form,
              .to_page = page_object_matrix(object).value_or(Matrix()).then(around.to_page),
-             .is_see_through = around.is_see_through || is_see_through(object)});
+             .is_see_through = around.is_see_through || is_see_through(object),
+             .is_unseen = around.is_unseen || pdf::is_unseen(object)});
         const int count = depth < deepest_form ? FPDFFormObj_CountObjects(object) : 0;
         for (int i = 0; i < count; ++i)
             add(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), index, depth + 1);
@@ -115,6 +117,11 @@ pdfobj::PageFrame displayed_frame(const Page& page) {
 std::optional<Rect> PageObjects::place_of(const DrawnObject& object) const {
     const std::optional<Rect> place = page_object_quad_bounds(object.handle);
     return place ? std::optional(to_page(object).bounds(*place)) : std::nullopt;
+}
+
+bool PageObjects::is_unseen(const DrawnObject& object) const {
+    return (object.form >= 0 && forms[static_cast<std::size_t>(object.form)].is_unseen) ||
+           pdf::is_unseen(object.handle);
 }
 
 const DrawnObject* PageObjects::text_with_id(std::uint64_t id) const {

@@ -27,6 +27,7 @@ struct DrawnForm {
     Matrix to_page;   // from its own space
     // Drawn as one, it lets through what lies below, as watermarks do. Or one around it does.
     bool is_see_through = false;
+    bool is_unseen = false;  // see load_seen_page()
 };
 
 // A text, image, path or shading.
@@ -51,6 +52,7 @@ struct PageObjects {
     std::optional<Rect> place_of(const DrawnObject& object) const;
     // That draws the text, which may be one cell of a row. Null when there is none.
     const DrawnObject* text_with_id(std::uint64_t id) const;
+    bool is_unseen(const DrawnObject& object) const;
     bool is_in_watermark(const DrawnObject& object) const {
         return object.form >= 0 && forms[static_cast<std::size_t>(object.form)].is_see_through;
     }

@@ -35,6 +35,9 @@ struct FS_MATRIX {
 struct FS_RECTF {
     float left, top, right, bottom;
 };
+struct FS_POINTF {
+    float x, y;
+};
 struct FS_SIZEF {
     float width, height;
 };
@@ -68,8 +71,19 @@ inline constexpr int FPDFBitmap_Gray = 1;
 inline constexpr int FPDFBitmap_BGR = 2;
 inline constexpr int FPDFBitmap_BGRA = 4;
 
+inline constexpr int FPDF_ANNOT_FREETEXT = 3;
+inline constexpr int FPDF_ANNOT_LINE = 4;
+inline constexpr int FPDF_ANNOT_POLYGON = 7;
+inline constexpr int FPDF_ANNOT_POLYLINE = 8;
+inline constexpr int FPDF_ANNOT_STAMP = 13;
+inline constexpr int FPDF_ANNOT_CARET = 14;
 inline constexpr int FPDF_ANNOT_WIDGET = 20;
 inline constexpr int FPDF_ANNOT_FLAG_HIDDEN = 2;
+inline constexpr int FPDF_ANNOT_FLAG_NOVIEW = 32;
+
+inline constexpr int FPDF_FONT_TRUETYPE = 2;
+inline constexpr int FPDF_FILLMODE_NONE = 0;
+inline constexpr int FPDF_FILLMODE_WINDING = 2;
 
 inline constexpr int FPDF_PAGEOBJ_TEXT = 1;
 inline constexpr int FPDF_PAGEOBJ_PATH = 2;

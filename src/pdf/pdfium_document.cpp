@@ -3,6 +3,7 @@
 #include "base/app_error.h"
 #include "base/main_process.h"
 #include "form_tree.h"
+#include "unseen_texts.h"
 
 namespace orvan::pdf {
 
@@ -16,12 +17,17 @@ void PdfiumDocument::FormCloser::operator()(Form* form) const {
     delete form;
 }
 
+void PdfiumDocument::UnseenTextsCloser::operator()(UnseenTexts* texts) const {
+    delete texts;
+}
+
 PdfiumDocument& PdfiumDocument::operator=(PdfiumDocument other) noexcept {
     // The old members end together with `other`, in their order.
     std::swap(bytes_, other.bytes_);
     std::swap(handle_, other.handle_);
     std::swap(form_, other.form_);
     std::swap(has_drawable_form_, other.has_drawable_form_);
+    std::swap(unseen_, other.unseen_);
     return *this;
 }
 
@@ -62,6 +68,14 @@ Page PdfiumDocument::load_page(std::size_t index) const {
     MainProcess::must_not_be_here();
     if (index >= static_cast<std::size_t>(page_count())) return nullptr;
     return Page(FPDF_LoadPage(get(), static_cast<int>(index)));
+}
+
+Page PdfiumDocument::load_seen_page(std::size_t index) const {
+    Page page = load_page(index);
+    if (!page || !may_lie_in_layers(page)) return page;
+    if (!unseen_) unseen_.reset(new UnseenTexts(*this));
+    Page marked = unseen_->load_marked(index);
+    return marked ? std::move(marked) : std::move(page);
 }
 
 FPDF_FORMHANDLE PdfiumDocument::form() {

@@ -10,6 +10,8 @@
 
 namespace orvan::pdf {
 
+class UnseenTexts;
+
 struct PageSize {
     float width = 0;  // points, as displayed: the page's rotation is applied
     float height = 0;
@@ -40,6 +42,12 @@ class PdfiumDocument {
     // cannot read it.
     Page load_page(std::size_t index) const;
 
+    // For whoever reads what people see: is_unseen() tells what lies in layers that are not shown.
+    Page load_seen_page(std::size_t index) const;
+
+    // What PDFium reads from.
+    const SharedBytes& bytes() const { return bytes_; }
+
     // Null when the document has no fields, or such as PDFium would never finish with.
     FPDF_FORMHANDLE form();
 
@@ -51,6 +59,10 @@ class PdfiumDocument {
         void operator()(Form* form) const;
     };
 
+    struct UnseenTextsCloser {
+        void operator()(UnseenTexts* texts) const;
+    };
+
     PdfiumDocument() = default;
 
     // In this order, since the last has to go first.
@@ -58,6 +70,7 @@ class PdfiumDocument {
     PdfiumOwner<FPDF_DOCUMENT, FPDF_CloseDocument> handle_;
     std::unique_ptr<Form, FormCloser> form_;
     bool has_drawable_form_ = false;
+    mutable std::unique_ptr<UnseenTexts, UnseenTextsCloser> unseen_;  // null: not asked for yet
 };
 
 // The sizes of all pages in order, up to the first that PDFium cannot read: its page numbers have

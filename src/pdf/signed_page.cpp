@@ -214,7 +214,7 @@ void give_same_size(PdfiumDocument& before, PdfiumDocument& after, std::size_t p
     }
 }
 
-// What fields and notes say is then a part of the page's text.
+// What fields and notes say is then a part of the page's text, which looks a little different.
 void print_fields(PdfiumDocument& document, std::size_t page) {
     constexpr int as_on_screen = 0;
     if (const Page loaded = document.load_page(page)) FPDFPage_Flatten(loaded.get(), as_on_screen);
@@ -312,17 +312,19 @@ std::vector<morvel::PageHarm> SignedPages::compare(const morvel::DrawnPage& page
     }
     if (shows_other_things(page, places)) return {{page.page, std::nullopt, Harm::Changed}};
     std::vector<morvel::PageHarm> harms;
+    if (marked.empty()) return harms;
+    PdfiumDocument printed = PdfiumDocument::load(states_.before.bytes, states_.before.password);
     remove_replaced(before_, page.page, places);
+    remove_replaced(printed, page.page, places);
     const pdfobj::PageFrame shown = displayed_frame(after_.load_page(page.page));
-    if (!marked.empty()) {
-        uncrop(before_, page.page);  // some viewers show all of it
-        uncrop(after_, page.page);
-    }
+    for (PdfiumDocument* document : {&before_, &after_, &printed})
+        uncrop(*document, page.page);  // some viewers show all of it
+    print_fields(printed, page.page);
     const pdfobj::PageFrame frame = displayed_frame(after_.load_page(page.page));
     const bool is_page_pink =
-        !marked.empty() && is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
+        is_pink(draw_whole(before_, page.page, *before_.page_size(page.page)));
     for (const auto& [revision, marks] : marked) {
-        harms.push_back(judge(page.page, revision, marks));
+        harms.push_back(judge(page.page, revision, marks, printed));
         // Nobody foresaw what would come into a field of this size.
         if (!marks.is_clear || std::ranges::any_of(marks.places, [&](const LaterPlace& place) {
                 return takes_most_of_page(pdf_rect_to_norm(frame, place.rect));
@@ -370,7 +372,7 @@ bool SignedPages::shows_other_things(const morvel::DrawnPage& page,
 }
 
 morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
-                                    const MarkedPage& marked) {
+                                    const MarkedPage& marked, const PdfiumDocument& printed) {
     constexpr double surroundings = 60;  // in points: with all words that could be read together
     constexpr double most_pixels_a_unit = 32, most_small_pixels = 2e6;
     constexpr double row_height_in_points = 4;  // of the marks on what is new
@@ -418,8 +420,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
                             .after = draw(after_, page, scale, area),
                             .marks = draw(marks, 0, scale, area),
                             .scale = scale / marked.unit};
-    print_fields(before_, page);
-    part.lines = read_lines(before_, page, size->width * scale, size->height * scale);
+    part.lines = read_lines(printed, page, size->width * scale, size->height * scale);
     for (PrintedLine& line : part.lines) {
         for (PrintedLetter& letter : line.letters)
             letter.box = moved(letter.box, area);

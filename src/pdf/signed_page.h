@@ -37,7 +37,9 @@ class SignedPages {
 
   private:
     bool shows_other_things(const morvel::DrawnPage& page, std::span<const LaterPlace> places);
-    morvel::PageHarm judge(std::size_t page, std::size_t revision, const MarkedPage& marked);
+    // `printed` has what was signed as text.
+    morvel::PageHarm judge(std::size_t page, std::size_t revision, const MarkedPage& marked,
+                           const PdfiumDocument& printed);
 
     const SignedStates& states_;
     PdfiumDocument before_, after_;

@@ -32,7 +32,8 @@ Words words_under_marks(const PageLetters& letters, const Boxes& marks) {
 Words said_words_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page) {
     Words words;
     if (!pdf::has_said_texts(document.load_page(page.index))) return words;
-    for (const pdf::TextBlock& block : pdf::inspect_page_text(document, page.index)) {
+    for (const pdf::TextBlock& block : pdf::inspect_page_text(
+             document, page.index, pdf::TextReading::AsSaid, pdf::CharBoxes::Ink)) {
         PageLetters letters;
         for (const pdf::TextCharacter& character : pdf::build_character_table(block.runs)) {
             PageLetter& letter = letters.emplace_back();

@@ -4,7 +4,9 @@
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
+#include "pdfobj/full_writer.h"
 #include "pdfobj/incremental_update.h"
+#include "pdfobj/structure/shown_layers.h"
 #include "signable.h"
 
 namespace orvan::sign {
@@ -23,6 +25,14 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
+// Readers draw fields without a look, and show layers that leave it to them, each in their own way.
+// What is signed is what the person sees.
+SharedBytes as_it_looks(const SharedBytes& file) {
+    const SharedBytes drawn = forms::with_drawn_fields(file);
+    const auto document = pdfobj::Document::open(drawn);
+    return pdfobj::settle_layers(document) ? share(pdfobj::write_document(document)) : drawn;
+}
+
 }  // namespace
 
 SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id) {
@@ -32,10 +42,9 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
         engine.request(pdf::RequestKind::ReadDocument, document_id,
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) return file;
-    // Readers repair a damaged file, and draw fields without a look, each in their own way. What is
-    // signed is what the person sees.
-    if (has_sound_table(file)) return forms::with_drawn_fields(file);
-    return forms::with_drawn_fields(engine.request(
+    if (has_sound_table(file)) return as_it_looks(file);
+    // Readers repair a damaged file each in their own way, too.
+    return as_it_looks(engine.request(
         pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
             return document.written_by_pdfium("Could not save the document.");
         }));

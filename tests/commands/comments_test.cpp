@@ -115,6 +115,22 @@ TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
     EXPECT_EQ(markup["threads"][2]["root"]["strokes"], json({{0.0, 0.0, 0.5, 0.5}}));
 }
 
+TEST_F(CommentCommands, WhatSomebodyHasSignedIsToldWithoutWhatCameLater) {
+    const auto note = [](const std::string& words) {
+        return "<</Subtype/Text/Contents(" + words + ")" + rectangle + ">>";
+    };
+    Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]>>",
+                            "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>", note("EUR 500")});
+    const std::size_t length = file.size();
+    append(file, "4 0 obj " + note("EUR 900") +
+                     " endobj\ntrailer <</Root 1 0 R>>\nstartxref\n0\n%%EOF\n");
+    OpenFile::open(file);
+    EXPECT_EQ(outline(), "EUR 900");
+    const json signed_markup = answer("list_signed_markup", {{"signedLength", length}});
+    EXPECT_EQ(signed_markup["threads"][0]["root"]["contents"], "EUR 500");
+}
+
 TEST_F(CommentCommands, AnItemTellsWhatTheFileHolds) {
     open({"<</Subtype/Highlight/Rect[150 220 100 200]/QuadPoints[100 220 150 220 100 200 150 200 7]"
           "/Contents(\xFE\xFF\x01\x61)/C[1 0.82 0]/M(D:20240301140509+01'00')/CreationDate(D:20x)"

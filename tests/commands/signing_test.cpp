@@ -232,6 +232,37 @@ TEST_F(Signing, FieldsThatViewersWouldDrawAreSignedAsTheyLook) {
     EXPECT_NEAR(box.top, 40, 1);  // poppler draws no signatures where it is to draw fields
 }
 
+TEST_F(Signing, LayersAreSignedAsTheyAreShown) {
+    struct Case {
+        std::string layer, settings;
+        const char* shown;
+    };
+    for (const Case& test : {
+             Case{"", "", "7509"},
+             Case{"", "/OFF[6 0 R]", "750"},
+             Case{"/Usage<</View<</ViewState/OFF>>>>", "", "750"},
+             Case{"/Intent/Design", "/OFF[6 0 R]", "7509"},
+             Case{"/Usage<</Print<</PrintState/OFF>>>>",
+                  "/AS[<</Event/Print/Category[/Print]/OCGs[6 0 R]>>]", "7509"},
+         }) {
+        SCOPED_TRACE(test.layer + test.settings);
+        const std::string document = open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<<" + test.settings + ">>>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/Properties<</L "
+            "6 0 R>>>>>>",
+            stream_object("BT /F 9 Tf 9 9 Td (750) Tj /OC /L BDC (9) Tj EMC ET"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+            "<</Type/OCG/Name(a)" + test.layer + ">>",
+        }));
+        const std::string answer = sign(request(document, load("Ana.p12")));
+        ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
+        EXPECT_EQ(pages_of(signed_path), std::string(test.shown) + "|");
+        const std::string file = output_of("qpdf", {"--qdf", signed_path, "-"});
+        EXPECT_EQ(file.find("State /OFF"), std::string::npos);
+    }
+}
+
 TEST_F(Signing, NoWordsAreCutOffInASmallBox) {
     for (const auto& [width, height] : {std::pair{220, 72}, {130, 44}, {90, 24}, {40, 60}}) {
         const json card = program.json("signature_card", {{"width", width},

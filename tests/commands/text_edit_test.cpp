@@ -1389,6 +1389,31 @@ TEST_F(Replacing, ANewLineStandsCloseToItsSentence) {
     }
 }
 
+// Further paragraphs of the column have headings above them.
+TEST_F(TextEdits, ALineTypedBelowAParagraphFollowsIt) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (The new pump at the gate works since Easter and brings) Tj 0 -12 "
+        "Td (forty litres a minute.) Tj /F2 10 Tf 0 -18 Td (Fees) Tj /F1 10 Tf 0 -18 Td (The fee "
+        "for a full plot rises to 68 pounds a year from) Tj 0 -12 Td (October on.) Tj ET");
+    apply({{{"text",
+             "The new pump at the gate works since Easter and brings\nforty litres a "
+             "minute.\nThanks."}}});
+    EXPECT_NE(places().find("Thanks.@50,46 Fees@50,64 "), std::string::npos) << places();
+}
+
+TEST_F(Replacing, ASentenceInTheMiddleOfThePageStaysThere) {
+    open(
+        "BT /F1 12 Tf 50 280 Td (Ceremony in the town hall at two) Tj 0 -20 Td (Coffee) Tj ET BT "
+        "/F1 12 Tf 133.65 200 Td (Taxis wait from midnight.) Tj ET");
+    replace(find("midnight")[0], "midnight or even from one or two in the morning on");
+    const std::string words = places();
+    const auto left_of = [&](const std::string& word) {
+        return std::stoi(words.substr(words.find(word + "@") + word.size() + 1));
+    };
+    EXPECT_LT(left_of("Taxis"), 60) << words;
+    EXPECT_GT(left_of("Taxis"), 30) << words;
+}
+
 // People would see at once which clause was changed if those below it alone moved closer.
 TEST_F(Replacing, AFullPageGivesRoomFromAllItsGaps) {
     std::string content = "BT /F1 8 Tf 200 20 Td (7) Tj ET BT /F1 10 Tf 50 280 Td";
@@ -1618,6 +1643,28 @@ TEST_F(Replacing, LettersWithoutNamesStay) {
     EXPECT_EQ(blocks()[0]["runs"][0]["text"], "a note from");
     replace(find("note")[0], "\u0161um");
     EXPECT_EQ(pages_of(saved()), "a \u0161um from|");
+}
+
+// Browsers draw letter by letter, and don't tell what those are that a language writes otherwise.
+TEST_F(Replacing, LettersThatNobodyCanReadGoWithTheirLine) {
+    const auto write = [&](const char* name, const std::string& words, int width) {
+        const std::string content = "BT /F1 10 Tf 50 250 Td (" + words + ") Tj " +
+                                    std::to_string(width) + " 0 Td (X) Tj 6 0 Td (le) Tj ET";
+        write_file(folder / name,
+                   build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                              "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                              "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
+                              stream_object(content),
+                              stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
+                                            "beginbfchar <58> <0000> endbfchar")}));
+        return folder / name;
+    };
+    id = program.open(write("a.pdf", "A long ta", 54));
+    EXPECT_EQ(blocks()[0]["runs"][1]["text"], "\uFFFD");
+    replace(find("long")[0], "rather long");
+    const auto picture = [](const std::string& path) { return output_of("pdftoppm", {path}); };
+    EXPECT_TRUE(picture(saved()) == picture(write("c.pdf", "A rather long ta", 96)));
 }
 
 TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {

@@ -12,8 +12,8 @@ namespace {
 using nlohmann::json;
 
 // A page with this content. /F1 is Helvetica, and so is /F2, but that its letters A to E stand for
-// the first five of the Hebrew alphabet, F for one that is two letters and G for
-// a Chinese one; /X draws `form`.
+// the first five of the Hebrew alphabet, F for one that is two letters, G for
+// a Chinese one and I for "ti" as Ghostscript writes it; /X draws `form`.
 Bytes lettered_page(const std::string& content, const std::string& page_entries = "",
                     const std::string& form = "") {
     const std::string helvetica =
@@ -22,7 +22,7 @@ Bytes lettered_page(const std::string& content, const std::string& page_entries 
         "/Font<</F1<<" + helvetica + ">>/F2<<" + helvetica + "/ToUnicode 6 0 R>>>>";
     const std::string characters =
         "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <45> <05D0> "
-        "endbfrange 3 beginbfchar <46> <01C6> <47> <4E2D> <48> <3000> endbfchar";
+        "endbfrange 4 beginbfchar <46> <01C6> <47> <4E2D> <48> <3000> <49> <74006900> endbfchar";
     return build_pdf(
         {"<</Type/Catalog/Pages 2 0 R>>",
          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
@@ -109,6 +109,7 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
         {"a sign from another font, in a gap of the line",
          "BT /F1 12 Tf 72 700 Td [(it costs 12)-1500(only today)] TJ /F2 12 Tf 58 0 Td (X) Tj ET",
          {"it costs 12 X only today"}},
+        {"a ligature with its bytes swapped", "BT /F2 12 Tf 72 700 Td (Imes) Tj ET", {"times"}},
         {"text that is turned",
          "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going) Tj 0 1 -1 0 314 300 Tm (up) Tj ET",
          {"going\nup"}},

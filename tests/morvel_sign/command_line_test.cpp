@@ -76,6 +76,8 @@ TEST_F(MorvelSign, BoxStandsUprightInItsRectangleOnEveryPage) {
 }
 
 TEST_F(MorvelSign, FailureLeavesNoFile) {
+    // The page does not stand where the table says.
+    run_in(folder_.path(), "sed '/^xref/{n;n;n;n;n;s/^000/999/}' in.pdf > moved.pdf");
     const orvan::HttpServer unfit(
         [](const orvan::ServedRequest&) { return orvan::ServedReply{.status = 503}; });
     const std::pair<std::string, std::string> cases[] = {
@@ -88,6 +90,7 @@ TEST_F(MorvelSign, FailureLeavesNoFile) {
         {command("missing.pdf out.pdf"), "missing.pdf: No such file or directory"},
         {command("signer.p12 out.pdf"), "PDF core error: "},
         {command("in.pdf out.pdf", "--password-file in.pdf"), "the password is wrong"},
+        {command("moved.pdf out.pdf"), "readers can take the document in different ways"},
         {command("in.pdf"), "usage: morvel-sign IN.pdf OUT.pdf"},
     };
     for (const auto& [line, message] : cases) {

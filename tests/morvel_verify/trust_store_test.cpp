@@ -26,6 +26,8 @@ new mallory Mallory; issue mallory leaf 4 "keyUsage=digitalSignature"
 new odd Odd; issue odd middle 5 "1.2.3.4=critical,DER:0500"
 new qualified Qualified; issue qualified middle 6 "qcStatements=critical,DER:3000"
 new reader Reader; issue reader middle 7 "keyUsage=keyEncipherment"
+new server Server; issue server middle 13 "extendedKeyUsage=serverAuth"
+new card Card; issue card middle 14 "extendedKeyUsage=serverAuth,1.3.6.1.5.5.7.3.36"
 new narrow Narrow; issue narrow root 8 "$ca\nnameConstraints=critical,permitted;dirName:sec\n[sec]\nO=Own"
 new stranger Stranger; issue stranger narrow 9 "keyUsage=digitalSignature"
 new last Last; issue last root 10 "basicConstraints=CA:TRUE,pathlen:0\nkeyUsage=keyCertSign"
@@ -129,9 +131,11 @@ TEST_F(TrustStores, VerifiesChains) {
 
 TEST_F(TrustStores, LetsOnlyASigningCertificateSign) {
     const auto anchors = certificates({"root"});
-    const auto pool = certificates({"middle", "leaf", "reader"});
-    EXPECT_EQ(verify_signer(anchors, pool[1], pool, current_time()), anchors[0]);
-    EXPECT_THROW(verify_signer(anchors, pool[2], pool, current_time()), TrustError);
+    const auto pool = certificates({"middle", "leaf", "card", "reader", "server"});
+    for (const std::size_t person : {1, 2})
+        EXPECT_EQ(verify_signer(anchors, pool[person], pool, current_time()), anchors[0]);
+    for (const std::size_t other : {3, 4})
+        EXPECT_THROW(verify_signer(anchors, pool[other], pool, current_time()), TrustError);
 }
 
 }  // namespace

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "morvel/core/errors.h"
+#include "morvel/signer/sign_document.h"
+#include "morvel/signer/software_signer.h"
+#include "morvel/tsp/tsa_client.h"
 #include "morvel_ltv/test_authority.h"
 #include "signed_file.h"
 #include "support/temp_folder.h"
@@ -76,6 +79,26 @@ TEST(VerifyDocument, TellsThatTheCertificateHadExpired) {
     EXPECT_EQ(signature.status, SignatureStatus::ValidUntrusted);
     EXPECT_TRUE(signature.findings.at(0).starts_with("signer certificate had expired"))
         << signature.summary;
+}
+
+// Anybody can add one, with any time, to what others have signed.
+TEST(VerifyDocument, AStampByAnUnknownServerTellsNothingOfTheCertificate) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    const orvan::test::TimestampAuthority authority(folder.path());
+    SignatureTimestamp stamp_of_today({.url = authority.url()});
+    SignerConfig config;
+    config.timestamp_provider = stamp_of_today.provider();
+    config.stated_time = UtcTime(std::chrono::seconds(0));
+    const orvan::Bytes file = sign_document(
+        orvan::share(orvan::text_pdf({"page"})),
+        load_pkcs12_signer(orvan::read_file(folder / "signer.p12"), SecretText("secret")), config);
+    stamp_of_today.require_success();
+    const TrustStore nobody;
+    VerifyOptions options;
+    options.timestamp_store = &nobody;
+    EXPECT_EQ(verify_pdf_signatures(options, orvan::share(file)).signatures.at(0).chain_status.kind,
+              ChainStatus::Kind::NotYetValid);
 }
 
 // What a signature over SHA-1 proves is open, unless even that digest shows a change.

@@ -92,6 +92,9 @@ TEST(PageModel, CellsOfOneTextAreBlocksOfTheirOwn) {
         {"cells that stand as far apart, without blanks",
          row(700, "(one) -2300 (two) -2300 (three)"),
          {"one", "two", "three"}},
+        {"amounts that end together, as lines do that are stretched to one edge",
+         row(700, "(Fresh fish) -9000 (180.00)") + row(680, "(Old corn) -10167 (65.00)"),
+         {"Fresh fish", "180.00", "Old corn", "65.00"}},
         {"cells upside down",
          "BT /F1 10 Tf -1 0 0 -1 300 700 Tm [(one) -2300 (two) -2300 (three)] TJ ET ",
          {"one", "two", "three"}},
@@ -490,6 +493,48 @@ TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
     EXPECT_EQ(rows_below(1), (std::vector<std::size_t>{2, 2})) << "two languages";
 }
 
+// All lines of both stand beside each other, as in a table; but each column is read alone.
+TEST(PageModel, TheColumnsOfACurriculumVitaeMoveAlone) {
+    std::vector<Word> words;
+    const auto add = [&](double x, std::initializer_list<const char*> lines) {
+        double y = 700;
+        for (const char* line : lines) {
+            if (*line) words.push_back({x, y, line});
+            y -= 12;
+        }
+    };
+    add(50, {"Phone", "0047 55 01", "", "Languages", "Norwegian", "English", "", "Skills",
+             "Bookkeeping", "Payroll"});
+    add(200, {"Head of accounts", "2019 until today", sentence, "for the board.", "", "Accountant",
+              "2012 to 2019", "Kept the ledgers.", "", "Business school", "2008 to 2012"});
+    const PageTextLayout layout = read(words);
+    ASSERT_EQ(text_of(layout[0]), "Phone\n0047 55 01");
+    const ColumnRows column = rows_of_column(layout, {0, 0, 2});
+    ASSERT_GT(column.rows.size(), column.own + 1);
+    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row) {
+        for (const ColumnPiece& piece : column.rows[row].pieces)
+            EXPECT_LT(piece.lines(layout).front().left, 200);
+    }
+}
+
+// They are read one after the other as well, but line for line.
+TEST(PageModel, NamesStayBesideWhatIsSaidOfEach) {
+    std::vector<Word> words;
+    for (const auto& [y, name, value] : {std::tuple(700.0, "Invoice date", "11 March"),
+                                         {683.0, "Payment", "in advance"},
+                                         {652.0, "Due date", "12 March"},
+                                         {635.0, "Reference", "COMPRA"},
+                                         {618.0, "Agreement", "FROLIVE"}}) {
+        words.push_back({50, y, name});
+        words.push_back({150, y, value});
+    }
+    const PageTextLayout layout = read(words);
+    const ColumnRows column = rows_of_column(layout, rows_in(layout, 0)[0]);
+    ASSERT_GT(column.rows.size(), column.own + 2);
+    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
+        EXPECT_EQ(column.rows[row].pieces.size(), 2U);
+}
+
 // Small letters begin no sentence, but the names beside them say that each stands alone.
 TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
     const PageTextLayout layout = read({{50, 700, "Italian"},
@@ -638,6 +683,17 @@ TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
           {200, 634, "Hobbies"}},
          {"label Contact", "label Skills", "label Payroll", "label Work", "label Education",
           "label Hobbies"}},
+        {"a table beside running text",
+         {{40, 700, sentence},
+          {40, 688, sentence},
+          {40, 676, "until it ends."},
+          {330, 698, "Size"},
+          {430, 698, "Price"},
+          {330, 684, "Small"},
+          {430, 684, "12.00"},
+          {330, 670, "Large"},
+          {430, 670, "19.00"}},
+         {text, "cell Size", "cell Price", "cell Small", "cell 12.00", "cell Large", "cell 19.00"}},
     };
     for (const auto& [what, words, expected] : cases)
         EXPECT_EQ(told(read(words)), expected) << what;

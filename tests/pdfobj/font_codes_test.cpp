@@ -89,6 +89,8 @@ TEST(FontCodes, WriteALetterOnlyWithWhatTheFontCallsSo) {
         codes("30/f_f_i", "3 beginbfrange <1E><1E><0069> <4C><4C><006C> <61><7A><0061> endbfrange");
     EXPECT_EQ(named.code_of(U"i"), 'i');
     EXPECT_EQ(named.code_of(U"l"), 'l');
+    EXPECT_EQ(codes("", "1 beginbfchar <58> <74006900> endbfchar").code_of(U"ti"), 'X')
+        << "with its bytes swapped, as Ghostscript writes it";
     const FontCodes with_made_up_names =
         codes("65/a/b/c", "1 beginbfrange <41><43><0078> endbfrange");
     EXPECT_EQ(with_made_up_names.code_of(U"x"), 'A');

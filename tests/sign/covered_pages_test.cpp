@@ -214,6 +214,22 @@ TEST_F(CoveredPages, TheFindingSaysWhoAndWhere) {
     EXPECT_EQ(first.hidden_content[0].field_name, "Signature3");
 }
 
+// Boxes are mostly empty: one can lie around the names of those who signed before.
+TEST_F(CoveredPages, ABoxAroundTheNameOfTheFirstSignerHidesNothing) {
+    morvel::SignedFile file(folder.path());
+    int look = 90;
+    for (const char* rect : {beside_text, "300 200 460 240", "290 340 470 460"}) {
+        file.show({rect,
+                   "/AP<</N " + std::to_string(look) + " 0 R>>",
+                   {{look, stream_object("BT /F1 11 Tf 2 6 Td (Jelena Simic) Tj ET",
+                                         "/Type/XObject/Subtype/Form/BBox[0 0 160 40]/Resources<<"
+                                         "/Font<</F1 5 0 R>>>>")}}});
+        file.sign(look++ == 90 ? "signer" : "second");
+    }
+    const auto first = judge(file);
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+}
+
 // The same file is judged when it is opened, before it is signed, and whenever somebody asks.
 TEST_F(CoveredPages, AFileIsComparedOnce) {
     std::atomic<int> count = 0;

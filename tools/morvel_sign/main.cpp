@@ -8,10 +8,12 @@
 
 #include "arguments.h"
 #include "base/file.h"
+#include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "morvel/signer/sign_document.h"
 #include "morvel/signer/software_signer.h"
 #include "morvel/tsp/tsa_client.h"
+#include "morvel/verify/signature_fields.h"
 #include "signature_box.h"
 
 namespace {
@@ -55,6 +57,15 @@ std::size_t estimated_size(const morvel::Signer& signer) {
     return size;
 }
 
+// Readers repair a damaged file each in their own way: people would sign one text and see another.
+// What is signed already is only extended.
+void require_one_reading(const orvan::SharedBytes& file) {
+    if (morvel::list_signature_fields(file).records.empty() && morvel::has_trap(file)) {
+        throw std::runtime_error(
+            "readers can take the document in different ways; save it anew before it is signed");
+    }
+}
+
 void sign(const Arguments& arguments) {
     const morvel::SoftwareSigner signer = morvel::load_pkcs12_signer(
         read(arguments.key_file), read_password(arguments.password_file));
@@ -78,6 +89,7 @@ void sign(const Arguments& arguments) {
 
     const orvan::Bytes update = morvel::make_signature_update(file, signer, config);
     if (timestamp) timestamp->require_success();
+    require_one_reading(file);
     try {
         orvan::write_joined_file(arguments.output, {*file, update});
     } catch (const orvan::FileError& error) {

@@ -61,4 +61,16 @@ void check_path_rules(std::span<const Certificate> chain, const Certificate& anc
                          X509_verify_cert_error_string(error));
 }
 
+bool is_for_machines(const Certificate& certificate) {
+    const std::unique_ptr<EXTENDED_KEY_USAGE, Release<EXTENDED_KEY_USAGE_free>> purposes(
+        static_cast<EXTENDED_KEY_USAGE*>(
+            X509_get_ext_d2i(certificate.x509(), NID_ext_key_usage, nullptr, nullptr)));
+    if (!purposes) return false;
+    for (int i = 0; i < sk_ASN1_OBJECT_num(purposes.get()); ++i) {
+        const int purpose = OBJ_obj2nid(sk_ASN1_OBJECT_value(purposes.get(), i));
+        if (purpose != NID_server_auth && purpose != NID_OCSP_sign) return false;
+    }
+    return true;
+}
+
 }  // namespace morvel

@@ -128,6 +128,10 @@ const Certificate& verify_signer(const std::vector<Certificate>& anchors, const 
     } catch (const LtvError& error) {
         throw TrustError(TrustError::Kind::SignatureVerification, error.what());
     }
+    if (is_for_machines(signer)) {
+        throw TrustError(TrustError::Kind::SignatureVerification,
+                         "the signer's certificate is for servers, not for people");
+    }
     return anchor;
 }
 

@@ -141,9 +141,10 @@ void check_chain(const VerifyOptions& options, const std::vector<Certificate>& p
     }
 }
 
-// Without a time-stamp there is only the signer's claim.
+// Without a trusted time-stamp there is only the signer's claim: anybody can add another stamp, with
+// any time, to what somebody has signed.
 std::optional<UtcTime> known_signing_time(const SignatureVerification& signature) {
-    if (signature.stated_timestamp_time) return signature.stated_timestamp_time;
+    if (signature.timestamp_time) return signature.timestamp_time;
     if (signature.signing_time_attribute) return signature.signing_time_attribute;
     if (!signature.signing_time_text) return std::nullopt;
     const auto seconds = orvan::pdfobj::parse_pdf_date(*signature.signing_time_text);

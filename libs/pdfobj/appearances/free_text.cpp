@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "../carried_font.h"
+#include "../content_stream.h"
+#include "../operand.h"
 #include "../structure/page_frame.h"
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
@@ -70,6 +72,42 @@ float padding_of(float size) {
 }
 
 }  // namespace
+
+std::optional<DrawnColor> color_of(const std::vector<float>& parts) {
+    switch (parts.size()) {
+        case 1:
+            return DrawnColor{parts[0], parts[0], parts[0]};
+        case 3:
+            return DrawnColor{parts[0], parts[1], parts[2]};
+        case 4: {
+            const auto mixed = [&](float ink) { return (1 - ink) * (1 - parts[3]); };
+            return DrawnColor{mixed(parts[0]), mixed(parts[1]), mixed(parts[2])};
+        }
+        default:
+            return std::nullopt;
+    }
+}
+
+FreeTextLook read_free_text_look(const std::string& default_appearance) {
+    FreeTextLook look;
+    std::optional<DrawnColor> line;
+    for_each_operation(default_appearance, [&](const Operation& operation) {
+        std::vector<float> numbers;
+        for (const std::string_view operand : operation.operands)
+            numbers.push_back(static_cast<float>(number_operand(operand)));
+        const std::string_view name = operation.name;
+        if (name == "Tf" && numbers.size() == 2 && numbers[1] > 0) {
+            look.text.size = std::clamp(numbers[1], 1.0f, 1000.0f);
+        } else if (name == "rg" || name == "g" || name == "k") {
+            look.text.color = color_of(numbers).value_or(look.text.color);
+        } else if (name == "RG" || name == "G" || name == "K") {
+            line = color_of(numbers);
+        }
+        return true;
+    });
+    look.line = line.value_or(look.text.color);
+    return look;
+}
 
 std::vector<std::string> free_text_lines(std::string_view text) {
     std::vector<std::string> lines(1);

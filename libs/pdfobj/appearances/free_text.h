@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,16 @@ struct FreeTextStyle {
     DrawnColor color{};
     float opacity = 1;
 };
+
+struct FreeTextLook {
+    FreeTextStyle text;
+    DrawnColor line{};  // of the frame
+};
+// What a default appearance says: "/Helv 12 Tf 1 0 0 rg".
+FreeTextLook read_free_text_look(const std::string& default_appearance);
+
+// Of one, three or four numbers, as annotations state them; none for other lists.
+std::optional<DrawnColor> color_of(const std::vector<float>& parts);
 
 // In points, upright as the user sees it.
 struct FreeTextBox {

@@ -313,7 +313,7 @@ void FontCodes::read_texts(QPDFObjectHandle program) {
     Bytes map;
     if (!program.isStream() || !append_decoded_data(map, program)) return;
     for (const auto& [code, bytes] : read_to_unicode(as_text(map))) {
-        std::u32string text = text_of_utf16(bytes);
+        std::u32string text = with_bytes_in_order(text_of_utf16(bytes));
         if (text == U"\t") text = U" ";  // a common maker's name for its blanks
         const bool is_text = !text.empty() && text[0] >= ' ' && text[0] != 0xFFFD;
         if (is_text) texts_[static_cast<std::uint32_t>(code)] = text;

@@ -370,7 +370,9 @@ class Letters {
     std::string name_for(const std::string& old, const std::string& text, bool has_known_code) {
         const char32_t known = character_of_glyph_name(old);
         const bool counts = old.find_first_of("0123456789") != std::string::npos;
-        const bool is_common = known != 0 ? text.empty() || text == utf16_of({known}) ||
+        // Some readers take a zero for no answer, and go by the name.
+        const bool is_told = !text.empty() && text != utf16_of({U'\0'});
+        const bool is_common = known != 0 ? !is_told || text == utf16_of({known}) ||
                                                 text == utf16_of(spelled_out({known}))
                                           : has_known_code || (!counts && old.size() > 3);
         if (is_common && names_.insert(old).second) return old;

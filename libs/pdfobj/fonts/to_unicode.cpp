@@ -1,5 +1,6 @@
 #include "to_unicode.h"
 
+#include <algorithm>
 #include <map>
 
 #include "../operand.h"
@@ -164,6 +165,14 @@ std::map<std::size_t, std::string> read_to_unicode(std::string_view program) {
     Mappings mappings({all, 1});
     add_blocks(program, mappings);
     return mappings.take_texts();
+}
+
+std::u32string with_bytes_in_order(std::u32string letters) {
+    const auto is_swapped = [](char32_t c) { return c > 0xFF && c < 0x10000 && (c & 0xFF) == 0; };
+    if (letters.size() > 1 && std::ranges::all_of(letters, is_swapped))
+        for (char32_t& letter : letters)
+            letter >>= 8;
+    return letters;
 }
 
 std::string make_to_unicode(const std::map<std::size_t, std::string>& texts,

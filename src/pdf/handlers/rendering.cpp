@@ -8,6 +8,7 @@
 #include "base/file.h"
 #include "base/parallel.h"
 #include "pdf/redaction_marks.h"
+#include "pdf/undrawn_notes.h"
 #include "signed_look.h"
 
 template <>
@@ -83,6 +84,7 @@ void draw_page(PdfiumDocument& document, FPDF_PAGE page, const PixelArea& whole,
     // The form keeps a view of every page that it draws and has to hear that the page goes.
     if (form != nullptr) FORM_OnAfterLoadPage(page, form);
     prepare_annotations(page, form);
+    draw_undrawn_notes(document, page);
     FPDF_RenderPageBitmap(bitmap.get(), page, left, top, width, height, 0, flags);
     if (form == nullptr) return;
     FPDF_FFLDraw(form, bitmap.get(), page, left, top, width, height, 0, flags);

@@ -186,9 +186,8 @@ class PageInspection {
     std::map<int, Texts> by_direction_;  // upright text first
 };
 
-PageTextLayout inspect(const PdfiumDocument& document, std::size_t index, FontPrograms& fonts,
+PageTextLayout inspect(const Page& page, std::size_t index, FontPrograms& fonts,
                        TextReading reading, CharBoxes boxes) {
-    const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     return PageInspection(page, index + 1, fonts, reading, boxes).read();
 }
@@ -197,13 +196,13 @@ PageTextLayout inspect(const PdfiumDocument& document, std::size_t index, FontPr
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  FontPrograms& fonts) {
-    return inspect(document, page, fonts, TextReading::AsSaid, CharBoxes::Ink);
+    return inspect(document.load_seen_page(page), page, fonts, TextReading::AsSaid, CharBoxes::Ink);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  TextReading reading, CharBoxes boxes) {
     FontPrograms fonts;
-    return inspect(document, page, fonts, reading, boxes);
+    return inspect(document.load_page(page), page, fonts, reading, boxes);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {

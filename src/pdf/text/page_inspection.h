@@ -11,7 +11,7 @@
 namespace orvan::pdf {
 
 // Reads one page's text anew and changes nothing. Throws AppError. Whoever may wait for a copy of
-// the process uses read_page_text() instead.
+// the process uses read_page_text() instead. Words in layers that are not shown are left out.
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page);
 
 // The same, with the fonts that it meets.
@@ -21,7 +21,7 @@ PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t pag
 // Around what is drawn, or around the room on the line: that tells nothing of the letters.
 enum class CharBoxes : std::uint8_t { Ink, Room };
 
-// The same text in the same blocks whatever the boxes.
+// With the words in hidden layers. The same text in the same blocks whatever the boxes.
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  TextReading reading, CharBoxes boxes);
 

@@ -1,34 +1,17 @@
 #include "layers.h"
 
 #include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/shown_layers.h"
 #include "wording.h"
 
 namespace orvan::redact {
 
-namespace {
-
-pdfobj::ObjectSet references_in(QPDFObjectHandle list) {
-    pdfobj::ObjectSet references;
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
-        references.insert(pdfobj::id_of(list.getArrayItem(i)));
-    return references;
-}
-
-}  // namespace
-
 std::vector<QPDFObjectHandle> hidden_layers(const pdfobj::Document& document) {
     std::vector<QPDFObjectHandle> hidden;
+    const pdfobj::ShownLayers shown(document);
     QPDFObjectHandle properties = pdfobj::entry_of(document.catalog(), "/OCProperties");
-    QPDFObjectHandle layers = pdfobj::entry_of(properties, "/OCGs");
-    QPDFObjectHandle at_opening = pdfobj::entry_of(properties, "/D");
-    if (!layers.isArray() || !at_opening.isDictionary()) return hidden;
-    const bool begins_hidden = at_opening.getKey("/BaseState").isNameAndEquals("/OFF");
-    const pdfobj::ObjectSet exceptions =
-        references_in(at_opening.getKey(begins_hidden ? "/ON" : "/OFF"));
-    for (const QPDFObjectHandle& layer : layers.aitems()) {
-        const bool is_exception = exceptions.contains(pdfobj::id_of(layer));
-        if (layer.isIndirect() && begins_hidden != is_exception) hidden.push_back(layer);
+    for (const QPDFObjectHandle& layer : pdfobj::values_under(properties, "/OCGs")) {
+        if (layer.isIndirect() && !shown.contains(layer)) hidden.push_back(layer);
     }
     return hidden;
 }

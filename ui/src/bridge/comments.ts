@@ -72,3 +72,10 @@ export const listMarkup = command<[documentId: string], CommentSummary>(
   'list_markup',
   'documentId',
 );
+
+/** The same as somebody has signed it; `signedLength` is told of each signature. */
+export const listSignedMarkup = command<[documentId: string, signedLength: number], CommentSummary>(
+  'list_signed_markup',
+  'documentId',
+  'signedLength',
+);

@@ -156,14 +156,13 @@ function coverageOf(report: SignatureReport, isLast: boolean) {
   return isLast ? text().wholeDocument : text().wholeBeforeOthers;
 }
 
+/** Anybody can add a time-stamp to what others have signed, with any time: only a proven one counts. */
 function timeOf(report: SignatureReport) {
-  if (report.timestamp) {
-    const time = formatTime(Date.parse(report.timestamp));
-    const isProven = report.validationTimeBasis === 'trustedTimestamp';
-    return isProven ? text().provenTime(time) : text().stampedTime(time);
-  }
+  const stamped = report.timestamp && formatTime(Date.parse(report.timestamp));
+  if (stamped && report.validationTimeBasis === 'trustedTimestamp') return text().provenTime(stamped);
   const claimed = formatPdfDate(report.signingTime);
-  return claimed && text().claimedTime(claimed);
+  if (claimed) return text().claimedTime(claimed);
+  return stamped && text().stampedTime(stamped);
 }
 
 function limitsOf({ docMdpCertified, fieldLocked }: SignatureReport) {

@@ -28,7 +28,8 @@ export const text = texts(
     more: 'More',
     less: 'Less',
     formIsClosed: 'The form can’t be filled in here any more.',
-    checking: 'This document is signed. Its signatures are being checked…',
+    checking:
+      'This document is signed. Its signatures are being checked: what others may have added is not marked yet.',
     notChecked: 'This document is signed, but that cannot be checked.',
     unreadable: 'The signature cannot be read, so whether this document was changed cannot be told.',
     isDrawnOn: 'The change is what you have drawn.',
@@ -52,9 +53,11 @@ export const text = texts(
       `${signer} signed all but what is marked pink on page ${few(pages)}.`,
     norSigned: (added: string, names: string) =>
       `What ${added} added was not signed by ${names} either.`,
+    pointAtMarks: 'Point at a mark to see who added it.',
     isPink: (pages: readonly string[]) =>
       `There is other pink on page ${few(pages)}: what is marked stands beside the bars at the edge of the paper.`,
     laterIsMarked: (pages: readonly string[]) => `What came later is marked pink on page ${few(pages)}.`,
+    notSigned: (names: string) => `Not signed by ${names}`,
     otherwiseUnchanged: 'Otherwise unchanged.',
     doNotRely: (names: string) =>
       `Do not rely on it: ask ${names || 'whoever signed'} for the file as it was signed.`,
@@ -161,7 +164,8 @@ export const text = texts(
     formIsClosed: 'Obrazac ovde više ne može da se popunjava.',
     signatures: 'Potpisi',
 
-    checking: 'Dokument je potpisan. Potpisi se proveravaju…',
+    checking:
+      'Dokument je potpisan. Potpisi se proveravaju: ono što su drugi možda dodali još nije označeno.',
     notChecked: 'Dokument je potpisan, ali to ne može da se proveri.',
     unreadable: 'Potpis ne može da se pročita, pa ni da se utvrdi da li je dokument menjan.',
     isDrawnOn: 'Izmena je ono što ste nacrtali.',
@@ -187,10 +191,12 @@ export const text = texts(
       `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
     norSigned: (added: string, names: string) =>
       `Potpis ${names} ne važi ni za ono što je dodato uz potpis ${added}.`,
+    pointAtMarks: 'Pokažite na oznaku da vidite ko je to dodao.',
     isPink: (pages: readonly string[]) =>
       `Ima i drugog ružičastog (strana ${malo(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
     laterIsMarked: (pages: readonly string[]) =>
       `Ono što je dodato kasnije označeno je ružičasto: strana ${malo(pages)}.`,
+    notSigned: (names: string) => `Za ovo ne važi potpis ${names}`,
     otherwiseUnchanged: 'Ostalo nije menjano.',
     doNotRely: (names: string) =>
       `Ne oslanjajte se na to: tražite od potpisnika${names && ` (${names})`} datoteku kakva je potpisana.`,

@@ -39,6 +39,7 @@ class RowsOfColumn {
                 all_.push_back(is_own ? own : row);
                 pieces.push_back(piece_of(all_.back().lines(layout), layout[i].right_to_left,
                                           other.figure ? other.figure : other.cell, pieces.size()));
+                pieces.back().order = i;
             }
         }
         own_cell_ = pieces[own_].cell;
@@ -55,7 +56,8 @@ class RowsOfColumn {
         PageCut cut = cut_page(pieces, right_to_left_);
         if (cut.along == PageCut::Along::Columns) {
             std::vector<PagePieces> rows = parallel_rows(pieces, right_to_left_);
-            if (!rows.empty()) cut = {PageCut::Along::Rows, std::move(rows)};
+            if (rows.empty()) rows = cut_into_bands(pieces);
+            if (rows.size() > 1) cut = {PageCut::Along::Rows, std::move(rows)};
         }
         if (cut.parts.size() == 1) return add_overlapping(pieces, depth);
         if (cut.along == PageCut::Along::Rows) put_beside(cut.parts);
@@ -95,9 +97,11 @@ class RowsOfColumn {
         }
         constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
         Edges reach = reach_;
-        for (const auto& [other, size, lines, index, cell, table] : others) {
+        for (const PagePiece& piece : others) {
+            const Rect& other = piece.bounds;
             // What is drawn below the last lines of a row belongs to all of it.
-            const bool is_beside = other.bottom < texts.top && other.top - size / 2 > texts.bottom;
+            const bool is_beside =
+                other.bottom < texts.top && other.top - piece.size / 2 > texts.bottom;
             if (!is_beside) continue;
             if (other.left >= texts.right) {
                 const double end = std::min(columns.right, other.left);

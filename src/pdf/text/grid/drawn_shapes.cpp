@@ -111,10 +111,11 @@ class ShapeReader {
         Rect around{line[0].x, line[0].y, line[0].x, line[0].y};
         for (const Point& point : line)
             around = united(around, {point.x, point.y, point.x, point.y});
-        // What leads round a corner lies on the sides as well.
+        // What leads round a corner lies on the sides as well, or comes very near to them.
+        const double round = std::max(straight, 0.075 * std::min(around.width(), around.height()));
         const auto is_on_side = [&](const Point& point) {
             return std::min({point.x - around.left, around.right - point.x, point.y - around.bottom,
-                             around.top - point.y}) < straight;
+                             around.top - point.y}) < round;
         };
         if (figure.has_curves && !std::ranges::all_of(line, is_on_side)) return false;
         for (std::size_t i = 1; i < line.size() && !figure.has_curves; ++i) {

@@ -77,21 +77,24 @@ double usual_blank(const std::vector<WordRow>& rows) {
     return std::clamp(*middle, 0.2, widest_spacing);
 }
 
-// Whether the gap before the word is one of several that are about as wide: those of one sentence.
+// Whether two gaps are about as wide, as those of one sentence are: uneven ones are from scans.
+bool are_alike(double gap, double other) {
+    return std::abs(gap - other) < std::max(same_place, 0.3 * gap);
+}
+
+// Whether the gap before the word is one of several that are alike.
 bool is_one_of_many(const WordRow& row, std::size_t word) {
     constexpr int fewest = 4;
-    constexpr double uneven = 0.3;  // of their width, in scans
     const double gap = width_of(gap_before(row, word));
-    const auto is_alike = [&](std::size_t other) {
+    const auto is_one = [&](std::size_t other) {
         return other > 0 && other < row.size() &&
                !(row[other - 1].is_figure && row[other].is_figure) &&
-               std::abs(width_of(gap_before(row, other)) - gap) <
-                   std::max(same_place, uneven * gap);
+               are_alike(gap, width_of(gap_before(row, other)));
     };
     int count = 1;
-    for (std::size_t i = word - 1; count < fewest && is_alike(i); --i)
+    for (std::size_t i = word - 1; count < fewest && is_one(i); --i)
         ++count;
-    for (std::size_t i = word + 1; count < fewest && is_alike(i); ++i)
+    for (std::size_t i = word + 1; count < fewest && is_one(i); ++i)
         ++count;
     return count == fewest;
 }
@@ -146,8 +149,9 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
             if (std::isfinite(width_of(own))) {
                 widest.width = width_of(own);
                 // One alone ends a sentence.
-                widest.is_in_leader = is_dots(row[next]) || (next > 1 && is_dots(row[next - 1]) &&
-                                                             is_dots(row[next - 2]));
+                widest.is_in_leader =
+                    is_dots(row[next]) ||
+                    (next > 1 && is_dots(row[next - 1]) && is_dots(row[next - 2]));
                 widest.is_blank = width_of(own) < row[next].blank + same_place;
             }
         }
@@ -213,34 +217,67 @@ bool is_on_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t
     return count >= fewest;
 }
 
+// The widest gap between words that stand nearer to each other than to what is beside them.
+double widest_within(const WordRow& row, std::size_t first, std::size_t last) {
+    double widest = 0;
+    for (std::size_t i = first + 1; i <= last; ++i)
+        widest = std::max(widest, width_of(gap_before(row, i)));
+    const double beside =
+        std::min(width_of(gap_before(row, first)), width_of(gap_before(row, last + 1)));
+    return 2 * beside > widest ? widest : unlimited;
+}
+
 // Whether the gap before the word is one of a line that is stretched to the edges of its column,
 // which those above or below it keep, too. Rows of figures are no such lines.
 bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    constexpr double uneven = 1.5;  // times as wide
     const WordRow& words = rows[row];
-    const double most = uneven * width_of(gap_before(words, word));
+    const double own = width_of(gap_before(words, word));
+    const auto is_alike = [&](std::size_t other) {
+        const double gap = width_of(gap_before(words, other));
+        // Many people type two blanks behind a sentence.
+        const auto ends_sentence = [&](std::size_t i) {
+            return words[i - 1].letters.ends_with(U'.');
+        };
+        return gap < widest_kern * words[other].size || are_alike(own, gap) ||
+               (ends_sentence(word) && are_alike(own, 2 * gap)) ||
+               (ends_sentence(other) && are_alike(own, gap / 2));
+    };
     std::size_t first = word - 1, last = word;
-    while (first > 0 && width_of(gap_before(words, first)) < most)
+    while (first > 0 && is_alike(first))
         --first;
-    while (last + 1 < words.size() && width_of(gap_before(words, last + 1)) < most)
+    while (last + 1 < words.size() && is_alike(last + 1))
         ++last;
     const auto line = std::span(words).subspan(first, last - first + 1);
     const double size = words[word].size, slack = std::max(same_place, edge_slack * size);
-    if (!is_long_line(line.back().edges.right - line.front().edges.left, size) ||
+    const Edges edges{line.front().edges.left, line.back().edges.right};
+    // Two words tell less than more of them, which hardly stand apart alike in a table.
+    const bool are_few = line.size() < 4 && !is_long_line(width_of(edges), size);
+    if (are_few || (line.size() == 2 && own > most_stretched * size) ||
+        widest_within(words, first, last) == unlimited ||
         2 * std::ranges::count_if(line, &Word::is_figure) >= std::ssize(line))
         return false;
     const auto is_like = [&](std::size_t other) {
-        const auto has = [&](double Edges::*edge, double place, double apart) {
-            return std::ranges::any_of(rows[other], [&](const Word& next) {
-                return std::abs(next.edges.*edge - place) < apart;
+        const WordRow& beside = rows[other];
+        const auto find = [&](double Edges::*edge) {
+            const auto found = std::ranges::find_if(beside, [&](const Word& next) {
+                return std::abs(next.edges.*edge - edges.*edge) < slack;
             });
+            return static_cast<std::size_t>(found - beside.begin());
         };
-        // Words of a table stand below each other.
-        const bool is_table =
-            has(&Edges::left, words[word].edges.left, same_place) ||
-            (word < last && has(&Edges::right, words[word].edges.right, same_place));
-        return !is_table && has(&Edges::left, line.front().edges.left, slack) &&
-               has(&Edges::right, line.back().edges.right, slack);
+        const std::size_t begin = find(&Edges::left), end = find(&Edges::right);
+        if (end == beside.size() || begin > end ||
+            widest_within(beside, begin, end) > most_stretched * size)
+            return false;
+        // In a table white goes on through the rows.
+        const auto free_of = [&](std::size_t i) {
+            return width_of(opening_in(beside, gap_before(words, i)).free);
+        };
+        double white = 0, free = 0;
+        for (std::size_t i = first + 1; i <= last; ++i) {
+            white += width_of(gap_before(words, i));
+            free += free_of(i);
+        }
+        return free < 0.5 * white && free_of(word) < own - same_place;
     };
     return (row > 0 && is_like(row - 1)) || (row + 1 < rows.size() && is_like(row + 1));
 }
@@ -289,19 +326,19 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
             const Edges opening = gap_before(rows[row], i);
             const double gap = width_of(opening);
             const double middle = word.baseline + middle_of_type * word.size;
-            const bool is_one_text = before.text == word.text;
             const double size = std::max(before.size, word.size);
             // They stand below those of other lines, however near their words end.
             if (is_dots(word)) {
                 word.begins_column = gap > 2 * widest_gap * size;
                 continue;
             }
-            const double widest = std::max(widest_gap * size, is_one_text ? 3.5 * word.blank : 0);
+            const double widest =
+                std::max(widest_gap * size, before.text == word.text ? 3.5 * word.blank : 0);
             const bool is_on_edge = is_on_stripe(rows, row, i);
             const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
             const bool are_parted = word.begins_column || gap < -0.5 * word.size ||
                                     TableGrid::part(rules, opening.left, opening.right, middle) ||
-                                    (gap > widest && !(is_blank && is_one_text)) ||
+                                    (gap > widest && !is_blank) ||
                                     // People write on it: what follows begins anew.
                                     (before.letters.ends_with(U"___") && gap > word.blank) ||
                                     (!is_blank && are_two_numbers(before, word, gap)) ||

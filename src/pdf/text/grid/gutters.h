@@ -25,6 +25,10 @@ struct Word {
     std::vector<std::size_t> covered{};  // texts that lie on it
 };
 
+// Blanks of a line that is stretched to the edges of its column, in type sizes: wider ones lead to
+// another column.
+inline constexpr double most_stretched = 3;
+
 // Side by side, from left to right.
 using WordRow = std::vector<Word>;
 

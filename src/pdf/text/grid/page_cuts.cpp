@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 
 #include "drawn_shapes.h"
@@ -165,6 +166,89 @@ bool stand_in_rows(PagePieces pieces) {
     return 2 * in_rows >= lines;
 }
 
+// Whether people read the parts one after the other.
+bool follow_each_other(const std::vector<PagePieces>& parts) {
+    std::size_t last = 0;
+    for (const PagePieces& part : parts) {
+        const auto [first, end] = std::ranges::minmax(part, {}, &PagePiece::order);
+        if (&part != &parts.front() && first.order <= last) return false;
+        last = end.order;
+    }
+    return true;
+}
+
+// Whether nearly every line has another one beside it, as names have and what is said of each.
+bool are_paired(const PagePieces& pieces) {
+    std::size_t lines = 0, paired = 0;
+    for (const PagePiece& piece : pieces) {
+        lines += piece.lines;
+        paired += std::ranges::any_of(pieces, [&](const PagePiece& other) {
+            return std::abs(first_baseline(piece) - first_baseline(other)) < 1 &&
+                   (other.bounds.left > piece.bounds.right ||
+                    other.bounds.right < piece.bounds.left);
+        });
+    }
+    return 5 * paired > 4 * lines;
+}
+
+// Whether the order in which people read the pieces, once it is known, tells that these are
+// columns.
+bool are_read_by_columns(PagePieces pieces, Parts parts, bool right_to_left) {
+    std::ranges::stable_sort(pieces, {}, &PagePiece::order);
+    PagePieces texts;
+    for (const PagePiece& piece : pieces) {
+        if (texts.empty() || texts.back().order != piece.order) texts.push_back(piece);
+        texts.back().bounds = united(texts.back().bounds, piece.bounds);
+    }
+    std::vector<PagePieces> columns = cut(texts, Along::Columns, parts);
+    if (columns.size() == texts.size()) return false;
+    if (right_to_left) std::ranges::reverse(columns);
+    const std::vector<PagePieces> rows = cut(texts, Along::Rows, Parts::Texts);
+    return follow_each_other(columns) && (rows.size() == 1 || !follow_each_other(rows)) &&
+           !are_paired(pieces);
+}
+
+// Joins columns next to each other that belong together.
+std::vector<PagePieces> join_neighbours(
+    const std::vector<PagePieces>& columns,
+    const std::function<bool(const PagePieces& before, const PagePieces& column)>& are_one) {
+    std::vector<PagePieces> joined;
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        if (i == 0 || !are_one(columns[i - 1], columns[i])) joined.emplace_back();
+        std::ranges::copy(columns[i], std::back_inserter(joined.back()));
+    }
+    return joined;
+}
+
+// Makes one of the columns of a table: running text may stand beside it.
+std::vector<PagePieces> join_tables(const std::vector<PagePieces>& columns, Parts parts,
+                                    bool right_to_left, bool are_rows) {
+    return join_neighbours(columns, [&](const PagePieces& before, const PagePieces& column) {
+        PagePieces both = before;
+        both.insert(both.end(), column.begin(), column.end());
+        return !are_read_by_columns(both, parts, right_to_left) &&
+               (are_rows || stand_in_rows(both));
+    });
+}
+
+// Whether most of a column, as far as others stand beside it, is running text with several of them
+// beside one paragraph.
+bool is_text_beside(const PagePieces& column, const PagePieces& others) {
+    std::size_t lines = 0, in_text = 0;
+    for (const PagePiece& piece : column) {
+        double highest_end = -unlimited, lowest_begin = unlimited;
+        for (const auto& [other, size, count, index, cell, table, order] : others) {
+            if (other.bottom > piece.bounds.top || other.top < piece.bounds.bottom) continue;
+            highest_end = std::max(highest_end, other.bottom);
+            lowest_begin = std::min(lowest_begin, other.top);
+        }
+        if (highest_end > -unlimited) lines += piece.lines;
+        if (highest_end > lowest_begin && is_long_line(piece.bounds.width(), piece.size))
+            in_text += piece.lines;
+    }
+    return lines > 0 && 2 * in_text >= lines;
+}
+
 // Whether what stands side by side ends at different heights.
 bool has_shorter_side(const PagePieces& row) {
     const Rect& first = row.front().bounds;
@@ -250,10 +334,12 @@ PageCut cut_page(const PagePieces& pieces, Parts parts, bool right_to_left) {
     std::vector<PagePieces> columns = cut(pieces, Along::Columns, parts);
     std::vector<PagePieces> rows =
         parts == Parts::Cells ? rows_of_cells(pieces) : cut(pieces, Along::Rows, parts);
-    const bool are_rows = parts == Parts::Cells || stand_in_rows(pieces);
+    std::vector<PagePieces> tables;
+    if (parts != Parts::Cells)
+        tables = join_tables(columns, parts, right_to_left, stand_in_rows(pieces));
+    const bool are_rows = tables.size() < 2;
     // Texts may stand in the rows of the table beside them, and a cell may hold several.
-    const bool holds_rows =
-        parts == Parts::Tables ? are_rows || columns.size() == 1 : columns.size() < pieces.size();
+    const bool holds_rows = parts == Parts::Tables ? are_rows : columns.size() < pieces.size();
     if (rows.size() == 1 && holds_rows && parts != Parts::Texts) {
         return cut_page(pieces, parts == Parts::Tables ? Parts::Cells : Parts::Texts,
                         right_to_left);
@@ -266,6 +352,7 @@ PageCut cut_page(const PagePieces& pieces, Parts parts, bool right_to_left) {
         rows = join_rests(std::move(rows), right_to_left);
     }
     if (rows.size() > 1 || columns.size() == 1) return {Along::Rows, std::move(rows)};
+    if (!are_rows) columns = std::move(tables);
     if (right_to_left) std::ranges::reverse(columns);
     return {Along::Columns, std::move(columns)};
 }
@@ -288,9 +375,24 @@ PagePiece piece_of(std::span<const LinePlace> lines, bool right_to_left,
     return {{left, bottom, right, top}, first.size, lines.size(), index, cell};
 }
 
+std::vector<PagePieces> text_beside_tables(const PagePieces& pieces, bool right_to_left) {
+    if (parts_of(pieces) != Parts::Texts) return {pieces};
+    std::vector<PagePieces> columns =
+        join_neighbours(cut(pieces, Along::Columns, Parts::Texts),
+                        [](const PagePieces& before, const PagePieces& column) {
+                            return is_text_beside(before, column) == is_text_beside(column, before);
+                        });
+    for (PagePieces& column : columns)
+        std::ranges::sort(column, {}, &PagePiece::index);
+    if (right_to_left) std::ranges::reverse(columns);
+    return columns;
+}
+
 std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_left) {
     constexpr std::size_t fewest = 3;  // two may begin together by chance
-    if (parts_of(pieces) != Parts::Texts) return {};
+    if (parts_of(pieces) != Parts::Texts ||
+        are_read_by_columns(pieces, Parts::Texts, right_to_left))
+        return {};
     std::vector<PagePieces> rows =
         join_rests(cut(pieces, Along::Rows, Parts::Texts), right_to_left);
     bool waits = false;
@@ -304,6 +406,25 @@ std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_le
     const bool are_rows =
         count > 0 && rows.size() > 1 && ((waits && count >= fewest) || stand_in_rows(pieces));
     return are_rows ? rows : std::vector<PagePieces>();
+}
+
+std::vector<PagePieces> cut_into_bands(const PagePieces& pieces) {
+    constexpr double least_white = 1.5;  // type sizes
+    if (parts_of(pieces) != Parts::Texts) return {pieces};
+    const auto is_long = [](const PagePiece& piece) {
+        return is_long_line(piece.bounds.width(), piece.size);
+    };
+    std::vector<PagePieces> bands;
+    for (const PagePieces& row : cut(pieces, Along::Rows, Parts::Texts)) {
+        const double size = std::ranges::max(row, {}, &PagePiece::size).size;
+        const bool begins_band =
+            bands.empty() ||
+            (begin_together(row, Parts::Texts) && std::ranges::none_of(row, is_long) &&
+             around(bands.back()).bottom - around(row).top > least_white * size);
+        if (begins_band) bands.emplace_back();
+        std::ranges::copy(row, std::back_inserter(bands.back()));
+    }
+    return bands;
 }
 
 PageCut cut_page(const PagePieces& pieces, bool right_to_left) {

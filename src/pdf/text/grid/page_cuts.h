@@ -21,6 +21,8 @@ struct PagePiece {
     std::optional<Rect> cell{};  // that lines or shading make around it
     // Around the cells of its table, where another one stands beside that: see find_tables().
     std::optional<Rect> table{};
+    // Where people read it among the others, once that is known; the same for parts of one text.
+    std::size_t order = 0;
 };
 using PagePieces = std::vector<PagePiece>;
 
@@ -41,6 +43,14 @@ struct PageCut {
 // Those that the cells of the pieces make. To be called before a page is cut for the first time.
 void find_tables(PagePieces& pieces);
 PageCut cut_page(const PagePieces& pieces, bool right_to_left);
+
+// Where short texts of all columns begin anew together, behind some white, as in the head of an
+// invoice: what stands above them is a part of the page of its own.
+std::vector<PagePieces> cut_into_bands(const PagePieces& columns);
+
+// Parts running text from a table without lines that stands beside it. One part where there is
+// none.
+std::vector<PagePieces> text_beside_tables(const PagePieces& paragraphs, bool right_to_left);
 
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that

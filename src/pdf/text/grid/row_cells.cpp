@@ -23,9 +23,6 @@ namespace orvan::pdf {
 
 namespace {
 
-// In type sizes: wider ones lead to another column.
-constexpr double most_stretched = 3;
-
 // In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank that is
 // drawn with room before it, and then where that one begins.
 bool is_drawn(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {

@@ -11,6 +11,7 @@
 
 #include "base/text_order.h"
 #include "folding.h"
+#include "pdfobj/fonts/to_unicode.h"
 #include "reading_direction.h"
 
 namespace orvan::pdf {
@@ -56,9 +57,14 @@ void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matr
             ++end;
         const std::size_t count = end - first;
         if (count == 1) continue;
+        std::u32string letters;
+        for (std::size_t i = first; i < end; ++i)
+            letters += characters[i].code;
+        letters = pdfobj::with_bytes_in_order(letters);
         const bool backwards =
             is_right_to_left(glyph.code) != ((upright ? matrix.a : matrix.b) < 0);
         for (std::size_t i = 0; i < count; ++i) {
+            characters[first + i].code = letters[i];
             Rect& box = characters[first + i].box;
             const auto place = static_cast<double>(backwards ? count - 1 - i : i);
             const double part = (upright ? box.width() : box.height()) / static_cast<double>(count);

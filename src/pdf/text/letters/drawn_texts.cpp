@@ -16,10 +16,11 @@ namespace orvan::pdf {
 
 namespace {
 
-// Fonts that do not say which characters their glyphs are leave bare codes, or worse.
+// Fonts that do not say which characters their glyphs are leave bare codes, or none. Letters they are
+// all the same.
 char32_t readable(unsigned code) {
     const bool is_character = code <= 0x10FFFF && (code >= 0x20 || code == '\t');
-    return is_character || code == 0 ? static_cast<char32_t>(code) : U'\uFFFD';
+    return is_character ? static_cast<char32_t>(code) : U'\uFFFD';
 }
 
 DrawnCharacter read_character(const TextPage& text, int index) {
@@ -217,6 +218,7 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         said_of_forms.push_back(said_.said_of(form.handle, said_around(form.parent)));
     for (const DrawnObject& object : all.objects) {
         if (FPDFPageObj_GetType(object.handle) != FPDF_PAGEOBJ_TEXT) continue;
+        if (all.is_unseen(object)) continue;
         const Matrix to_page = all.to_page(object);
         const std::optional<Matrix> matrix = type_matrix(object.handle, to_page);
         if (!matrix) continue;
@@ -262,8 +264,7 @@ void DrawnTexts::add_characters(const TextPage& page) {
         const auto place = places_.find(FPDFText_GetTextObject(page.get(), i));
         if (place == places_.end()) continue;
         DrawnText& text = texts_[place->second];
-        const DrawnCharacter character = read_character(page, i);
-        if (character.code != 0 || text.is_said) text.characters.push_back(character);
+        text.characters.push_back(read_character(page, i));
     }
 }
 

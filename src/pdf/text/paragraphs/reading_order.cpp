@@ -27,6 +27,12 @@ class ReadingOrder {
     // Columns are told by their passages: single lines stand beside others by chance. Only where
     // passages reach into each other, or stand in rows, these part them.
     void add(const PagePieces& paragraphs) {
+        const std::vector<PagePieces> texts = text_beside_tables(paragraphs, right_to_left_);
+        if (texts.size() > 1) {
+            for (const PagePieces& text : texts)
+                add(text);
+            return;
+        }
         const std::vector<PagePieces> passages = passages_of(paragraphs);
         PagePieces pieces;
         for (const PagePieces& passage : passages)

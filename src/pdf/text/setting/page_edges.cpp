@@ -41,13 +41,17 @@ bool is_between_dashes(std::u32string_view text) {
     return first != text.npos && first < last && is_dash(first) && is_dash(last);
 }
 
-bool names_number(std::u32string_view text, std::size_t number) {
+// A sentence may name any: only one at its end counts.
+bool names_number(std::u32string_view text, std::size_t number, bool is_sentence) {
     const std::u32string digits = code_points(std::to_string(number));
     const auto is_digit = [&](std::size_t i) {
         return i < text.size() && text[i] >= '0' && text[i] <= '9';
     };
     for (std::size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
-        if (!is_digit(at + digits.size()) && (at == 0 || !is_digit(at - 1))) return true;
+        const std::size_t end = at + digits.size();
+        if (!is_digit(end) && (at == 0 || !is_digit(at - 1)) &&
+            (!is_sentence || text.find_first_not_of(U' ', end) == text.npos))
+            return true;
     }
     return false;
 }
@@ -133,8 +137,8 @@ class EdgeSearch {
         const bool is_cell = paragraph.lines.front().is_cell && !is_between_dashes(text);
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
             const bool is_sentence = places_[index].kind == TextKind::Running;
-            piece.is_number = is_page_number(text) ||
-                              (!is_sentence && names_number(text, page_.around.page_number));
+            piece.is_number =
+                is_page_number(text) || names_number(text, page_.around.page_number, is_sentence);
         }
         piece.is_short = !paragraph.lines.front().is_cell &&
                          std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
@@ -177,7 +181,6 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     // Some printers reach no further.
     constexpr double least_margin = 14;
     double foot = page.around.paper.bottom + least_margin;
-    double lowest = unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const std::vector<TextLine>& lines = page.paragraphs[block].lines;
@@ -186,9 +189,23 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
         const LinePlace& first = places[block].lines.front();
         foot = std::max(foot, first.baseline + height_of_type * first.size + size);
     }
+    double lowest = unlimited;
+    double pitch = 0;  // of the lowest lines
+    double text_size = 0;
     for (const TextPlace& place : places) {
-        if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
-            lowest = std::min(lowest, double{place.lines.back().baseline});
+        const std::vector<LinePlace>& lines = place.lines;
+        if (place.kind == TextKind::Footer || place.kind == TextKind::Mark ||
+            lines.back().baseline > lowest)
+            continue;
+        lowest = lines.back().baseline;
+        pitch = lines.size() > 1 ? lines[lines.size() - 2].baseline - lowest : 0;
+        text_size = lines.back().size;
+    }
+    // Nearer to each other they would be read as one text.
+    for (const std::size_t block : footer) {
+        const LinePlace& first = places[block].lines.front();
+        if (are_of_one_size(first.size, text_size))
+            foot = std::max(foot, first.baseline + 1.5 * pitch);
     }
     // With the line above it, or that of a frame around the rest.
     for (const Rect& rule : page.around.shapes.rules) {

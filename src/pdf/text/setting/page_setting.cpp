@@ -8,7 +8,6 @@ namespace orvan::pdf {
 
 PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& surroundings)
     : paragraphs(all), around(surroundings), columns(all) {
-    Edges text{unlimited, -unlimited};
     std::map<long, double> widths;  // of all lines set in a size
     double widest = 0;
     for (const Paragraph& paragraph : paragraphs) {
@@ -22,7 +21,6 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
             usual_size = line.shape.size;
         }
     }
-    text_left = text.left;
     // Nobody writes nearer to the edge of the paper without need.
     constexpr double least_margin = 36;
     margins.left = std::min(text.left, around.paper.left + least_margin);

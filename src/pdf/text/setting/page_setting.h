@@ -12,9 +12,9 @@ struct PageSetting {
     const std::vector<Paragraph>& paragraphs;
     const Surroundings& around;
     TextColumns columns;
-    double usual_size = 0;  // of the type that most of the page is set in
-    double text_left = 0;   // where the first of its lines begins
-    Edges margins;          // how far lines may reach on the paper
+    double usual_size = 0;              // of the type that most of the page is set in
+    Edges text{unlimited, -unlimited};  // from where the first of its lines begins to the last end
+    Edges margins;                      // how far lines may reach on the paper
 };
 
 // text_anchors.cpp: by which edge texts are set.

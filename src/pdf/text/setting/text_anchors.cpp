@@ -23,11 +23,13 @@ class AnchorSearch {
     AnchorSearch(const PageSetting& page, const TextLine& text, const TextPlace& place)
         : page_(page), own_(text.shape), place_(place) {
         const Rect& sheet = page.around.paper;
-        const Edges paper = Edges{sheet.left, sheet.right}.turned(text.right_to_left);
-        const Edges margins = page.margins.turned(text.right_to_left);
-        const double middle = (paper.left + paper.right) / 2;
-        const bool is_in_middle = std::abs(own_.left + own_.right - 2 * middle) < 1;
-        centre_ += own_.left > margins.left + own_.size && is_in_middle;
+        const Edges all = page.text.turned(text.right_to_left);
+        const bool begins_page = own_.left < all.left + own_.size;
+        // Of the paper, or of what is written on a part of it.
+        for (const Edges& edges : {Edges{sheet.left, sheet.right}.turned(text.right_to_left), all})
+            centre_ |=
+                !begins_page && std::abs(own_.left + own_.right - edges.left - edges.right) < 1;
+        left_ += begins_page && place.kind != TextKind::Cell;
         right_ += stands_by_far_margin(page, text);
         const Edges column =
             place.cell ? Edges{place.cell->left, place.cell->right}.turned(text.right_to_left)
@@ -95,7 +97,7 @@ class AnchorSearch {
     // nowhere else to begin.
     bool is_mere_figure() const {
         return place_.kind == TextKind::Cell && own_.content == LineContent::Figure &&
-               !has_found_any() && std::abs(own_.left - page_.text_left) > same_place &&
+               !has_found_any() && std::abs(own_.left - page_.text.left) > same_place &&
                (!place_.cell || before_ >= behind_);
     }
 
@@ -155,8 +157,10 @@ void find_anchors(const PageSetting& page, std::vector<TextPlace>& places) {
     std::ranges::sort(lines, std::greater(), &LineShape::baseline);
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
-        if (holds_sentences(place.kind) || place.kind == TextKind::Entry) continue;
         const bool is_single = place.lines.size() == 1;
+        if (place.kind == TextKind::Item || place.kind == TextKind::Entry ||
+            (place.kind == TextKind::Running && !is_single))
+            continue;
         if (place.anchor == TextAnchor::Left) keep_common_begins(place.lines);
         // Two lines have a middle or an end in common by chance.
         const bool may_be_chance = place.lines.size() == 2 && place.anchor != TextAnchor::Left;
@@ -166,6 +170,10 @@ void find_anchors(const PageSetting& page, std::vector<TextPlace>& places) {
         if (is_single || anchor == TextAnchor::Left)
             place.anchor = anchor.value_or(TextAnchor::Left);
         if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
+        // Its column is as wide on both sides.
+        if (is_single && !place.cell && anchor == TextAnchor::Centre)
+            place.column_left = std::min(
+                place.column_left, place.lines[0].left + place.lines[0].right - place.column_right);
     }
 }
 

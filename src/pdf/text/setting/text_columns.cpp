@@ -36,8 +36,9 @@ bool StretchedLines::are_justified() const {
     if (2 * even <= std::ssize(ends)) return false;
     // Japanese is stretched between its letters.
     if (2 * gaps.size() < line_count) return true;
-    // More than places are rounded by. Some ragged lines end together by chance.
-    const double least = even == std::ssize(ends) ? 0.011 : 0.02;
+    // More than places are rounded by. Some ragged lines end together by chance, and one alone ends
+    // with none.
+    const double least = even > 1 && even == std::ssize(ends) ? 0.011 : 0.02;
     const auto [closest, widest] = std::ranges::minmax(gaps);
     return widest - closest > least;
 }

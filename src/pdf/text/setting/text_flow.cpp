@@ -28,7 +28,7 @@ std::optional<double> longest_cell_near(const PageSetting& page, const Paragraph
 // A long line had no room for the next word in front of the margin, whatever else the page tells.
 bool fills_page(const PageSetting& page, const TextLine& line, const LineShape& next) {
     const LineShape& shape = line.shape;
-    const Edges text = Edges{page.text_left, page.margins.right}.turned(line.right_to_left);
+    const Edges text = Edges{page.text.left, page.margins.right}.turned(line.right_to_left);
     const bool is_text = !line.is_cell && !shape.has_leader &&
                          shape.content == LineContent::Words &&
                          shape.width() > 0.7 * (text.right - text.left);

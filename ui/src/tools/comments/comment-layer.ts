@@ -1,5 +1,6 @@
 import { effect, signal } from '@preact/signals';
 import { isMereDrawing } from '../../bridge/comments';
+import { whoHasNotSigned } from '../../signatures/signed-comments';
 import { dragText } from '../../text/text-dragging';
 import { type PageLayer, type PageView, putAt, svgElement } from '../../viewer/layers';
 import type { Rect } from '../../viewer/places';
@@ -44,7 +45,8 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   element.role = 'button';
   element.dataset.kind = isSolid ? 'solid' : kind;
   element.dataset.comment = id;
-  element.title = contents;
+  const { thread } = mark;
+  element.title = contents && [contents, whoHasNotSigned(document, thread, thread.root)].join('\n').trim();
   element.append(...(strokes.length > 0 ? [strokesWithin(rect, strokes)] : linesWithin(rect, lines)));
   // What is marked can still be selected as text; the mark itself moves once it is selected.
   const pressText = (event: PointerEvent) => {

@@ -4,6 +4,7 @@ import type { CommentItem, CommentThread } from '../../bridge/comments';
 import type { OpenDocument } from '../../documents/open-document';
 import { drawingSelection } from '../../drawings/drawing-selection';
 import { formatTime } from '../../language/pdf-date';
+import { whoHasNotSigned } from '../../signatures/signed-comments';
 import { placeOf, seenRect } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
@@ -71,6 +72,7 @@ export function Thread({ document, thread, mayChange }: {
       <Comment
         comments={comments}
         item={root}
+        later={whoHasNotSigned(document, thread, root)}
         canChange={canChange}
         onShow={choose}
         onDelete={() => void comments.remove(thread)}
@@ -80,6 +82,7 @@ export function Thread({ document, thread, mayChange }: {
           key={reply.id}
           comments={comments}
           item={reply}
+          later={whoHasNotSigned(document, thread, reply)}
           canChange={canChange && reply.id !== unsavedId}
           onShow={choose}
           onDelete={() => void comments.delete(reply)}
@@ -107,9 +110,10 @@ export function Thread({ document, thread, mayChange }: {
   );
 }
 
-function Comment({ comments, item, canChange, onShow, onDelete }: {
+function Comment({ comments, item, later, canChange, onShow, onDelete }: {
   comments: Comments;
   item: CommentItem;
+  later: string;
   canChange: boolean;
   onShow: () => void;
   onDelete: () => void;
@@ -141,6 +145,7 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
       <button type="button" title={text().showOnPage} onClick={onShow} onKeyDown={pressKey}>
         <strong>{item.author || text().nameless}</strong>
         {!Number.isNaN(time) && <span class="quiet">{formatTime(time)}</span>}
+        {later && <span class="comment-later">{later}</span>}
       </button>
       {canChange && (
         <MenuButton title={text().more} testId="comment-menu" entries={entries}>

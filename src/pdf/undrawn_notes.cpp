@@ -1,0 +1,137 @@
+#include "undrawn_notes.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/fonts/dejavu.h"
+#include "base/unicode.h"
+#include "pdfium_owners.h"
+#include "pdfobj/appearances/free_text.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+using pdfobj::DrawnColor;
+
+std::u16string text_of(FPDF_ANNOTATION note, const char* key) {
+    const unsigned long size = FPDFAnnot_GetStringValue(note, key, nullptr, 0);
+    std::vector<FPDF_WCHAR> units(size / sizeof(FPDF_WCHAR) + 1);
+    FPDFAnnot_GetStringValue(note, key, units.data(), size);
+    return {units.begin(), std::ranges::find(units, 0)};
+}
+
+// As PDFium counts them; the other one is that of what they enclose.
+enum Color { of_lines, of_ground };
+
+DrawnColor color_of(FPDF_ANNOTATION note, Color kind) {
+    unsigned red = 0, green = 0, blue = 0, alpha = 0;
+    FPDFAnnot_GetColor(note, kind, &red, &green, &blue, &alpha);
+    const auto share = [](unsigned part) { return static_cast<float>(part) / 255; };
+    return {share(red), share(green), share(blue)};
+}
+
+void set_color(FPDF_PAGEOBJECT object, decltype(FPDFPageObj_SetFillColor) set,
+               const DrawnColor& color) {
+    const auto part = [&](std::size_t i) {
+        return static_cast<unsigned>(std::lround(std::clamp(color[i], 0.0F, 1.0F) * 255));
+    };
+    set(object, part(0), part(1), part(2), 255);
+}
+
+FPDF_PAGEOBJECT new_path(const std::vector<FS_POINTF>& points) {
+    FPDF_PAGEOBJECT path = FPDFPageObj_CreateNewPath(points.front().x, points.front().y);
+    for (const FS_POINTF& point : points)
+        FPDFPath_LineTo(path, point.x, point.y);
+    return path;
+}
+
+void fill(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const DrawnColor& color) {
+    FPDF_PAGEOBJECT path = new_path(points);
+    set_color(path, FPDFPageObj_SetFillColor, color);
+    FPDFPath_SetDrawMode(path, FPDF_FILLMODE_WINDING, false);
+    FPDFPage_InsertObject(page, path);
+}
+
+void stroke(FPDF_PAGE page, const std::vector<FS_POINTF>& points, const DrawnColor& color) {
+    constexpr float line_width = 1.5;
+    FPDF_PAGEOBJECT path = new_path(points);
+    set_color(path, FPDFPageObj_SetStrokeColor, color);
+    FPDFPageObj_SetStrokeWidth(path, line_width);
+    FPDFPath_SetDrawMode(path, FPDF_FILLMODE_NONE, true);
+    FPDFPage_InsertObject(page, path);
+}
+
+void draw_text(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION note,
+               const FS_RECTF& rect) {
+    const std::string appearance = repaired_utf8_from_utf16(text_of(note, "DA"));
+    const pdfobj::FreeTextStyle style = pdfobj::read_free_text_look(appearance).text;
+    const std::vector<std::string> lines =
+        pdfobj::wrapped_free_text(repaired_utf8_from_utf16(text_of(note, "Contents")), style.size,
+                                  std::abs(rect.right - rect.left) + style.size);
+    const ByteView program = fonts::dejavu_sans();
+    const PdfiumOwner<FPDF_FONT, FPDFFont_Close> font(
+        FPDFText_LoadFont(document.get(), program.data(),
+                          static_cast<std::uint32_t>(program.size()), FPDF_FONT_TRUETYPE, true));
+    if (!font) return;
+    double baseline = std::max(rect.top, rect.bottom);
+    for (const std::string& line : lines) {
+        FPDF_PAGEOBJECT text = FPDFPageObj_CreateTextObj(document.get(), font.get(), style.size);
+        const std::u16string units = utf16_from_utf8(line);
+        std::vector<FPDF_WCHAR> letters(units.begin(), units.end());
+        letters.push_back(0);
+        FPDFText_SetText(text, letters.data());
+        set_color(text, FPDFPageObj_SetFillColor, style.color);
+        baseline -= style.size;
+        FPDFPageObj_Transform(text, 1, 0, 0, 1, std::min(rect.left, rect.right), baseline);
+        FPDFPage_InsertObject(page, text);
+    }
+}
+
+// A frame where others draw something of their own, such as a stamp.
+std::vector<FS_POINTF> outline_of(FPDF_ANNOTATION note, const FS_RECTF& rect) {
+    std::vector<FS_POINTF> points(2);
+    if (FPDFAnnot_GetLine(note, points.data(), &points[1])) return points;
+    points.resize(FPDFAnnot_GetVertices(note, nullptr, 0));
+    if (points.empty()) {
+        points = {{rect.left, rect.bottom},
+                  {rect.right, rect.bottom},
+                  {rect.right, rect.top},
+                  {rect.left, rect.top}};
+    } else {
+        FPDFAnnot_GetVertices(note, points.data(), points.size());
+    }
+    if (FPDFAnnot_GetSubtype(note) != FPDF_ANNOT_POLYLINE) points.push_back(points.front());
+    return points;
+}
+
+void draw_note(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION note) {
+    FS_RECTF rect{};
+    if (!FPDFAnnot_GetRect(note, &rect)) return;
+    const std::vector<FS_POINTF> outline = outline_of(note, rect);
+    if (FPDFAnnot_GetSubtype(note) == FPDF_ANNOT_FREETEXT) {
+        if (FPDFAnnot_HasKey(note, "C")) fill(page, outline, color_of(note, of_lines));
+        return draw_text(document, page, note, rect);
+    }
+    if (FPDFAnnot_HasKey(note, "IC")) fill(page, outline, color_of(note, of_ground));
+    stroke(page, outline, color_of(note, of_lines));
+}
+
+}  // namespace
+
+void draw_undrawn_notes(const PdfiumDocument& document, FPDF_PAGE page) {
+    constexpr std::array kinds{FPDF_ANNOT_FREETEXT, FPDF_ANNOT_LINE,  FPDF_ANNOT_POLYGON,
+                               FPDF_ANNOT_POLYLINE, FPDF_ANNOT_STAMP, FPDF_ANNOT_CARET};
+    for (int i = 0; i < FPDFPage_GetAnnotCount(page); ++i) {
+        const Annotation note(FPDFPage_GetAnnot(page, i));
+        if (!note || FPDFAnnot_HasKey(note.get(), "AP") ||
+            std::ranges::find(kinds, FPDFAnnot_GetSubtype(note.get())) == kinds.end())
+            continue;
+        const int flags = FPDFAnnot_GetFlags(note.get());
+        if ((flags & (FPDF_ANNOT_FLAG_HIDDEN | FPDF_ANNOT_FLAG_NOVIEW)) == 0)
+            draw_note(document, page, note.get());
+    }
+}
+
+}  // namespace orvan::pdf
