@@ -195,9 +195,9 @@ class NumberReader {
             if (!reads_as(is_surely_phone, place) || !stands_free(first, place)) continue;
             const bool is_likely = has_usual_length(plain(place));
             const bool are_single = digits == end - first;  // in boxes, or the cells of a table
+            const std::string_view spread = text_.substr(place.begin, place.end - place.begin);
             const bool is_spread =
-                text_.substr(place.begin, place.end - place.begin).find_first_of("\v\f") !=
-                text_.npos;
+                !spread.starts_with('+') && spread.find_first_of("\v\f") != spread.npos;
             if ((are_single || is_spread) && !is_likely) continue;
             are_phones_before_[end] = true;
             candidates_[first].push_back(

@@ -45,8 +45,14 @@ PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32
     std::ranges::sort(by_height_, {}, [&](const PageLine* line) {
         return std::tuple(direction_of(*line), line->place->baseline, line);
     });
+    for (const PageLine& line : lines_) {
+        next_beside_.push_back(find_beside(line, 1));
+        last_beside_.push_back(find_beside(line, -1));
+    }
     join_pieces();
     find_heads();
+    for (const PageLine& line : lines_)
+        ways_.push_back(find_ways(line));
 }
 
 void PageLines::add_lines(std::size_t block, const std::u32string& text, std::size_t cell) {
@@ -117,7 +123,7 @@ std::span<const PageLine* const> PageLines::below(const PageLine& line, float hi
     return {first, last};
 }
 
-const PageLine* PageLines::beside(const PageLine& line, int step) const {
+const PageLine* PageLines::find_beside(const PageLine& line, int step) const {
     const float baseline = line.place->baseline, size = line.place->size;
     const auto way = [&](const PageLine& other) {
         return step > 0 ? gap(line, other) : gap(other, line);
@@ -217,7 +223,7 @@ bool PageLines::flows_on(const PageLine& first, const PageLine& last, const Page
            last.place->right + blank * size + word > right;
 }
 
-std::vector<Way> PageLines::ways_on(const PageLine& line) const {
+std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
     constexpr float one_blank = 0.25F, to_next_column = 10;
@@ -225,10 +231,11 @@ std::vector<Way> PageLines::ways_on(const PageLine& line) const {
     if (const PageLine* next = beside(line)) ways.push_back({next, next->begin, one_blank, true});
     // The next line may begin below any of the words before.
     const auto word_above = [&](const PageLine& other) {
+        const float left = other.place->left, slack = place.size / 4;
         const PageLine* before = &line;
-        while (before && std::abs(before->place->left - other.place->left) >= place.size / 4)
+        while (before && before->place->left >= left + slack)
             before = beside(*before, -1);
-        return before;
+        return before && before->place->left > left - slack ? before : nullptr;
     };
     const std::size_t first = ways.size();
     bool is_foot = true;
@@ -253,7 +260,8 @@ std::vector<Way> PageLines::ways_on(const PageLine& line) const {
                               }),
                ways.end());
     for (const PageLine* head : heads_)
-        if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
+        if (is_foot && (line.has_words || head->has_words) &&
+            direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
             head->place->left > place.right && head->place->baseline > place.baseline)
             ways.push_back({head, head->begin, to_next_column});
     std::ranges::stable_sort(ways, {}, &Way::distance);

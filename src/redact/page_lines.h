@@ -56,11 +56,13 @@ class PageLines {
     }
 
     // The nearest one behind the line on its height, or null; with step -1 the one before.
-    const PageLine* beside(const PageLine& line, int step = 1) const;
+    const PageLine* beside(const PageLine& line, int step = 1) const {
+        return (step > 0 ? next_beside_ : last_beside_)[index_of(line)];
+    }
 
     // To what stands next on its height, however far away, to the lines that begin or lie right
     // beneath it, and from the foot of a column to the heads of the next ones.
-    std::vector<Way> ways_on(const PageLine& line) const;
+    const std::vector<Way>& ways_on(const PageLine& line) const { return ways_[index_of(line)]; }
 
     // Where a character of the line begins and ends, in points as the line does; nothing for
     // blanks.
@@ -77,12 +79,14 @@ class PageLines {
         return {page_[line.block].place.direction, page_[line.block].right_to_left};
     }
     void add_lines(std::size_t block, const std::u32string& text, std::size_t cell);
+    const PageLine* find_beside(const PageLine& line, int step) const;
     void join_pieces();
     void find_heads();
     // Those whose baselines are that many type sizes below the line.
     std::span<const PageLine* const> below(const PageLine& line, float highest, float lowest) const;
     bool are_alike(const PageLine& line, const PageLine& other) const;
     const pdf::CharacterTable& letters_of(const PageLine& line) const;
+    std::vector<Way> find_ways(const PageLine& line) const;
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
     std::uint32_t word_beneath(const PageLine& line, const PageLine& other) const;
 
@@ -90,9 +94,11 @@ class PageLines {
     const std::vector<std::u32string>& texts_;
     std::vector<PageLine> lines_;
     std::vector<const PageLine*> by_height_;
+    std::vector<const PageLine*> next_beside_, last_beside_;
     std::vector<const PageLine*> next_pieces_, last_pieces_;
     mutable std::vector<pdf::CharacterTable> letters_;  // of the blocks that somebody asked for
     std::vector<const PageLine*> heads_;                // lines with nothing right above them
+    std::vector<std::vector<Way>> ways_;                // of each line
 };
 
 }  // namespace orvan::redact

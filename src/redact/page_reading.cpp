@@ -107,7 +107,7 @@ void PageReading::add(const PageLine& line, char32_t joint) {
 
 // All that stands before the end of a row and may tell what it is.
 ReadText PageReading::before(const Row& row) const {
-    constexpr std::size_t most = 160;
+    constexpr std::size_t most = 80;
     ReadText text;
     std::vector<const PageLine*> pieces{row.last};
     // Where a line is stretched, it is so between all of its words.
@@ -147,7 +147,7 @@ class PageReading::Walk {
 
   private:
     void go_on(const ReadText& before, const PageLine& last) {
-        constexpr std::size_t most_behind = 100, longest_between = 24, most_steps = 200;
+        constexpr std::size_t most_behind = 50, longest_between = 24, most_steps = 24;
         for (const Way& way : page_.lines_.ways_on(last)) {
             if (++steps_ > most_steps) return;
             const auto [number, line_begin] = page_.places_[page_.lines_.index_of(*way.line)];

@@ -111,18 +111,16 @@ class PatternSearch {
         // All else was found where the lines end with blanks.
         if (line_ends == LineEnds::Joined && !goes_over_end(begin, end)) return;
         // What begins with its line is no end of a number above it.
-        const auto begins_within = [&](std::size_t place) { return place > begin && place < end; };
+        const auto is_within = [&](std::size_t place) { return place > begin && place < end; };
         if (line_ends == LineEnds::Kept)
             begins_.push_back(begin);
-        else if (pattern_ != PatternId::EmailAddresses &&
-                 std::ranges::any_of(begins_, begins_within))
+        else if (pattern_ != PatternId::EmailAddresses && std::ranges::any_of(begins_, is_within))
             return;
         if (reading_.last_end > 0 && (begin >= reading_.first_end || end <= reading_.last_end))
             return;
         const std::optional<float> spacing =
             reading_.goes_beside ? lines_.spacing(reading_, begin, end) : 0.0F;
         if (!spacing) return;
-        const auto is_within = [&](std::size_t place) { return place > begin && place < end; };
         const auto doubts = static_cast<float>(std::ranges::count_if(pass.doubts, is_within));
         claims_.push_back(
             {reading_.distance + *spacing + doubt * doubts, parts_of(begin, end), is_sought});
@@ -238,6 +236,26 @@ bool is_of_number(char32_t code) {
            std::u32string_view(U" -/.()+\n\v\f\u2013").find(code) != std::u32string_view::npos;
 }
 
+// "12." and "May", or "May" and "2024", but not "980" and "12".
+bool may_be_date(std::u32string_view before, std::u32string_view behind) {
+    const bool is_year =
+        behind.size() >= 4 && (behind.starts_with(U"19") || behind.starts_with(U"20"));
+    return (!is_figure(before.back()) || !is_figure(behind.front()) || is_year) &&
+           (std::ranges::any_of(before, is_figure) || std::ranges::any_of(behind, is_figure));
+}
+
+// "Tel. 333", "0160", "+49 89", "4539": most figures of a table are none.
+bool may_begin_number(PatternId pattern, std::u32string_view text) {
+    std::size_t begin = text.size();
+    while (begin > 0 && is_of_number(text[begin - 1]))
+        --begin;
+    const std::u32string_view number = text.substr(begin);
+    if (pattern == PatternId::CreditCards)
+        return std::ranges::count_if(number, is_figure) >= 4 && number.find(U'.') == number.npos;
+    return pattern != PatternId::PhoneNumbers || begin > 0 || number.starts_with(U'0') ||
+           number.find_first_of(U"+(") != number.npos || number.find(U" 0") != number.npos;
+}
+
 // Where a text of the page may go on for its sake.
 PageReading::Sought ways_for(PatternId pattern) {
     using View = std::u32string_view;
@@ -252,14 +270,13 @@ PageReading::Sought ways_for(PatternId pattern) {
     if (pattern == PatternId::Dates)
         return {[](View before, View behind) {
                     constexpr std::size_t near = 12;
-                    return std::ranges::any_of(
-                               before.substr(before.size() - std::min(near, before.size())),
-                               is_figure) ||
-                           std::ranges::any_of(behind.substr(0, near), is_figure);
+                    return may_be_date(before.substr(before.size() - std::min(near, before.size())),
+                                       behind.substr(0, near));
                 },
-                [](View) { return true; }};
-    return {[](View before, View behind) {
-                return is_of_number(before.back()) && is_of_number(behind.front());
+                [](View text) { return text.size() < 12; }};
+    return {[pattern](View before, View behind) {
+                return is_of_number(before.back()) && is_of_number(behind.front()) &&
+                       may_begin_number(pattern, before);
             },
             [](View text) { return std::ranges::all_of(text, is_of_number); }};
 }
