@@ -106,11 +106,11 @@ Settings settings_of(const GraphicsState& state, const TextChange& change) {
                 settings.restore += std::string(setting) + '\n';
         }
     }
-    if (change.char_spacing) {
+    if (change.char_spacing.value_or(state.char_spacing) != state.char_spacing) {
         settings.set += numbers({*change.char_spacing}) + "Tc\n";
         settings.restore += numbers({state.char_spacing}) + "Tc\n";
     }
-    if (change.word_spacing) {
+    if (change.word_spacing.value_or(state.word_spacing) != state.word_spacing) {
         settings.set += numbers({*change.word_spacing}) + "Tw\n";
         settings.restore += numbers({state.word_spacing}) + "Tw\n";
     }
@@ -142,6 +142,8 @@ GraphicsState changed_state(const GraphicsState& state, const TextChange& change
     GraphicsState changed = state;
     if (change.font) changed.font = change.font;
     changed.font_size = change.font_size.value_or(state.font_size);
+    changed.char_spacing = change.char_spacing.value_or(state.char_spacing);
+    changed.word_spacing = change.word_spacing.value_or(state.word_spacing);
     return changed;
 }
 
@@ -440,11 +442,8 @@ std::vector<NewText> PaintingChanges::new_texts_beside(std::size_t index) const 
             text.change.font_name = state.font_name;
         }
         if (!text.change.font_size) text.change.font_size = state.font_size;
-        const GraphicsState& around = *painting_.texts[index].state;
-        if (state.char_spacing != around.char_spacing)
-            text.change.char_spacing = state.char_spacing;
-        if (state.word_spacing != around.word_spacing)
-            text.change.word_spacing = state.word_spacing;
+        if (!text.change.char_spacing) text.change.char_spacing = state.char_spacing;
+        if (!text.change.word_spacing) text.change.word_spacing = state.word_spacing;
     }
     return beside;
 }

@@ -142,6 +142,8 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     pdfobj::TextChange change = piece.look.change;
     if (!in_place || !is_same) {
         change.elements = piece.letters;
+        change.char_spacing = old.state->char_spacing;
+        change.word_spacing = old.state->word_spacing;
         change.reads_as = utf8_of(piece.text);
     }
     if (piece.look.slant != 0) change.placement = slanted(old, piece.look.slant);

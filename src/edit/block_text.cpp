@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <tuple>
 #include <unordered_set>
 
@@ -40,12 +41,47 @@ double cut_last_step(std::vector<pdfobj::TextElement>& letters,
     return step;
 }
 
+// Programs that set letters below each other, or words in columns, do that with whatever leads
+// there: gaps, or the spacing of letters and blanks. Between the letters of a word most of them
+// have the spacing that is meant.
+double char_spacing_of(const EditedPage& page, const std::vector<std::uint64_t>& ids) {
+    std::map<double, std::size_t> counts{{0, 1}};
+    for (const std::uint64_t id : ids) {
+        const pdfobj::PaintedText& text = page.painting().texts[page.text_with_id(id)];
+        const auto letters = std::ranges::count(text_elements(text.operand, *text.state->font),
+                                                true, &pdfobj::TextElement::is_letter);
+        if (letters > 1) counts[text.state->char_spacing] += static_cast<std::size_t>(letters) - 1;
+    }
+    return std::ranges::max_element(
+               counts, {},
+               [](const auto& entry) { return std::pair(entry.second, -std::abs(entry.first)); })
+        ->first;
+}
+
+// The letters with the gaps that lead as far as the present spacing does.
+std::vector<pdfobj::TextElement> spaced_by_gaps(const std::vector<pdfobj::TextElement>& letters,
+                                                const pdfobj::GraphicsState& spaced,
+                                                const pdfobj::GraphicsState& state) {
+    std::vector<pdfobj::TextElement> elements;
+    for (const pdfobj::TextElement& letter : letters) {
+        elements.push_back(letter);
+        const double gap = advance_of(letter, spaced) - advance_of(letter, state);
+        if (gap != 0 && em_of(state) != 0) elements.push_back({.gap = -gap / em_of(state) * 1000});
+    }
+    return elements;
+}
+
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
-                      const Matrix& from_page, bool right_to_left) {
+                      const BlockText& block, double char_spacing) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
-    const pdfobj::GraphicsState& state = *painted.state;
-    const Matrix m = painted.matrix.then(state.matrix).then(from_page);
-    std::vector<pdfobj::TextElement> letters = text_elements(painted.operand, *state.font);
+    const auto own = std::make_shared<pdfobj::GraphicsState>(*painted.state);
+    own->char_spacing = char_spacing;
+    own->word_spacing = 0;
+    const pdfobj::GraphicsState& state = *own;
+    const bool right_to_left = block.right_to_left;
+    const Matrix m = painted.matrix.then(state.matrix).then(block.from_page);
+    std::vector<pdfobj::TextElement> letters =
+        spaced_by_gaps(text_elements(painted.operand, *state.font), *painted.state, state);
     const double advance = painted.advance - cut_last_step(letters, state);
     const Point begin = m.apply({0, state.rise});
     const Point end = m.apply({advance, state.rise});
@@ -53,7 +89,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
     const double height = width > 0 ? std::abs(m.a * m.d - m.b * m.c) / width : 0;
     BlockPiece piece{.text = text,
                      .run = run,
-                     .state = &state,
+                     .state = own,
                      .shown = {std::move(letters), {}, right_to_left},
                      .baseline = begin.y,
                      .start = std::min(begin.x, end.x),
@@ -194,17 +230,18 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     if (std::abs(reading.a * block.from_page.a + reading.c * block.from_page.c) < 0.5)
         block.from_page = reading;
     block.to_page = pdfobj::inverse_of(block.from_page).value_or(Matrix());
+    const double char_spacing = char_spacing_of(page, block_object_ids(edit));
     for (const std::uint64_t id : block_object_ids(edit)) {
         const std::size_t text = page.text_with_id(id);
         const EditedPage::Read read = page.read(id);
         if (read.run == nullptr) continue;
         const std::size_t lines = block.lines.size();
-        add_to_lines(block, make_piece(page, text, read.run, block.from_page, block.right_to_left));
+        add_to_lines(block, make_piece(page, text, read.run, block, char_spacing));
         if (block.lines.size() > lines) add_room(block.lines.back(), read);
     }
     // An emptied block can be written into again.
     if (block.pieces.empty())
-        add_to_lines(block, make_piece(page, first, nullptr, block.from_page, block.right_to_left));
+        add_to_lines(block, make_piece(page, first, nullptr, block, char_spacing));
     find_clips(page, block);
     find_line_sizes(block);
     if (std::ranges::any_of(block.lines, &BlockLine::may_break) && is_line_of_form(page, block)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -21,7 +22,8 @@ using pdf::Edges;
 struct BlockPiece {
     std::size_t text = 0;               // among the page's paintings
     const pdf::TextRun* run = nullptr;  // null when it draws nothing to read
-    const pdfobj::GraphicsState* state = nullptr;
+    // With the spacing that the block's letters have. What differs from that are gaps between them.
+    std::shared_ptr<const pdfobj::GraphicsState> state{};
     ShownText shown{};
     std::u32string joint{};  // what joining the texts of a paragraph put in front
     std::size_t line = 0;

@@ -5,8 +5,6 @@
 #include <optional>
 
 #include "base/text_order.h"
-#include "pdf/text/letters/text_objects.h"
-#include "pdf/text/letters/word_gaps.h"
 
 namespace orvan::edit {
 
@@ -31,13 +29,6 @@ Written next_letter(const pdfobj::FontCodes& font, std::u32string_view text) {
     }
     if (is_blank(text[0])) return {font.code_of(U" ")};
     return {};
-}
-
-// Some programs step back over a blank, to set letters a little apart, or to the next cell.
-bool shows_blanks(const pdfobj::GraphicsState& state) {
-    const double size = std::abs(state.font_size);
-    return !parts_cells(state.word_spacing, state) &&
-           natural_blank(*state.font) * size + state.word_spacing > pdf::widest_kern * size;
 }
 
 }  // namespace
@@ -94,20 +85,12 @@ double natural_blank(const pdfobj::FontCodes& font) {
     return width > 0.1 && width < widest_blank ? width : usual_blank;
 }
 
-bool parts_cells(double spacing, const pdfobj::GraphicsState& state) {
-    return std::abs(spacing) >= pdf::widest_gap * std::abs(state.font_size);
-}
-
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
                      bool right_to_left) {
     double width = 0;
     for (std::size_t i = 0; i < letters.size(); ++i) {
         const TextElement& element = letters[right_to_left ? i : letters.size() - 1 - i];
-        if (element.is_letter && !is_blank(element, *state.font)) {
-            if (!right_to_left && parts_cells(state.char_spacing, state))
-                width += state.char_spacing * state.scale;
-            break;
-        }
+        if (element.is_letter && !is_blank(element, *state.font)) break;
         width += advance_of(element, state);
     }
     return width;
@@ -117,7 +100,6 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
                                        double blank, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
     const std::u32string ordered = visual_order(composed(text), right_to_left);
-    const double spacing = shows_blanks(state) ? state.word_spacing : 0;
     std::vector<TextElement> elements;
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);
@@ -126,11 +108,6 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
         } else if (is_blank(rest[0])) {
             elements.push_back({.gap = -blank * 1000});
         }
-        // Word spacing passes over all codes but one.
-        const bool is_spaced = letter.code && font.is_word_space(*letter.code);
-        const double gap = (is_spaced ? state.word_spacing : 0) - spacing;
-        if (is_blank(rest[0]) && gap != 0 && state.font_size != 0)
-            elements.push_back({.gap = gap / state.font_size * 1000});
         rest.remove_prefix(letter.length);
     }
     return elements;

@@ -33,10 +33,6 @@ double natural_blank(const pdfobj::FontCodes& font);
 bool is_blank(char32_t c);
 bool is_blank(const pdfobj::TextElement& element, const pdfobj::FontCodes& font);
 
-// Whether letters or words that stand so far apart are in different cells: some programs draw the
-// rows of tables so.
-bool parts_cells(double spacing, const pdfobj::GraphicsState& state);
-
 // How much of the letters' width is blank at the end of what is read, in text space. Text that is
 // read to the left ends with the first letter.
 double hanging_blank(const std::vector<pdfobj::TextElement>& letters,

@@ -258,8 +258,11 @@ class Distribution {
         }
         // Where something else stands before the text that it led to, it has to be written.
         const bool leads_on = is_joint && i + 1 < text_.size() && !is_placed_[owners_[i + 1]];
-        has_joint_ |= leads_on;
-        if (!leads_on) append(i);
+        if (leads_on) {
+            joint_ = old_owners_[place];
+        } else {
+            append(i);
+        }
     }
 
     // Words over the end of a full line may be replaced together with it: what stays behind them
@@ -273,7 +276,7 @@ class Distribution {
 
     void begin_line(std::optional<std::size_t> old_line) {
         lines_.push_back({.old_line = old_line});
-        has_joint_ = false;
+        joint_.reset();
     }
 
     void append(std::size_t i) {
@@ -286,7 +289,7 @@ class Distribution {
         }
         // The number of a footnote belongs to its word, however far it stands from it.
         const bool is_beside = block_.pieces[owner].size < block_.pieces[owner].line_size;
-        const bool begins_word = (has_joint_ && !is_beside) || text_[i] <= ' ' || pieces.empty() ||
+        const bool begins_word = (joint_ && !is_beside) || text_[i] <= ' ' || pieces.empty() ||
                                  pieces.back().text.back() <= ' ';
         // An accent goes back to its letter.
         const bool keeps_gap =
@@ -297,7 +300,7 @@ class Distribution {
                           .gap = keeps_gap ? gap_before(owner, i) : 0,
                           .begins_word = begins_word});
         is_placed_[owner] = true;
-        has_joint_ = false;
+        joint_.reset();
     }
 
     bool begins_with_mark(std::size_t index) const {
@@ -308,15 +311,18 @@ class Distribution {
     // Texts side by side keep their distance, unless the blank between them went. What was wider
     // than any blank is none between two new words.
     double gap_before(std::size_t index, std::size_t first) const {
+        const bool had_blank = !block_.pieces[index].joint.empty();
+        if (had_blank && !joint_) return 0;
+        // The blank may have stood before a text that went.
+        if (!had_blank && joint_) index = *joint_;
+        if (index == 0) return 0;
         const BlockPiece& piece = block_.pieces[index];
-        const bool had_blank = !piece.joint.empty();
-        if (index == 0 || had_blank != has_joint_) return 0;
         const BlockPiece& before = block_.pieces[index - 1];
         if (before.line != piece.line) return 0;
         const double gap = piece.start - before.end;
         const bool are_new = places_[first] == is_new && first > 1 && places_[first - 2] == is_new;
-        return had_blank && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size
-                                                                       : gap;
+        return joint_ && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size
+                                                                    : gap;
     }
 
     const BlockText& block_;
@@ -330,7 +336,7 @@ class Distribution {
 
     std::vector<NewLine> lines_;
     std::vector<bool> is_placed_;
-    bool has_joint_ = false;  // the blank before the present piece stays
+    std::optional<std::size_t> joint_{};  // the piece whose blank stays before the present one
 };
 
 }  // namespace

@@ -338,27 +338,6 @@ bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
     return true;
 }
 
-namespace {
-
-// Of one or two letters the spacing is the way to the next word or cell, and none between letters.
-bool parts_words(const ShownText& old, const pdfobj::GraphicsState& state) {
-    return std::abs(state.char_spacing) > 0.2 * std::abs(state.font_size) &&
-           std::ranges::count_if(old.letters, &TextElement::is_letter) <= 2;
-}
-
-void close_up(std::vector<TextElement>& letters, bool is_behind_letter,
-              const pdfobj::GraphicsState& state) {
-    std::vector<TextElement> closed;
-    for (const TextElement& element : letters) {
-        if (element.is_letter && std::exchange(is_behind_letter, true))
-            closed.push_back({.gap = state.char_spacing / state.font_size * 1000});
-        closed.push_back(element);
-    }
-    letters = std::move(closed);
-}
-
-}  // namespace
-
 std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
@@ -367,7 +346,6 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
     const bool is_turned = !line.characters.empty() && line.right_to_left != old.right_to_left;
     const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
     const double blank = blank_among(old.letters, font);
-    const bool has_wide_spacing = parts_words(old, state);
     // What stood between two characters that stay.
     const auto gone = [&](std::size_t begin, std::size_t end) -> ShownText {
         if (line.characters.empty()) return {old.letters, old.text};
@@ -390,11 +368,8 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
         std::vector<std::vector<TextElement>> stretches;
         for (std::size_t begin = part.begin, end = 0; begin < part.end; begin = end) {
             end = begin + 1;
-            const bool is_behind_letter = begin > 0 && !is_blank(new_text[begin - 1]);
             if (kept[begin] != is_new) {
                 stretches.push_back(line.characters[kept[begin]].elements);
-                if (has_wide_spacing && begin > 0 && kept[begin - 1] == is_new)
-                    close_up(stretches.back(), is_behind_letter, state);
                 continue;
             }
             while (end < part.end && kept[end] == is_new)
@@ -410,7 +385,6 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             // Where the font has no blank, one that is new is a gap as well.
             if (count_blanks(former.text) == count_blanks(text))
                 letters = with_gaps_of(std::move(former.letters), std::move(letters), font);
-            if (has_wide_spacing) close_up(letters, is_behind_letter, state);
             letters.insert(letters.begin(), unread.begin(), unread.end());
             stretches.push_back(std::move(letters));
         }

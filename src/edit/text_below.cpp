@@ -58,9 +58,8 @@ class Column {
         for (std::size_t row = 0; row < column_.rows.size(); ++row)
             steps_.push_back({end_above(row), shifts[row], column_.rows[row].reach});
         // What is drawn around the last text grows as well.
-        if (column_.own + 1 == column_.rows.size())
-            steps_.push_back({end_of_row(), is_footer() ? 0 : growth_of_row(),
-                              own_->place.cell ? steps_.front().reach : own_step().reach});
+        end_of_block_ = {end_of_row(), is_footer() ? 0 : growth_of_row(), reach_of_row()};
+        if (column_.own + 1 == column_.rows.size()) steps_.push_back(end_of_block_);
     }
 
     void move(TakenRoom& taken) {
@@ -167,6 +166,15 @@ class Column {
         return std::min(new_end_, others) - std::min(old_end_, others);
     }
 
+    // Of the cells beside the block as well.
+    Edges reach_of_row() const {
+        const std::vector<pdf::ColumnRow>& rows = column_.rows;
+        std::size_t row = column_.own;
+        while (own_->place.cell && row > 0 && rows[row].depth >= rows[column_.own].depth)
+            --row;
+        return steps_[row].reach;
+    }
+
     double end_of_row() const {
         if (own_->place.cell) return own_->place.cell->bottom + border;
         return old_end_ - below_letters();
@@ -179,18 +187,33 @@ class Column {
         return column_.rows[row].pieces.front().lines(blocks_).front();
     }
 
-    // Where that ends which the row follows.
+    // Where that ends which the row follows: the one above it, or all columns above it.
     double end_above(std::size_t row) const {
         if (row == 0) return is_footer() ? end_of_text() - below_letters() : unlimited;
+        const std::vector<pdf::ColumnRow>& rows = column_.rows;
         // The first one in its column begins as high as the others do.
-        const pdf::ColumnRow& former = column_.rows[row - 1];
-        if (former.depth < column_.rows[row].depth) return steps_[row - 1].top;
-        const pdf::TextPlace& above = first_place(row - 1);
-        const bool is_between =
-            above.cell && above.cell->bottom + border > column_.rows[row].top - least_shift;
-        if (is_between && above.cell != first_place(row).cell) return above.cell->bottom + border;
-        const double end = column_.rows[row].held_at.value_or(unlimited);
-        return std::min(former.bottom, end) - below_letters();
+        if (rows[row - 1].depth < rows[row].depth) return steps_[row - 1].top;
+        double end = unlimited;
+        std::size_t above = row;
+        do {
+            --above;
+            for (const pdf::ColumnPiece& piece : rows[above].pieces) {
+                // Some reach down beside the row, or are notes in the margin.
+                const double its_end = end_of(piece, row);
+                const bool is_note = blocks_[piece.block].place.kind == pdf::TextKind::Note;
+                if (!is_note && its_end > rows[row].top - least_shift) end = std::min(end, its_end);
+            }
+        } while (above > 0 && rows[above].depth > rows[row].depth);
+        return std::min(end, steps_[row - 1].top);
+    }
+
+    // The line below the last cells of a table belongs to these.
+    double end_of(const pdf::ColumnPiece& piece, std::size_t next) const {
+        const std::optional<Rect>& cell = blocks_[piece.block].place.cell;
+        const std::optional<Rect>& below = first_place(next).cell;
+        if (!cell || cell == below) return piece.lines(blocks_).back().baseline - below_letters();
+        const bool is_shared = below && std::abs(below->top - cell->bottom) < border;
+        return cell->bottom + (is_shared ? border : -border);
     }
 
     double below_letters() const { return 0.25 * block_.size; }
@@ -298,6 +321,11 @@ class Column {
 
     double shift_at(double y, const Rect& place) const {
         if (!is_footer() && y < own_->place.foot) return 0;
+        const bool ends_table =
+            own_->place.cell && y <= end_of_block_.top &&
+            y > std::max(steps_[column_.own + 1].top, end_of_block_.top - 2 * border);
+        if (ends_table && is_in_reach(place, end_of_block_))
+            return std::min(own_step().shift + end_of_block_.shift, steps_[column_.own + 1].shift);
         const auto step = std::find_if(steps_.rbegin(), steps_.rend(), [&](const Step& s) {
             return y <= s.top && is_in_reach(place, s);
         });
@@ -320,7 +348,7 @@ class Column {
 
     // Where the place ends: with the block's row when it ends below the letters of that.
     double end_of(const Rect& place) const {
-        const double row_end = steps_[column_.own + 1].top;
+        const double row_end = own_->place.cell ? end_of_block_.top : steps_[column_.own + 1].top;
         return place.bottom < old_end_ ? std::min(place.bottom, row_end) : place.bottom;
     }
 
@@ -340,7 +368,7 @@ class Column {
     bool holds_text(const Rect& place) const {
         constexpr double most_of_page = 0.85;
         const double end = steps_[column_.own + 1].top;
-        const bool is_side = place.width() < 2 * edge;
+        const bool is_side = place.width() < 2 * edge && is_in_reach(place, end_of_block_);
         const bool is_of_row = own_->place.cell || own_->place.in_table;
         return (is_around(place) || is_side || is_of_row) && place.top > old_end_ &&
                place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
@@ -437,6 +465,7 @@ class Column {
     const double new_end_;
     pdf::ColumnRows column_;
     std::vector<Step> steps_;  // one for each row, from the top down, and one below the block
+    Step end_of_block_;        // with the lines below its cell
     const Rect paper_;
 };
 

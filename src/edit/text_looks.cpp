@@ -245,6 +245,8 @@ pdfobj::TextChange TextLooks::blank(const BlockPiece& piece) {
         }
     }
     change.elements = write_letters(U" ", state, usual_blank, false);
+    change.char_spacing = state.char_spacing;
+    change.word_spacing = state.word_spacing;
     return change;
 }
 

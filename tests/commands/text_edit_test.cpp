@@ -672,6 +672,37 @@ TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
     }
 }
 
+// Two tables below each other, with running text beside them and more below both.
+TEST_F(TextEdits, TheLinesOfATableBelowGoWithItsText) {
+    const auto table = [](int top) {
+        std::string lines;
+        for (const int y : {top, top - 20, top - 40})
+            lines += "40 " + std::to_string(y) + " 140 1 re f ";
+        for (const int x : {40, 110, 179})
+            lines += std::to_string(x) + " " + std::to_string(top - 40) + " 1 41 re f ";
+        const std::string first = std::to_string(top - 14), second = std::to_string(top - 34);
+        return lines + "BT /F1 10 Tf 45 " + first + " Td (Cut) Tj 70 0 Td (12.00) Tj ET BT 45 " +
+               second + " Td (Dye) Tj 70 0 Td (34.00) Tj ET ";
+    };
+    open(table(280) + table(210) +
+         "BT /F1 10 Tf 200 268 Td (Prices hold from the first of April) Tj 0 -12 Td (on, and "
+         "pupils pay a little less on) Tj 0 -12 Td (weekdays before noon, as do those) Tj 0 -12 Td "
+         "(who come in threes or more.) Tj ET BT 40 100 Td (Open from Monday to Friday, nine to "
+         "eight, and on Saturday, nine to four) Tj ET");
+    apply({{{"text", "Cut\nand\nmore"}}});
+    const std::string file = saved();
+    const auto is_drawn = [&](int y) {
+        const std::string picture =
+            output_of("pdftoppm", {"-r", "72", "-gray", "-x", "100", "-y", std::to_string(y), "-W",
+                                   "1", "-H", "2", file});
+        return static_cast<unsigned char>(picture.back()) < 100 ||
+               static_cast<unsigned char>(picture[picture.size() - 2]) < 100;
+    };
+    EXPECT_NE(places().find("Dye@45,150 "), std::string::npos) << places();
+    EXPECT_TRUE(is_drawn(152)) << "the line below the last row";
+    EXPECT_FALSE(is_drawn(129)) << "is not where it was";
+}
+
 TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     open(
         "40 260 120 20 re S 160 260 90 20 re S 40 240 120 20 re S 160 240 90 20 re S "
@@ -1665,6 +1696,26 @@ TEST_F(Replacing, LettersThatNobodyCanReadGoWithTheirLine) {
     replace(find("long")[0], "rather long");
     const auto picture = [](const std::string& path) { return output_of("pdftoppm", {path}); };
     EXPECT_TRUE(picture(saved()) == picture(write("c.pdf", "A rather long ta", 96)));
+}
+
+// Some programs lead from word to word with the spacing of letters, and to the next column with
+// that of blanks.
+TEST_F(Replacing, NewWordsAreSetAsTheLineLooks) {
+    open(
+        "BT /F1 10 Tf 50 250 Td (Ladder) Tj 2.78 Tc 98 Tw 31.13 0 Td (,8m 12) Tj 0 Tc 0 Tw "
+        "-31.13 -12 Td (Trailer) Tj ET");
+    replace(find("8 m")[0], "8 m long");
+    EXPECT_EQ(places(), "Ladder,@50,52 8@87,52 m@95,52 long@106,52 Trailer@50,64 12@210,52 ");
+}
+
+// Where every letter is drawn alone, the blank may stand before one that goes.
+TEST_F(Replacing, ABlankStaysWithoutTheLetterThatItLedTo) {
+    open(
+        "BT /F1 10 Tf 50 250 Td (N) Tj 7.22 0 Td (o) Tj 5.56 0 Td ( ) Tj 2.78 0 Td (2) Tj 5.56 0 "
+        "Td "
+        "(/) Tj 2.78 0 Td (3) Tj ET");
+    replace(find("2/")[0], "");
+    EXPECT_EQ(places(), "No@50,52 3@66,52 ");
 }
 
 TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {

@@ -410,17 +410,14 @@ std::vector<PagePieces> parallel_rows(const PagePieces& pieces, bool right_to_le
 
 std::vector<PagePieces> cut_into_bands(const PagePieces& pieces) {
     constexpr double least_white = 1.5;  // type sizes
-    if (parts_of(pieces) != Parts::Texts) return {pieces};
-    const auto is_long = [](const PagePiece& piece) {
-        return is_long_line(piece.bounds.width(), piece.size);
-    };
+    const Parts parts = parts_of(pieces);
+    const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
     std::vector<PagePieces> bands;
-    for (const PagePieces& row : cut(pieces, Along::Rows, Parts::Texts)) {
+    for (const PagePieces& row : cut(pieces, Along::Rows, parts)) {
         const double size = std::ranges::max(row, {}, &PagePiece::size).size;
         const bool begins_band =
-            bands.empty() ||
-            (begin_together(row, Parts::Texts) && std::ranges::none_of(row, is_long) &&
-             around(bands.back()).bottom - around(row).top > least_white * size);
+            bands.empty() || (begin_together(row, parts) && std::ranges::none_of(row, is_text) &&
+                              around(bands.back()).bottom - around(row).top > least_white * size);
         if (begins_band) bands.emplace_back();
         std::ranges::copy(row, std::back_inserter(bands.back()));
     }

@@ -25,10 +25,12 @@ class AnchorSearch {
         const Rect& sheet = page.around.paper;
         const Edges all = page.text.turned(text.right_to_left);
         const bool begins_page = own_.left < all.left + own_.size;
-        // Of the paper, or of what is written on a part of it.
-        for (const Edges& edges : {Edges{sheet.left, sheet.right}.turned(text.right_to_left), all})
-            centre_ |=
-                !begins_page && std::abs(own_.left + own_.right - edges.left - edges.right) < 1;
+        // Of the paper, or of what is written on a part of it. An edge may be there by chance.
+        for (const Edges& edges :
+             {Edges{sheet.left, sheet.right}.turned(text.right_to_left), all}) {
+            const double middles = own_.left + own_.right - edges.left - edges.right;
+            if (!begins_page && std::abs(middles) < 1) centre_ = 2;
+        }
         left_ += begins_page && place.kind != TextKind::Cell;
         right_ += stands_by_far_margin(page, text);
         const Edges column =

@@ -183,14 +183,18 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
                              own.top > text.bottom && own.width() < 0.4 * text.width();
         (is_note ? notes : others).push_back(i);
     }
-    // Beyond it there is only the edge of the paper. What stands before other texts is their label.
+    // Beyond it there is only the edge of the paper. What stands before other texts is their label,
+    // and what has wider ones below or above it is of their column.
     for (const std::size_t note : notes) {
         const Rect& own = extents[note];
         const bool is_left = own.right <= text.left;
         const bool is_label = std::ranges::any_of(others, [&](std::size_t other) {
             const Rect& b = extents[other];
-            return b.bottom < own.top && b.top > own.bottom &&
-                   (is_left ? b.right <= own.left : b.left >= own.right);
+            const bool is_column = (b.right <= text.left || b.left >= text.right) &&
+                                   b.left < own.right && b.right > own.left &&
+                                   holds_sentences(places[other].kind);
+            return is_column || (b.bottom < own.top && b.top > own.bottom &&
+                                 (is_left ? b.right <= own.left : b.left >= own.right));
         });
         if (!is_label) places[note].kind = TextKind::Note;
     }
