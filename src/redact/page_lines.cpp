@@ -226,7 +226,7 @@ bool PageLines::flows_on(const PageLine& first, const PageLine& last, const Page
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
-    constexpr float one_blank = 0.25F, to_next_column = 10;
+    constexpr float one_blank = 0.25F;
     std::vector<Way> ways;
     if (const PageLine* next = beside(line)) ways.push_back({next, next->begin, one_blank, true});
     // The next line may begin below any of the words before.
@@ -260,8 +260,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
                               }),
                ways.end());
     for (const PageLine* head : heads_)
-        if (is_foot && (line.has_words || head->has_words) &&
-            direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
+        if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
             head->place->left > place.right && head->place->baseline > place.baseline)
             ways.push_back({head, head->begin, to_next_column});
     std::ranges::stable_sort(ways, {}, &Way::distance);

@@ -23,6 +23,8 @@ struct PageLine {
     bool is_digit_in_box = false;  // forms have a box for each digit of a number
 };
 
+inline constexpr float to_next_column = 10;  // as the distance of a way
+
 // Where a reader may go on behind the end of a line.
 struct Way {
     const PageLine* line = nullptr;

@@ -150,6 +150,9 @@ class PageReading::Walk {
         constexpr std::size_t most_behind = 50, longest_between = 24, most_steps = 24;
         for (const Way& way : page_.lines_.ways_on(last)) {
             if (++steps_ > most_steps) return;
+            // The columns of a table have nothing but figures, at their ends as well.
+            const bool are_words = last.has_words || way.line->has_words;
+            if (way.distance == to_next_column && !are_words) continue;
             const auto [number, line_begin] = page_.places_[page_.lines_.index_of(*way.line)];
             const ReadText& next = page_.texts_[number];
             const std::size_t begin = line_begin + way.begin - way.line->begin;

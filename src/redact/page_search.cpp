@@ -185,8 +185,12 @@ class PatternSearch {
 
     // Whether the word before the end of a line goes on behind it.
     Break break_at(const std::u32string& word, const pdf::FoldedText& text, std::size_t gap) const {
-        const bool ends_text = gap_at(text.sources[gap]) == text_end;
-        if (pattern_ != PatternId::EmailAddresses) return ends_text ? Break::None : Break::Surely;
+        const char32_t kind = gap_at(text.sources[gap]);
+        const bool ends_text = kind == text_end;
+        // Any nine figures could be one.
+        const bool is_other = pattern_ == PatternId::SocialSecurityNumbers && kind == row_gap;
+        if (pattern_ != PatternId::EmailAddresses)
+            return ends_text || is_other ? Break::None : Break::Surely;
         const std::size_t next = std::min(text.codes.find(U' ', gap + 1), text.codes.size());
         const ReadText::Source& first =
             reading_.sources[text.sources[text.codes.find_last_of(U' ', gap - 1) + 1]];
