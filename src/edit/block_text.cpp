@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <tuple>
 #include <unordered_set>
 
 #include "base/app_error.h"
 #include "edit_fonts.h"
+#include "pdf/text/letters/word_gaps.h"
 #include "printed_forms.h"
 
 namespace orvan::edit {
@@ -41,21 +41,34 @@ double cut_last_step(std::vector<pdfobj::TextElement>& letters,
     return step;
 }
 
-// Programs that set letters below each other, or words in columns, do that with whatever leads
-// there: gaps, or the spacing of letters and blanks. Between the letters of a word most of them
-// have the spacing that is meant.
+// How far apart most of the block's letters are set, in text space: by the spacing that they are
+// drawn with, or each in its place. Some programs lead to the next word or cell with the spacing as
+// well.
 double char_spacing_of(const EditedPage& page, const std::vector<std::uint64_t>& ids) {
-    std::map<double, std::size_t> counts{{0, 1}};
+    std::vector<double> spacings{0};
+    const pdfobj::PaintedText* before = nullptr;  // that draws one letter of the same word
     for (const std::uint64_t id : ids) {
         const pdfobj::PaintedText& text = page.painting().texts[page.text_with_id(id)];
+        const EditedPage::Read read = page.read(id);
+        if (!read.run) continue;
         const auto letters = std::ranges::count(text_elements(text.operand, *text.state->font),
                                                 true, &pdfobj::TextElement::is_letter);
-        if (letters > 1) counts[text.state->char_spacing] += static_cast<std::size_t>(letters) - 1;
+        if (letters > 1) spacings.insert(spacings.end(), letters - 1, text.state->char_spacing);
+        if (before && letters == 1 && split_joint(*read.run).first.empty()) {
+            const auto to_text = pdfobj::inverse_of(before->matrix.then(before->state->matrix));
+            const Point way = to_text.value_or(Matrix()).apply(origin_of(text));
+            const double gap = (way.x - before->advance) / before->state->scale;
+            const double size = std::abs(before->state->font_size);
+            const bool is_spaced = gap > pdf::widest_kern * size &&
+                                   std::abs(way.y - before->state->rise) < pdf::same_line * size;
+            spacings.push_back(is_spaced ? gap : 0);
+        }
+        before = letters == 1 ? &text : nullptr;
     }
-    return std::ranges::max_element(
-               counts, {},
-               [](const auto& entry) { return std::pair(entry.second, -std::abs(entry.first)); })
-        ->first;
+    const auto middle = spacings.begin() + (std::ssize(spacings) - 1) / 2;
+    std::ranges::nth_element(spacings, middle, {},
+                             [](double spacing) { return std::abs(spacing); });
+    return *middle;
 }
 
 // The letters with the gaps that lead as far as the present spacing does.

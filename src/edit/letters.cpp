@@ -24,6 +24,8 @@ struct Written {
 };
 
 Written next_letter(const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (text[0] == U'\uFFFD')
+        return {};  // nobody can read it, so only that which is there shows it
     for (std::size_t length = std::min(text.size(), font.longest_text); length > 0; --length) {
         if (const auto code = font.code_of(text.substr(0, length))) return {code, length};
     }

@@ -209,24 +209,10 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     return kept;
 }
 
-// Who reads the page passes over some nameless letters.
-void drop_unread(std::vector<DrawnLetter>& shown, const std::vector<DrawnLetter>& read) {
-    std::vector<DrawnLetter> letters;
-    for (std::size_t i = 0; i < shown.size(); ++i) {
-        const std::size_t next = letters.size();
-        const bool is_unread =
-            shown[i].character == nameless &&
-            (next >= read.size() || (i + 1 < shown.size() && read[next] == shown[i + 1]));
-        if (!is_unread) letters.push_back(shown[i]);
-    }
-    shown = std::move(letters);
-}
-
 struct DrawnLine {
     std::vector<DrawnCharacter> characters{};  // one for each of the text
     std::vector<std::size_t> places{};         // of them, as they stand from left to right
     bool right_to_left = false;
-    std::u32string nameless{};  // characters that nobody can write in another place
     std::size_t differing = 0;  // letters that the font calls otherwise
 };
 
@@ -238,8 +224,7 @@ bool has_accent(std::u32string_view text, std::size_t letter) {
 DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool right_to_left) {
     DrawnLine line{{}, places_on_page(text.text, right_to_left), right_to_left};
     const std::vector<DrawnLetter> read = letters_of(text.text, line.places);
-    std::vector<DrawnLetter> shown = letters_of(text.letters, font);
-    drop_unread(shown, read);
+    const std::vector<DrawnLetter> shown = letters_of(text.letters, font);
     const bool is_in_other_order = shown != read && have_same_letters(read, shown);
     if (is_in_other_order || shown.size() != read.size() || shown.empty()) return {};
     line.characters.resize(text.text.size());
@@ -254,7 +239,6 @@ DrawnLine read_line(const ShownText& text, const pdfobj::FontCodes& font, bool r
         const std::size_t own = line.places[read[i].place];
         line.characters[own].is_in_ligature =
             owners[shown[i].place] != own || has_accent(text.text, own - 1);
-        if (shown[i].character == nameless) line.nameless += text.text[own];
         line.differing += shown[i] != read[i] && shown[i].character != nameless;
     }
     std::size_t own = line.places.front();  // the present character
@@ -308,22 +292,6 @@ std::vector<double> widths_of(const ShownText& text, const pdfobj::GraphicsState
 std::vector<std::size_t> find_kept(const ShownText& old, std::u32string_view new_text,
                                    const pdfobj::FontCodes& font) {
     return find_kept(read_line(old, font).characters, old.text, new_text);
-}
-
-bool can_show(const ShownText& old, std::u32string_view new_text, const pdfobj::FontCodes& font,
-              bool changes_font) {
-    const bool has_names = std::ranges::none_of(old.letters, [&](const TextElement& element) {
-        return element.is_letter && font.text(element.code).empty();
-    });
-    if (has_names || !font.is_known()) return true;
-    const DrawnLine line = read_line(old, font);
-    if (line.characters.empty()) return false;
-    const std::vector<std::size_t> kept = find_kept(line.characters, old.text, new_text);
-    for (std::size_t i = 0; i < kept.size(); ++i) {
-        const bool is_written = changes_font || kept[i] == is_new;
-        if (is_written && line.nameless.find(new_text[i]) != line.nameless.npos) return false;
-    }
-    return true;
 }
 
 bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,

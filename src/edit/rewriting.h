@@ -23,11 +23,6 @@ std::vector<std::size_t> find_kept(const ShownText& old, std::u32string_view new
 bool can_write(const std::vector<std::size_t>& kept, std::u32string_view text,
                const pdfobj::FontCodes& font, std::size_t begin, std::size_t end);
 
-// Whether the new text can be shown, in the old font or in another one, although the old one may
-// not say what some of its letters are: these show what people read only where they stand.
-bool can_show(const ShownText& old, std::u32string_view new_text, const pdfobj::FontCodes& font,
-              bool changes_font);
-
 inline constexpr const char* no_room =
     "There is no room beside this text for so many letters, so nothing was changed. Write fewer.";
 

@@ -93,8 +93,6 @@ void Typesetter::set_letters(NewPiece& piece) {
         piece.hang = old.hang * factor;
         return;
     }
-    if (!can_show(old.shown, piece.text, *old.state->font, change.font != nullptr))
-        throw AppError(fixed_font);
     piece.letters = change.font
                         ? write_letters(piece.text, piece.state, usual_blank, right_to_left_)
                         : rewrite_letters(old.shown, piece.text, piece.state, right_to_left_);

@@ -6,6 +6,7 @@
 #include "pdf/handlers/saving.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/incremental_update.h"
+#include "pdfobj/structure/shown_annotations.h"
 #include "pdfobj/structure/shown_layers.h"
 #include "signable.h"
 
@@ -25,12 +26,14 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
-// Readers draw fields without a look, and show layers that leave it to them, each in their own way.
-// What is signed is what the person sees.
+// Readers draw fields without a look, and show layers that leave it to them, each in their own way,
+// and some things stand on the screen or on paper alone. What is signed is what the person sees.
 SharedBytes as_it_looks(const SharedBytes& file) {
     const SharedBytes drawn = forms::with_drawn_fields(file);
     const auto document = pdfobj::Document::open(drawn);
-    return pdfobj::settle_layers(document) ? share(pdfobj::write_document(document)) : drawn;
+    const bool has_new_layers = pdfobj::settle_layers(document);
+    const bool is_changed = pdfobj::settle_annotations(document) || has_new_layers;
+    return is_changed ? share(pdfobj::write_document(document)) : drawn;
 }
 
 }  // namespace

@@ -710,6 +710,24 @@ TEST(PageModel, NarrowColumnsStayApart) {
 }
 
 // Rows without lines around them, each drawn as one text.
+TEST(PageModel, DatesInFrontOfWordsAreAColumnHoweverTheirLettersAreDrawn) {
+    std::string drawn;
+    std::vector<std::string> expected;
+    const char* const rows[][2] = {
+        {"01.07.", "Balance"}, {"03.07.", "Wages"}, {"05.07.", "Cash machine"},
+        {"08.07.", "Water"},   {"15.07.", "Rent"},  {"22.07.", "Present from Peter"}};
+    int y = 700;
+    for (const auto& [date, what] : rows) {
+        drawn += spelled(date, 10, 50, y) + spelled(what, 10, 90, y);
+        expected.insert(expected.end(), {date, what});
+        y -= 20;
+    }
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({}, drawn))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, expected);
+}
+
 TEST(PageModel, GapsThroughSeveralRowsPartCells) {
     std::string rows = "BT /F1 10 Tf 50 700 Td ";
     for (const char* row : {"(Dun) -1500 (early) -1500 (off)", "(Ayr) -1500 (early) -1500 (late)",

@@ -25,6 +25,18 @@ bool lies_on(const Word& other, const Word& word) {
     return !is_beside && word.edges.left < other.edges.right - 0.5 * word.size;
 }
 
+// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
+bool is_dots(const Word& word) {
+    return word.letters.find_first_not_of(U'.') == word.letters.npos && word.letters.size() != 3;
+}
+
+// Some programs draw each letter of a word by itself.
+bool goes_on(const Word& word, const Word& next) {
+    return next.edges.left - word.edges.right < widest_kern * word.size &&
+           are_of_one_size(word.size, next.size) &&
+           (is_dots(next) ? is_dots(word) || !word.letters.ends_with(U'.') : !is_dots(word));
+}
+
 std::vector<WordRow> find_word_rows(std::vector<Word> words) {
     std::vector<TextRoom> rooms;
     for (const Word& word : words) {
@@ -32,17 +44,30 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
                         word.edges.right, word.baseline + height_of_type * word.size};
         rooms.push_back({room, word.size, rooms.size()});
     }
+    const auto is_one_letter = [&](std::size_t place) {
+        return words[place].letters.size() == 1 && !words[place].begins_column &&
+               (place == 0 || words[place - 1].text != words[place].text) &&
+               (place + 1 == words.size() || words[place + 1].text != words[place].text);
+    };
     std::vector<WordRow> rows;
     for (const TextRow& found : find_rows(std::move(rooms))) {
         WordRow& row = rows.emplace_back();
+        bool was_letter = false;
         for (const std::size_t place : found.texts) {
             Word& word = words[place];
-            if (!row.empty() && lies_on(row.back(), word)) {
-                row.back().edges.right = std::max(row.back().edges.right, word.edges.right);
-                row.back().covered.push_back(word.text);
-            } else {
+            const bool is_letter = is_one_letter(place);
+            const bool are_letters = std::exchange(was_letter, is_letter) && is_letter;
+            const bool is_covered = !row.empty() && lies_on(row.back(), word);
+            if (!is_covered && !(are_letters && goes_on(row.back(), word))) {
                 row.push_back(std::move(word));
+                continue;
             }
+            Word& last = row.back();
+            last.edges.right = std::max(last.edges.right, word.edges.right);
+            last.covered.push_back(word.text);
+            if (is_covered) continue;
+            last.letters += word.letters;
+            last.is_figure = content_of(last.letters) == LineContent::Figure;
         }
     }
     return rows;
@@ -109,7 +134,7 @@ void find_blanks(std::vector<WordRow>& rows) {
         for (std::size_t i = 1; i < row.size(); ++i) {
             const double gap = width_of(gap_before(row, i)), size = row[i].size;
             const bool are_figures = row[i - 1].is_figure && row[i].is_figure;
-            const double widest = is_one_of_many(row, i)    ? gap
+            const double widest = gap < most_stretched * size && is_one_of_many(row, i) ? gap
                                   : gap < widest_gap * size ? widest_stretched * size
                                                             : 0;
             blanks.push_back(are_figures ? 0 : std::min(gap, widest));
@@ -122,11 +147,6 @@ void find_blanks(std::vector<WordRow>& rows) {
             row[i].blank = std::max({row[i].least_blank, blanks[i - 1], blanks[i + 1]});
         }
     }
-}
-
-// Dots that lead on from words, all in one or each drawn alone. Three are words that are left out.
-bool is_dots(const Word& word) {
-    return word.letters.find_first_not_of(U'.') == word.letters.npos && word.letters.size() != 3;
 }
 
 // What a row leaves free of a gap above or below it.
@@ -253,8 +273,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     // Two words tell less than more of them, which hardly stand apart alike in a table.
     const bool are_few = line.size() < 4 && !is_long_line(width_of(edges), size);
     if (are_few || (line.size() == 2 && own > most_stretched * size) ||
-        widest_within(words, first, last) == unlimited ||
-        2 * std::ranges::count_if(line, &Word::is_figure) >= std::ssize(line))
+        widest_within(words, first, last) == unlimited)
         return false;
     const auto is_like = [&](std::size_t other) {
         const WordRow& beside = rows[other];
@@ -277,7 +296,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             white += width_of(gap_before(words, i));
             free += free_of(i);
         }
-        return free < 0.5 * white && free_of(word) < own - same_place;
+        return free < 0.5 * white;
     };
     return (row > 0 && is_like(row - 1)) || (row + 1 < rows.size() && is_like(row + 1));
 }
@@ -332,8 +351,11 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
                 word.begins_column = gap > 2 * widest_gap * size;
                 continue;
             }
+            // Three blanks of a typewriter are no column, nor is one of a stretched line.
+            const double blanks =
+                std::max(1.5 * word.blank, std::min(3.5 * word.blank, white_of_words * size));
             const double widest =
-                std::max(widest_gap * size, before.text == word.text ? 3.5 * word.blank : 0);
+                std::max(widest_gap * size, before.text == word.text ? blanks : 0);
             const bool is_on_edge = is_on_stripe(rows, row, i);
             const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
             const bool are_parted = word.begins_column || gap < -0.5 * word.size ||

@@ -33,6 +33,7 @@ DrawnCharacter read_character(const TextPage& text, int index) {
     Rect& box = character.box;
     FPDFText_GetCharBox(text.get(), index, &box.left, &box.right, &box.bottom, &box.top);
     box = box.normalised();
+    if (character.code == U'\uFFFD' && box.empty()) character.code = U' ';
     FS_RECTF advance{};
     FPDFText_GetLooseCharBox(text.get(), index, &advance);
     character.advance = Rect{advance.left, advance.bottom, advance.right, advance.top}.normalised();

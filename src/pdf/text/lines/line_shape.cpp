@@ -154,7 +154,12 @@ bool is_item_mark(std::string_view text) {
     const std::u32string letters = code_points(mark);
     if (letters.size() <= 1) return true;
     const bool is_closed = mark.back() == '.' || mark.back() == ')';
-    return mark.size() <= 6 && (is_closed || content_of(letters) == LineContent::Figure);
+    if (mark.size() > 6 || !(is_closed || content_of(letters) == LineContent::Figure)) return false;
+    // Other words end with a point as well, and so do dates.
+    const auto count = std::ranges::count_if(letters, u_isalpha);
+    const bool is_roman = letters.find_first_not_of(U"(ivxIVX.)") == letters.npos;
+    const bool is_date = letters.size() == 6 && letters[2] == '.' && letters[5] == '.';
+    return (count < 3 || is_roman) && !is_date && letters.find(U',') == letters.npos;
 }
 
 std::size_t find_item_text(std::u32string_view text) {

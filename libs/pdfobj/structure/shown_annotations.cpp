@@ -1,0 +1,42 @@
+#include "shown_annotations.h"
+
+#include "../page_tree.h"
+#include "dictionary_parts.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// Buttons, links and the signs of notes are there to be clicked on, and may keep off paper. What
+// people have written is not, though many programs forget to say that it is to be printed.
+bool is_to_be_clicked(QPDFObjectHandle annotation) {
+    constexpr long long push_button = 1 << 16;  // no other field has this flag
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype"), flags = annotation.getKey("/Ff");
+    if (flags.isNull()) flags = entry_of(annotation.getKey("/Parent"), "/Ff");
+    return subtype.isNameAndEquals("/Link") || subtype.isNameAndEquals("/Text") ||
+           subtype.isNameAndEquals("/Popup") ||
+           (flags.isInteger() && (flags.getIntValue() & push_button) != 0);
+}
+
+}  // namespace
+
+bool settle_annotations(const Document& document) {
+    constexpr long long hidden = 2, printed = 4, not_on_screen = 32;
+    bool has_changed = false;
+    for (const QPDFObjectHandle& page : read_pages(document)) {
+        for (QPDFObjectHandle& annotation : values_under(page, "/Annots")) {
+            if (!annotation.isDictionary()) continue;
+            QPDFObjectHandle entry = annotation.getKey("/F");
+            const long long flags = entry.isInteger() ? entry.getIntValue() : 0;
+            const bool is_shown = (flags & (hidden | not_on_screen)) == 0;
+            const bool is_printed = (flags & printed) != 0 && (flags & hidden) == 0;
+            if (is_shown == is_printed || (is_shown && is_to_be_clicked(annotation))) continue;
+            annotation.replaceKey(
+                "/F", QPDFObjectHandle::newInteger(is_shown ? flags | printed : hidden));
+            has_changed = true;
+        }
+    }
+    return has_changed;
+}
+
+}  // namespace orvan::pdfobj
