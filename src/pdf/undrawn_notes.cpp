@@ -121,8 +121,9 @@ void draw_note(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION n
 }  // namespace
 
 void draw_undrawn_notes(const PdfiumDocument& document, FPDF_PAGE page) {
-    constexpr std::array kinds{FPDF_ANNOT_FREETEXT, FPDF_ANNOT_LINE,  FPDF_ANNOT_POLYGON,
-                               FPDF_ANNOT_POLYLINE, FPDF_ANNOT_STAMP, FPDF_ANNOT_CARET};
+    constexpr std::array kinds{FPDF_ANNOT_FREETEXT,      FPDF_ANNOT_LINE,  FPDF_ANNOT_POLYGON,
+                               FPDF_ANNOT_POLYLINE,      FPDF_ANNOT_STAMP, FPDF_ANNOT_CARET,
+                               FPDF_ANNOT_FILEATTACHMENT};
     for (int i = 0; i < FPDFPage_GetAnnotCount(page); ++i) {
         const Annotation note(FPDFPage_GetAnnot(page, i));
         if (!note || FPDFAnnot_HasKey(note.get(), "AP") ||

@@ -26,14 +26,17 @@ std::vector<SignatureWidget> list_signature_widgets(const SignedFile& file) {
         const pdfobj::Document document =
             pdfobj::Document::open(file.bytes, {.password = file.password});
         const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-        for (const auto& signature : morvel::inspect_signatures(document).signatures) {
+        const auto signatures = morvel::inspect_signatures(document).signatures;
+        for (const auto& signature : signatures) {
             if (!signature.field_name || !signature.rect || !signature.page_index) continue;
             const std::size_t page = *signature.page_index;
             if (page >= pages.size()) continue;
             const auto [x1, y1, x2, y2] = *signature.rect;
             const NormRect rect = pdfobj::pdf_rect_to_norm(
                 pdfobj::displayed_visible_frame(pages[page]), {x1, y1, x2, y2});
-            widgets.push_back({*signature.field_name, {page, cut_off_at_edges(rect)}});
+            widgets.push_back({*signature.field_name,
+                               {page, cut_off_at_edges(rect)},
+                               &signature != &signatures.front()});
         }
     } catch (const pdfobj::PdfError& error) {
         throw AppError(std::string("Could not inspect signatures: ") +
@@ -50,6 +53,7 @@ void write_signature_widgets(JsonWriter& json, const std::vector<SignatureWidget
         json.key("page").value(widget.rect.page);
         write_signature_rect(json.key("rect"), widget.rect);
         json.key("visible").value(true);
+        json.key("isLater").value(widget.is_later);
         json.end_object();
     }
     json.end_array();

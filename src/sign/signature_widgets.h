@@ -11,7 +11,8 @@ namespace orvan::sign {
 // Where a signature can be seen.
 struct SignatureWidget {
     std::string field_name;
-    SignatureRect rect;  // cut off at the page's edges
+    SignatureRect rect;     // cut off at the page's edges
+    bool is_later = false;  // than the first signature, seen or not
 };
 
 // Invisible signatures have none. Throws AppError.

@@ -61,6 +61,8 @@ export interface SignatureBox {
   fieldName: string;
   page: number;
   rect: Rect;
+  /** Somebody had signed before, visibly or not. */
+  isLater: boolean;
 }
 
 /** In the order in which they were made. */

@@ -14,7 +14,7 @@ import { asChanged, isSound, worstFinding } from './judgement';
 import { lastOfEach, unawareSigner } from './later';
 
 /** What is known of the signatures of a document, whose file is checked beside the reading. */
-class SignatureCheck {
+export class SignatureCheck {
   /** Of the document as it was opened, which is without what the user has drawn. */
   #checked = signal<readonly SignatureReport[] | undefined>(undefined);
   #isDrawnOn = computed(() => this.document.drawings.all.value.length > 0);

@@ -1,7 +1,7 @@
 import { effect } from '@preact/signals';
-import type { SignatureReport } from '../bridge/signatures';
+import type { SignatureBox, SignatureReport } from '../bridge/signatures';
 import { type PageLayer, putAt, svgElement } from '../viewer/layers';
-import { checkOf } from './checking';
+import { type SignatureCheck, checkOf } from './checking';
 import { findingOf, signerOf } from './judgement';
 import { originOf, peopleOf, unawareSigner } from './later';
 import { isSigned } from './signed';
@@ -32,15 +32,26 @@ export const signatureBoxes: PageLayer = {
         putAt(button, rect);
         return button;
       });
-      const unaware = unawareSigner(reports);
-      const places = (unaware?.laterPlaces ?? [])
-        .filter(({ page }) => page === index.value)
-        .map((place) => ({ ...place, title: originOf(place.fieldName, unaware!, reports) }));
+      const places = laterPlaces(check).filter(({ page }) => page === index.value);
       above.replaceChildren(bars(places));
       element.replaceChildren(...marks(places), ...buttons);
     });
   },
 };
+
+/** A paper can make its check last: until then, what came with later signatures lies in their boxes. */
+function laterPlaces({ reports, boxes, failure }: SignatureCheck): readonly Place[] {
+  const known = reports.value;
+  if (!known) {
+    const later = failure.value === undefined ? boxes.value.filter(({ isLater }) => isLater) : [];
+    return later.map((box) => ({ ...box, title: text().checking }));
+  }
+  const unaware = unawareSigner(known);
+  return (unaware?.laterPlaces ?? []).map((place) => ({
+    ...place,
+    title: originOf(place.fieldName, unaware!, known),
+  }));
+}
 
 /** What it shows can look like a part of the document that others had signed before. */
 function boxTitle(report: SignatureReport, reports: readonly SignatureReport[]) {
@@ -49,7 +60,7 @@ function boxTitle(report: SignatureReport, reports: readonly SignatureReport[]) 
   return former ? `${originOf(report.fieldName, former, reports)}. ${finding}` : finding;
 }
 
-type Place = SignatureReport['laterPlaces'][number] & { title: string };
+type Place = Pick<SignatureBox, 'page' | 'rect'> & { title: string };
 
 /** Beside the paper, where no document can show anything. */
 function bars(places: readonly Place[]) {

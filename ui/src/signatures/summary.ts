@@ -91,7 +91,7 @@ function laterMarks(signers: readonly SignatureReport[]) {
     const names = others.map((signer) => nameOf(signer, signers));
     sentences.push(text().norSigned(text().few(addedBy(others.at(-1)!, signers)), text().few(names)));
   }
-  if (addedBy(first, signers).length > 1) sentences.push(text().pointAtMarks);
+  if (addedBy(first, signers).length > 1) sentences.push(text().pointAtBars);
   const pinkPages = first.laterPlaces.filter(({ isPagePink }) => isPagePink).map(({ page }) => page);
   if (pinkPages.length > 0) sentences.push(text().isPink(pageNumbers(pinkPages)));
   return sentences.join(' ');

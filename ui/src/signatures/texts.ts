@@ -29,7 +29,7 @@ export const text = texts(
     less: 'Less',
     formIsClosed: 'The form can’t be filled in here any more.',
     checking:
-      'This document is signed. Its signatures are being checked: what others may have added is not marked yet.',
+      'This document is signed. Its signatures are being checked: until then, do not rely on what it says.',
     notChecked: 'This document is signed, but that cannot be checked.',
     unreadable: 'The signature cannot be read, so whether this document was changed cannot be told.',
     isDrawnOn: 'The change is what you have drawn.',
@@ -53,7 +53,7 @@ export const text = texts(
       `${signer} signed all but what is marked pink on page ${few(pages)}.`,
     norSigned: (added: string, names: string) =>
       `What ${added} added was not signed by ${names} either.`,
-    pointAtMarks: 'Point at a mark to see who added it.',
+    pointAtBars: 'Point at a bar beside the paper to see who added that.',
     isPink: (pages: readonly string[]) =>
       `There is other pink on page ${few(pages)}: what is marked stands beside the bars at the edge of the paper.`,
     laterIsMarked: (pages: readonly string[]) => `What came later is marked pink on page ${few(pages)}.`,
@@ -165,7 +165,7 @@ export const text = texts(
     signatures: 'Potpisi',
 
     checking:
-      'Dokument je potpisan. Potpisi se proveravaju: ono što su drugi možda dodali još nije označeno.',
+      'Dokument je potpisan. Potpisi se proveravaju: do tada se ne oslanjajte na ono što piše.',
     notChecked: 'Dokument je potpisan, ali to ne može da se proveri.',
     unreadable: 'Potpis ne može da se pročita, pa ni da se utvrdi da li je dokument menjan.',
     isDrawnOn: 'Izmena je ono što ste nacrtali.',
@@ -191,7 +191,7 @@ export const text = texts(
       `Potpis ${signer} ne važi za ono što je označeno ružičasto: strana ${malo(pages)}.`,
     norSigned: (added: string, names: string) =>
       `Potpis ${names} ne važi ni za ono što je dodato uz potpis ${added}.`,
-    pointAtMarks: 'Pokažite na oznaku da vidite ko je to dodao.',
+    pointAtBars: 'Pokažite na traku pored papira da vidite ko je to dodao.',
     isPink: (pages: readonly string[]) =>
       `Ima i drugog ružičastog (strana ${malo(pages)}): označeno je ono što stoji uz trake na ivici papira.`,
     laterIsMarked: (pages: readonly string[]) =>
