@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <span>
 #include <utility>
 
 #include "base/unicode.h"
@@ -248,7 +247,7 @@ double widest_within(const WordRow& row, std::size_t first, std::size_t last) {
 }
 
 // Whether the gap before the word is one of a line that is stretched to the edges of its column,
-// which those above or below it keep, too. Rows of figures are no such lines.
+// which those above or below it keep, too.
 bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     const WordRow& words = rows[row];
     const double own = width_of(gap_before(words, word));
@@ -267,12 +266,12 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         --first;
     while (last + 1 < words.size() && is_alike(last + 1))
         ++last;
-    const auto line = std::span(words).subspan(first, last - first + 1);
+    const std::size_t count = last - first + 1;
     const double size = words[word].size, slack = std::max(same_place, edge_slack * size);
-    const Edges edges{line.front().edges.left, line.back().edges.right};
-    // Two words tell less than more of them, which hardly stand apart alike in a table.
-    const bool are_few = line.size() < 4 && !is_long_line(width_of(edges), size);
-    if (are_few || (line.size() == 2 && own > most_stretched * size) ||
+    const Edges edges{words[first].edges.left, words[last].edges.right};
+    // Few words may stand apart alike in a table as well.
+    const bool are_few = count < 4 && !is_long_line(width_of(edges), size);
+    if (are_few || (count == 2 && own > most_stretched * size) ||
         widest_within(words, first, last) == unlimited)
         return false;
     const auto is_like = [&](std::size_t other) {
@@ -288,13 +287,11 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             widest_within(beside, begin, end) > most_stretched * size)
             return false;
         // In a table white goes on through the rows.
-        const auto free_of = [&](std::size_t i) {
-            return width_of(opening_in(beside, gap_before(words, i)).free);
-        };
         double white = 0, free = 0;
         for (std::size_t i = first + 1; i <= last; ++i) {
-            white += width_of(gap_before(words, i));
-            free += free_of(i);
+            const Edges gap = gap_before(words, i);
+            white += width_of(gap);
+            free += width_of(opening_in(beside, gap).free);
         }
         return free < 0.5 * white;
     };
