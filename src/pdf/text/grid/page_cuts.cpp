@@ -201,7 +201,9 @@ bool are_read_by_columns(PagePieces pieces, Parts parts, bool right_to_left) {
         texts.back().bounds = united(texts.back().bounds, piece.bounds);
     }
     std::vector<PagePieces> columns = cut(texts, Along::Columns, parts);
-    if (columns.size() == texts.size()) return false;
+    // One text beside several others may be a cell of their row.
+    if (std::ranges::any_of(columns, [](const auto& column) { return column.size() == 1; }))
+        return false;
     if (right_to_left) std::ranges::reverse(columns);
     const std::vector<PagePieces> rows = cut(texts, Along::Rows, Parts::Texts);
     return follow_each_other(columns) && (rows.size() == 1 || !follow_each_other(rows)) &&
