@@ -23,7 +23,7 @@ const Expression& known_numbers() {
     static const Expression expression(
         R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b|)"
         R"(\b(?:Postfach|PF|Box|[BC]\.?P\.?) \d\d(?: \d\d)*\b|)"
-        R"(\b[A-Z][A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
+        R"(\b[A-Z](?=[A-Z]*\d)[A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
     return expression;
 }
 
