@@ -610,6 +610,16 @@ TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
     }
 }
 
+TEST(PageModel, TheClosingOfALetterIsNoPartOfAFullLineAboveIt) {
+    const PageTextLayout layout =
+        read({{50, 700, "The work is done, and we thank you for the time that you gave us in"},
+              {50, 687, "your house this spring."},
+              {50, 670, "Please pay the rest of the amount by the twentieth of May, or before it."},
+              {50, 653, "Yours sincerely,"}});
+    ASSERT_EQ(layout.size(), 3u);
+    EXPECT_EQ(text_of(layout.back()), "Yours sincerely,");
+}
+
 TEST(PageModel, NotesGoWithTheTextBesideThem) {
     const PageTextLayout layout = read({{150, 700, sentence},
                                         {150, 686, sentence},
