@@ -121,6 +121,9 @@ void draw_note(const PdfiumDocument& document, FPDF_PAGE page, FPDF_ANNOTATION n
 }  // namespace
 
 void draw_undrawn_notes(const PdfiumDocument& document, FPDF_PAGE page) {
+    // Some texts PDFium draws after all, with the letters of the form's font only. No other flag
+    // has this number; the page may be drawn again.
+    constexpr int drawn_here = 1 << 15;
     constexpr std::array kinds{FPDF_ANNOT_FREETEXT,      FPDF_ANNOT_LINE,  FPDF_ANNOT_POLYGON,
                                FPDF_ANNOT_POLYLINE,      FPDF_ANNOT_STAMP, FPDF_ANNOT_CARET,
                                FPDF_ANNOT_FILEATTACHMENT};
@@ -130,8 +133,10 @@ void draw_undrawn_notes(const PdfiumDocument& document, FPDF_PAGE page) {
             std::ranges::find(kinds, FPDFAnnot_GetSubtype(note.get())) == kinds.end())
             continue;
         const int flags = FPDFAnnot_GetFlags(note.get());
-        if ((flags & (FPDF_ANNOT_FLAG_HIDDEN | FPDF_ANNOT_FLAG_NOVIEW)) == 0)
-            draw_note(document, page, note.get());
+        const bool is_hidden = (flags & (FPDF_ANNOT_FLAG_HIDDEN | FPDF_ANNOT_FLAG_NOVIEW)) != 0;
+        if (is_hidden && (flags & drawn_here) == 0) continue;
+        draw_note(document, page, note.get());
+        FPDFAnnot_SetFlags(note.get(), FPDF_ANNOT_FLAG_HIDDEN | drawn_here);
     }
 }
 

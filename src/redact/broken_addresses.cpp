@@ -16,63 +16,53 @@ bool is_sign(char32_t c) {
     return !u_isalnum(static_cast<UChar32>(c));
 }
 
-// Not even a letter more had room there.
-bool is_full(const pdf::TextPlace& place, const pdf::LinePlace& line) {
-    return place.column_right - line.right < line.size;
+bool is_domain(std::u32string_view name) {
+    static constexpr std::u32string_view known[] = {U"com", U"org", U"net",
+                                                    U"edu", U"gov", U"info"};
+    const bool is_country = name.size() == 2 && u_isalpha(static_cast<UChar32>(name[1]));
+    return is_country || std::ranges::find(known, name) != std::end(known);
 }
 
-// "ana@", "ana.kos@mail": the next line can only go on with it, here or with "@" and ".rs".
+// "ana@", "ana.kos@mail", "ana@mail.": the next line can only go on with it, here or with "@" and
+// ".rs".
 bool is_unfinished(std::u32string_view begun, std::u32string_view rest) {
     if (rest.front() == U'@' || rest.front() == U'.') return true;
     const std::size_t sign = begun.find(U'@');
     if (sign == begun.npos || sign == 0) return false;
-    const std::size_t point = begun.find(U'.', sign);
-    return point == begun.npos || point + 1 == begun.size();
+    const std::size_t point = begun.rfind(U'.');
+    if (point == begun.npos || point < sign) return true;
+    if (point + 1 < begun.size()) return false;
+    const std::size_t before = begun.find_last_of(U"@.", point - 1);
+    return !is_domain(begun.substr(before + 1, point - before - 1)) &&
+           is_domain(rest.substr(0, rest.find_first_of(U".,;:)>")));
 }
 
 // "ana@kos.rs", with a word below it that is no part of an address.
 bool is_whole(std::u32string_view begun, std::u32string_view rest) {
     const bool begins_sentence = u_isupper(static_cast<UChar32>(rest.front()));
-    if (begun.ends_with(U'.') && begins_sentence) begun.remove_suffix(1);
-    static constexpr std::u32string_view known[] = {U"com", U"org", U"net",
-                                                    U"edu", U"gov", U"info"};
-    const auto is_known = [](std::u32string_view domain) {
-        return std::ranges::find(known, domain) != std::end(known);
-    };
+    const std::size_t sign = begun.find(U'@');
+    if (sign != begun.npos && begins_sentence) return true;
+    if (begun.ends_with(U'.')) begun.remove_suffix(1);
     const std::size_t point = begun.rfind(U'.');
     const std::size_t next_point = std::min(rest.find(U'.'), rest.size());
-    if (begun.find(U'@') >= point || next_point + 1 < rest.size()) return false;
+    if (sign >= point || next_point + 1 < rest.size()) return false;
     const std::u32string domain(begun.substr(point + 1));
-    const bool is_country = domain.size() == 2 && u_isalpha(static_cast<UChar32>(domain[1]));
-    return (is_country || is_known(domain)) &&
-           !is_known(domain + std::u32string(rest.substr(0, next_point)));
+    return is_domain(domain) &&
+           (domain.size() > 2 || !is_domain(domain + std::u32string(rest.substr(0, next_point))));
 }
 
 }  // namespace
 
-bool breaks_address(const pdf::PageTextLayout& page, const ReadText& reading, std::size_t gap) {
-    const std::u32string& codes = reading.codes;
-    std::u32string begun, rest;
-    std::size_t first = gap, next = gap;
-    while (first > 0 && !pdf::is_white_space(codes[first - 1]))
-        begun.insert(0, 1, codes[--first]);
-    while (next < codes.size() && pdf::is_white_space(codes[next]))
-        ++next;
-    for (; next < codes.size() && !pdf::is_white_space(codes[next]); ++next)
-        rest += codes[next];
-    if (begun.empty() || rest.empty()) return false;
+Break break_of_address(std::u32string_view begun, std::u32string_view rest, const WordEnd& end) {
+    if (begun.empty() || rest.empty()) return Break::None;
     const bool are_two = begun.find(U'@') != begun.npos && rest.find(U'@') != rest.npos;
-    if (are_two || rest.starts_with(U"www.")) return false;
-    if (is_unfinished(begun, rest)) return true;
-    if (is_whole(begun, rest)) return false;
-
-    const auto [block, character, line] = reading.sources[gap - 1];
-    const pdf::TextPlace& place = page[block].place;
-    if (line >= place.lines.size()) return true;  // nobody knows how it is set
-    const bool begins_line =
-        first == 0 || std::u32string_view(U"\n\v\f").find(codes[first - 1]) != codes.npos;
-    if (begins_line) return pdf::is_hyphen(begun.back()) || is_full(place, place.lines[line]);
-    return place.lines[line].flows_on && (is_sign(begun.back()) || is_sign(rest.front()));
+    if (are_two || rest.starts_with(U"www.") || rest.starts_with(U"http")) return Break::None;
+    if (is_unfinished(begun, rest)) return Break::Surely;
+    if (is_whole(begun, rest) || (begun.back() == U'.' && !end.begins_line)) return Break::None;
+    const bool may_break = end.begins_line
+                               ? end.is_full || pdf::is_hyphen(begun.back())
+                               : end.flows_on && (is_sign(begun.back()) || is_sign(rest.front()));
+    return may_break ? Break::Likely : Break::None;
 }
 
 }  // namespace orvan::redact

@@ -66,19 +66,19 @@ std::string date_expression() {
         R"((?:\.? ?|/)\d{4})";
     // "09/2015 - 02/2019": one alone can number anything.
     const std::string month_of_year = R"((?:0?[1-9]|1[0-2])[/.](?:19|20)\d\d)";
-    const std::string two_months =
-        month_of_year + R"(\.? ?(?:-|(?:bis|to|au|al|do|до) ) ?(?:)" + month_of_year +
-        R"(|(?:danas|данас|danes|heute|today|present|now|oggi)\b))";
+    const std::string two_months = month_of_year + R"(\.? ?(?:-|(?:bis|to|au|al|do|до) ) ?(?:)" +
+                                   month_of_year +
+                                   R"(|(?:danas|данас|danes|heute|today|present|now|oggi)\b))";
     const std::string with_year =
         full_months + R"( \d{1,2} ?(?:-|and|to|&) ?\d{1,2}, )" + year + "|" + month +
         R"(\.?[\s.\-/]+\d{1,2}(?:st|nd|rd|th)?(?:,[\s.\-/]*|[\s.\-/]+)\d\d(?:\d\d)?(?!:?\d)|)" +
         first_day + day + R"((?: day)?(?: of| de)?[\s.\-/]*)" + month_of_date +
         R"((?:\.?,?(?: del?)?[\s.\-/]+|(?=(?:19|20)\d\d))(?:\d{4}|['’]?[4-9]\d|['’]?[0-3]\d(?!:\d|\.? )" +
         month + R"(\b))(?!\d))";
-    // Hungarian
+    const std::string hungarian_ending = R"((?:-(?:[aei]|j[ae]|je?i)?(?:n|ig|tol|i)\b))";
     const std::string year_before = R"((?:19|20)\d\d\.? )" + month +
-                                    R"(\.?(?: ho)? \d{1,2}(?:-\d{1,2})?\b|(?:19|20)\d\d\. )" +
-                                    sure_month;
+                                    R"(\.?(?: ho)? \d{1,2}(?:-\d{1,2})?\b)" + hungarian_ending +
+                                    R"(?|(?:19|20)\d\d\. )" + sure_month;
     const std::string month_and_year = "(?:" + month + R"(\.? ?- ?)?)" + sure_month +
                                        R"(\.?,?(?: of)?(?:[ \-/]?)" + year + R"(| ['’]\d\d\b))";
     const std::string day_and_month = first_day + R"(\d{1,2}\. ?)" + month + word_end + "|" +
@@ -88,7 +88,7 @@ std::string date_expression() {
         "(?-i:(?=[A-Z]))(?:january|february|march|april|may|june|july|august|september|october|"
         "november|december|jan|feb|mar|apr|jun|jul|aug|sept|sep|oct|nov|dec)"
         R"(\.? \d{1,2}(?:st|nd|rd|th)?)" +
-        word_end + "|" + month + R"(\.? \d{1,2}-(?:[aei]|j[ae]|je?i)?(?:n|ig|tol|i)\b)";
+        word_end + "|" + month + R"(\.? \d{1,2})" + hungarian_ending;
     // "12.03." has a zero as no heading has it. Others are dates behind such a word, or where they
     // don't number what follows.
     const std::string short_numbers =

@@ -23,7 +23,7 @@ const Expression& known_numbers() {
     static const Expression expression(
         R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b|)"
         R"(\b(?:Postfach|PF|Box|[BC]\.?P\.?) \d\d(?: \d\d)*\b|)"
-        R"(\b[A-Z][A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
+        R"(\b[A-Z](?=[A-Z]*\d)[A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
     return expression;
 }
 
@@ -52,11 +52,12 @@ class NumberReader {
         are_phones_before_.resize(groups_.size() + 1);
         for (const PatternMatch& date : dates)
             add_other(date, sure);
-        for (const PatternMatch& account : find_accounts(plain_))
-            add_other(account, sure);
+        accounts_ = find_accounts(plain_);
         for (PatternMatch known = known_numbers().find(plain_, 0); known.end > 0;
              known = known_numbers().find(plain_, known.end))
-            add_other(known, sure);
+            accounts_.push_back(known);
+        for (const PatternMatch& account : accounts_)
+            add_other(account, sure);
         for (std::size_t i = 0; i < groups_.size(); ++i) {
             add_amount(i);
             add_place(i);
@@ -74,6 +75,7 @@ class NumberReader {
         }
         add_rest(numbers.phones, [this](const auto& place) { return is_phone(plain(place)); });
         add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
+        numbers.accounts = accounts_;
         return numbers;
     }
 
@@ -193,7 +195,10 @@ class NumberReader {
             if (!reads_as(is_surely_phone, place) || !stands_free(first, place)) continue;
             const bool is_likely = has_usual_length(plain(place));
             const bool are_single = digits == end - first;  // in boxes, or the cells of a table
-            if (are_single && !is_likely) continue;
+            const std::string_view spread = text_.substr(place.begin, place.end - place.begin);
+            const bool is_spread =
+                !spread.starts_with('+') && spread.find_first_of("\v\f") != spread.npos;
+            if ((are_single || is_spread) && !is_likely) continue;
             are_phones_before_[end] = true;
             candidates_[first].push_back(
                 {Meaning::Phone, first, end, place, digits - (is_likely ? 0 : unlikely)});
@@ -294,7 +299,7 @@ class NumberReader {
     bool may_part(std::size_t group) const {
         if (group == 0 || group == groups_.size()) return true;
         if (are_known_[group - 1] || are_known_[group]) return true;
-        constexpr std::string_view separators = " -./\n";
+        constexpr std::string_view separators = " -./,\n";
         const std::size_t end = groups_[group - 1].end;
         const std::string_view signs = text_.substr(end, begin_of(group) - end);
         return signs.size() != 1 || separators.find(signs) == separators.npos;
@@ -323,7 +328,8 @@ class NumberReader {
     }
 
     const std::string_view text_;
-    std::string plain_;                 // all ends of lines are blanks
+    std::string plain_;  // all ends of lines are blanks
+    std::vector<PatternMatch> accounts_;
     std::vector<PatternMatch> groups_;  // of digits
     std::vector<bool> are_known_;
     std::vector<bool> are_phones_before_;          // such may end before a group

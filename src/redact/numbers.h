@@ -13,6 +13,7 @@ namespace orvan::redact {
 struct Numbers {
     std::vector<PatternMatch> phones;
     std::vector<PatternMatch> cards;
+    std::vector<PatternMatch> accounts;  // and others that are known by their form
 };
 
 // `dates` are those of the text.

@@ -4,57 +4,60 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <tuple>
+
+#include "pdf/text/search/line_rects.h"
 
 namespace orvan::redact {
 
 namespace {
 
-constexpr float next_line = 2.2F, two_lines = 3.2F;  // in type sizes
+constexpr float line_distance = 2;  // in type sizes; what is further below is another text
 
 bool is_digit_in_box(const pdf::TextBlock& block, const std::u32string& text) {
     return block.cell && text.size() == 1 && text[0] >= U'0' && text[0] <= U'9';
 }
 
+float gap(const PageLine& line, const PageLine& next) {
+    return next.place->left - line.place->right;
+}
+
+bool overlap(const PageLine& line, const PageLine& other) {
+    return other.place->left < line.place->right && line.place->left < other.place->right;
+}
+
 }  // namespace
 
 PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32string>& texts)
-    : page_(page) {
-    for (std::size_t block = 0; block < page.size(); ++block)
-        add_lines(block, texts[block]);
+    : page_(page), texts_(texts) {
+    std::map<std::pair<long, long>, std::size_t> cells;
+    for (std::size_t block = 0; block < page.size(); ++block) {
+        std::size_t cell = 0;
+        if (const std::optional<NormRect>& drawn = page[block].cell) {
+            const std::pair corner(std::lround(drawn->x * 1e4), std::lround(drawn->y * 1e4));
+            cell = cells.emplace(corner, cells.size() + 1).first->second;
+        }
+        add_lines(block, texts[block], cell);
+    }
     for (const PageLine& line : lines_)
         by_height_.push_back(&line);
     std::ranges::sort(by_height_, {}, [&](const PageLine* line) {
-        return std::tuple(way_of(*line), line->place->baseline, line);
+        return std::tuple(direction_of(*line), line->place->baseline, line);
     });
-    next_pieces_.resize(lines_.size());
-    last_pieces_.resize(lines_.size());
-    are_full_.resize(lines_.size());
     for (const PageLine& line : lines_) {
-        // Recognition draws a word with the blank behind it, and stretches both over its place.
-        const float widest_gap = line.is_digit_in_box           ? 2.8F
-                                 : page_[line.block].over_image ? 1.1F
-                                                                : 0.55F;  // in type sizes
-        const PageLine* next = beside(line);
-        if (next && are_of_one_kind(line, *next) &&
-            gap(line, *next) < widest_gap * line.place->size)
-            join(line, *next);
+        next_beside_.push_back(find_beside(line, 1));
+        last_beside_.push_back(find_beside(line, -1));
     }
-    const auto is_column = [&](const PageLine& line) {
-        return is_whole(line) && std::ranges::none_of(columns_, [&](const PageLine* known) {
-                   return run_alike(*known, line) &&
-                          std::abs(known->place->left - line.place->left) < pdf::same_place &&
-                          std::abs(known->place->right - line.place->right) < pdf::same_place;
-               });
-    };
+    join_pieces();
+    find_heads();
     for (const PageLine& line : lines_)
-        if (is_column(line)) columns_.push_back(&line);
-    for (const PageLine& line : lines_)
-        join_stretched(line);
+        ways_.push_back(find_ways(line));
 }
 
-void PageLines::add_lines(std::size_t block, const std::u32string& text) {
+void PageLines::add_lines(std::size_t block, const std::u32string& text, std::size_t cell) {
     const bool is_in_box = is_digit_in_box(page_[block], text);
+    const std::optional<pdf::TableCell>& in_table = page_[block].place.in_table;
     std::size_t begin = 0;
     std::uint32_t number = 0;
     for (const pdf::LinePlace& place : page_[block].place.lines) {
@@ -65,31 +68,62 @@ void PageLines::add_lines(std::size_t block, const std::u32string& text) {
             line, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
         if (end > begin)
             lines_.push_back({block, static_cast<std::uint32_t>(begin),
-                              static_cast<std::uint32_t>(end), number, &place, has_words,
-                              page_[block].cell && !is_in_box, is_in_box});
+                              static_cast<std::uint32_t>(end), number, &place, cell,
+                              in_table ? in_table->columns.first : 0, has_words, is_in_box});
         begin = std::min(next + 1, text.size());
         ++number;
     }
 }
 
-std::span<const PageLine* const> PageLines::around(const PageLine& line, float sizes) const {
-    const float way = sizes * line.place->size;
-    return between(line, line.place->baseline - way, line.place->baseline + way);
+void PageLines::join_pieces() {
+    next_pieces_.resize(lines_.size());
+    last_pieces_.resize(lines_.size());
+    for (const PageLine& line : lines_) {
+        // Recognition draws a word with the blank behind it, and stretches both over its place.
+        const float widest_gap = line.is_digit_in_box           ? 2.8F
+                                 : page_[line.block].over_image ? 1.1F
+                                                                : 0.55F;  // in type sizes
+        const PageLine* next = beside(line);
+        if (!next || line.is_digit_in_box != next->is_digit_in_box ||
+            (!line.is_digit_in_box && (line.cell != 0 || next->cell != 0)) ||
+            gap(line, *next) >= widest_gap * line.place->size || last_pieces_[index_of(*next)])
+            continue;
+        next_pieces_[index_of(line)] = next;
+        last_pieces_[index_of(*next)] = &line;
+    }
 }
 
-std::span<const PageLine* const> PageLines::between(const PageLine& line, float low,
-                                                    float high) const {
+void PageLines::find_heads() {
+    std::vector<bool> are_below(lines_.size());
+    for (const PageLine& above : lines_)
+        for (const PageLine* other : below(above, 0.5F, line_distance))
+            if (overlap(above, *other) && are_alike(above, *other))
+                are_below[index_of(*other)] = true;
+    for (const PageLine& line : lines_)
+        if (!are_below[index_of(line)]) heads_.push_back(&line);
+}
+
+const PageLine& PageLines::line_of(std::size_t block, std::uint32_t number) const {
+    return *std::ranges::lower_bound(
+        lines_, std::pair(block, number), {},
+        [](const PageLine& line) { return std::pair(line.block, line.number); });
+}
+
+std::span<const PageLine* const> PageLines::below(const PageLine& line, float highest,
+                                                  float lowest) const {
+    const float baseline = line.place->baseline, size = line.place->size;
     const auto height = [&](const PageLine* other) {
-        return std::pair(way_of(*other), other->place->baseline);
+        return std::pair(direction_of(*other), other->place->baseline);
     };
-    const auto first =
-        std::ranges::lower_bound(by_height_, std::pair(way_of(line), low), {}, height);
-    const auto last = std::ranges::upper_bound(first, by_height_.end(),
-                                               std::pair(way_of(line), high), {}, height);
+    const auto first = std::ranges::lower_bound(
+        by_height_, std::pair(direction_of(line), baseline - lowest * size), {}, height);
+    const auto last = std::ranges::upper_bound(
+        first, by_height_.end(), std::pair(direction_of(line), baseline - highest * size), {},
+        height);
     return {first, last};
 }
 
-const PageLine* PageLines::beside(const PageLine& line, int step) const {
+const PageLine* PageLines::find_beside(const PageLine& line, int step) const {
     const float baseline = line.place->baseline, size = line.place->size;
     const auto way = [&](const PageLine& other) {
         return step > 0 ? gap(line, other) : gap(other, line);
@@ -99,84 +133,138 @@ const PageLine* PageLines::beside(const PageLine& line, int step) const {
                         : other.place->left < line.place->left;
     };
     const PageLine* nearest = nullptr;
-    for (const PageLine* other : around(line, 1))
+    for (const PageLine* other : below(line, -1, 1))
         if (is_further(*other) && pdf::are_on_one_line(baseline, other->place->baseline, size) &&
             way(*other) > -size / 4 && (!nearest || way(*other) < way(*nearest)))
             nearest = other;
     return nearest;
 }
 
-std::span<const PageLine* const> PageLines::below(const PageLine& line, float lowest) const {
-    const float baseline = line.place->baseline, size = line.place->size;
-    return between(line, baseline - lowest * size, baseline - size / 2);
+// Type of one text is of one size, or nearly. Recognition guesses the size of each line.
+bool PageLines::are_alike(const PageLine& line, const PageLine& other) const {
+    const float most = page_[line.block].over_image ? 1.5F : 1.25F;
+    const float size = line.place->size, next = other.place->size;
+    return size < most * next && next < most * size;
 }
 
-bool PageLines::are_of_one_kind(const PageLine& line, const PageLine& next) {
-    return !line.is_in_cell && !next.is_in_cell && line.is_digit_in_box == next.is_digit_in_box;
+const pdf::CharacterTable& PageLines::letters_of(const PageLine& line) const {
+    letters_.resize(page_.size());
+    pdf::CharacterTable& letters = letters_[line.block];
+    if (letters.empty()) letters = pdf::build_character_table(page_[line.block].runs);
+    return letters;
 }
 
-void PageLines::join(const PageLine& line, const PageLine& next) {
-    if (last_pieces_[index_of(next)]) return;
-    next_pieces_[index_of(line)] = &next;
-    last_pieces_[index_of(next)] = &line;
-}
-
-// Whether a piece but the first begins or ends where several others near it do. One may do so by
-// chance.
-bool PageLines::stand_in_columns(const std::vector<const PageLine*>& pieces) const {
-    for (std::size_t i = 1; i < pieces.size(); ++i) {
-        const pdf::LinePlace& place = *pieces[i]->place;
-        const bool is_last = i + 1 == pieces.size();
-        const auto is_aligned = [&](const PageLine* other) {
-            return !pdf::are_on_one_line(other->place->baseline, place.baseline, place.size) &&
-                   (std::abs(other->place->left - place.left) < pdf::same_place ||
-                    (!is_last && std::abs(other->place->right - place.right) < pdf::same_place));
-        };
-        if (std::ranges::count_if(around(*pieces[i], next_line), is_aligned) > 1) return true;
-    }
-    return false;
-}
-
-bool PageLines::is_whole(const PageLine& line) {
-    constexpr float shortest = 6;  // in type sizes
-    const pdf::LinePlace& place = *line.place;
-    return line.has_words && !line.is_in_cell && place.right - place.left > shortest * place.size;
-}
-
-// What begins and ends where whole lines of words do, and has the same gap between all its pieces,
-// is stretched to the edges of their column. One gap alone is so only beside such a line.
-void PageLines::join_stretched(const PageLine& first) {
-    const float size = first.place->size, slack = size * 0.15F;
-    if (first.is_in_cell || last_pieces_[index_of(first)]) return;
-    const auto begins_and_ends = [&](const pdf::LinePlace& whole, float right) {
-        return std::abs(whole.left - first.place->left) < slack &&
-               std::abs(whole.right - right) < slack;
+std::optional<pdf::Edges> PageLines::edges_of(const PageLine& line, std::uint32_t character) const {
+    const pdf::CharacterTable& letters = letters_of(line);
+    const NormRect* letter = pdf::visible_box(letters[character]);
+    const NormRect *first = nullptr, *last = nullptr;
+    for (std::uint32_t i = line.begin; i < line.end && !first; ++i)
+        first = pdf::visible_box(letters[i]);
+    for (std::uint32_t i = line.end; i > line.begin && !last; --i)
+        last = pdf::visible_box(letters[i - 1]);
+    if (!letter || !first || !last) return std::nullopt;
+    // The way that the line runs on the paper.
+    const bool is_upright = std::abs(last->x - first->x) < std::abs(last->y - first->y);
+    const auto edges = [&](const NormRect& box) {
+        return is_upright ? pdf::Edges{box.y, box.y + box.height}
+                          : pdf::Edges{box.x, box.x + box.width};
     };
-    std::vector<const PageLine*> pieces{&first};
-    float narrowest = INFINITY, widest = 0;
-    while (widest < narrowest + slack) {
-        const float right = pieces.back()->place->right;
-        const auto is_as_long = [&](const PageLine* whole) {
-            return whole != &first && is_whole(*whole) && run_alike(*whole, first) &&
-                   begins_and_ends(*whole->place, right);
-        };
-        const bool is_full = pieces.size() > 2
-                                 ? std::ranges::any_of(columns_, is_as_long)
-                                 : std::ranges::any_of(around(first, two_lines), is_as_long);
-        if (is_full) {
-            if (stand_in_columns(pieces)) return;
-            for (std::size_t i = 0; i < pieces.size(); ++i) {
-                if (i > 0) join(*pieces[i - 1], *pieces[i]);
-                are_full_[index_of(*pieces[i])] = true;
-            }
-            return;
-        }
-        const PageLine* next = beside(*pieces.back());
-        if (!next || !are_of_one_kind(first, *next)) return;
-        narrowest = std::min(narrowest, gap(*pieces.back(), *next));
-        widest = std::max(widest, gap(*pieces.back(), *next));
-        pieces.push_back(next);
+    const bool runs_back = edges(*last).left < edges(*first).left;
+    const auto [begin, unused] = edges(*first).turned(runs_back);
+    const double length = edges(*last).turned(runs_back).right - begin;
+    const double scale = length > 0 ? (line.place->right - line.place->left) / length : 0;
+    const auto [left, right] = edges(*letter).turned(runs_back);
+    return pdf::Edges{line.place->left + (left - begin) * scale,
+                      line.place->left + (right - begin) * scale};
+}
+
+std::optional<float> PageLines::last_blank(const PageLine& line) const {
+    const std::size_t blank = texts_[line.block].rfind(U' ', line.end - 1);
+    if (blank == std::u32string::npos || blank <= line.begin) return std::nullopt;
+    const auto place = static_cast<std::uint32_t>(blank);
+    const std::optional<pdf::Edges> before = edges_of(line, place - 1);
+    const std::optional<pdf::Edges> behind = edges_of(line, place + 1);
+    if (!before || !behind) return std::nullopt;
+    return static_cast<float>(behind->left - before->right);
+}
+
+// What stands in the column before may have been taken into the line: "2 Eva-Maria".
+std::uint32_t PageLines::word_beneath(const PageLine& line, const PageLine& other) const {
+    const float left = line.place->left, slack = line.place->size / 4;
+    if (other.place->left > left - slack || beside(line, -1)) return other.begin;
+    for (std::uint32_t i = other.begin + 1; i < other.end; ++i) {
+        if (pdf::visible_box(letters_of(other)[i - 1])) continue;
+        const std::optional<pdf::Edges> edges = edges_of(other, i);
+        if (edges && std::abs(edges->left - left) < slack) return i;
     }
+    return other.begin;
+}
+
+float PageLines::column_end(const PageLine& line) const {
+    constexpr float neighbours = 6;  // in type sizes
+    float right = 0;
+    for (const PageLine* other : below(line, -neighbours, neighbours))
+        if (other->cell == line.cell &&
+            std::abs(other->place->left - line.place->left) < line.place->size / 2)
+            right = std::max(right, other->place->right);
+    return right;
+}
+
+// Of the pieces of a line, in a column of long ones.
+bool PageLines::flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const {
+    constexpr float blank = 0.25F, shortest = 10;  // in type sizes
+    const std::u32string_view text =
+        std::u32string_view(texts_[below.block]).substr(below.begin, below.end - below.begin);
+    const float word = (below.place->right - below.place->left) *
+                       static_cast<float>(std::min(text.find(U' '), text.size())) /
+                       static_cast<float>(text.size());
+    const float size = last.place->size, right = column_end(first);
+    return last.has_words && right > first.place->left + shortest * size &&
+           last.place->right + blank * size + word > right;
+}
+
+std::vector<Way> PageLines::find_ways(const PageLine& line) const {
+    const pdf::LinePlace& place = *line.place;
+    // Lines are stretched as far as their columns need it.
+    constexpr float one_blank = 0.25F;
+    std::vector<Way> ways;
+    if (const PageLine* next = beside(line)) ways.push_back({next, next->begin, one_blank, true});
+    // The next line may begin below any of the words before.
+    const auto word_above = [&](const PageLine& other) {
+        const float left = other.place->left, slack = place.size / 4;
+        const PageLine* before = &line;
+        while (before && before->place->left >= left + slack)
+            before = beside(*before, -1);
+        return before && before->place->left > left - slack ? before : nullptr;
+    };
+    const std::size_t first = ways.size();
+    bool is_foot = true;
+    float top = -INFINITY;
+    for (const PageLine* other : below(line, 0.5F, line_distance)) {
+        const bool lies_beneath = overlap(line, *other);
+        const PageLine* above = word_above(*other);
+        is_foot &= !lies_beneath;
+        if (!are_alike(line, *other) || !(lies_beneath || above)) continue;
+        // Of lines on one height, the nearest is that of the same column.
+        const float way_back = std::max(place.left - other->place->left, 0.0F);
+        const float distance =
+            (place.baseline - other->place->baseline + way_back / 100) / place.size;
+        const bool flows =
+            line.cell != 0 ? line.cell == other->cell : above && flows_on(*above, line, *other);
+        ways.push_back({other, word_beneath(line, *other), distance, false, flows});
+        top = std::max(top, other->place->baseline);
+    }
+    ways.erase(std::remove_if(ways.begin() + static_cast<std::ptrdiff_t>(first), ways.end(),
+                              [&](const Way& way) {
+                                  return way.line->place->baseline < top - place.size / 4;
+                              }),
+               ways.end());
+    for (const PageLine* head : heads_)
+        if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
+            head->place->left > place.right && head->place->baseline > place.baseline)
+            ways.push_back({head, head->begin, to_next_column});
+    std::ranges::stable_sort(ways, {}, &Way::distance);
+    return ways;
 }
 
 }  // namespace orvan::redact

@@ -1,12 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "pdf/text/page_text_layout.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::redact {
 
@@ -16,17 +17,31 @@ struct PageLine {
     std::uint32_t begin = 0, end = 0;  // of the block's text, without blanks at the end
     std::uint32_t number = 0;          // within the block
     const pdf::LinePlace* place = nullptr;
+    std::size_t cell = 0;      // that is drawn around it: each has a number of its own
+    std::uint32_t column = 0;  // of the table: its rules may part its rows only
     bool has_words = false;
-    bool is_in_cell = false;       // which has drawn lines around it
     bool is_digit_in_box = false;  // forms have a box for each digit of a number
 };
 
-// Which lines a reader sees beside and below each other. The page's texts don't tell it: a line
-// that is stretched to the edges of its column may have been taken for the row of a table, and in
-// scans each word can stand for itself.
+inline constexpr float to_next_column = 10;  // as the distance of a way
+
+// Where a reader may go on behind the end of a line.
+struct Way {
+    const PageLine* line = nullptr;
+    std::uint32_t begin = 0;  // of the block's text: mostly that of the line
+    float distance = 0;       // in type sizes
+    bool is_beside = false;
+    bool flows_on =
+        false;  // the first word there had no room behind this one, or both are in a cell
+};
+
+// The lines of a page, and the ways between them. The page's texts don't tell these: a line that is
+// stretched to the edges of its column looks like the row of a table, a cell that holds two lines
+// like two rows, and in scans each word can stand for itself. So nobody guesses which it is: what
+// is looked for may go on along any way, and is found where it reads whole.
 class PageLines {
   public:
-    // `texts` are those of the blocks. The page has to live on.
+    // `texts` are those of the blocks. Both have to live on.
     PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32string>& texts);
 
     std::span<const PageLine> all() const { return lines_; }
@@ -34,53 +49,58 @@ class PageLines {
         return static_cast<std::size_t>(&line - lines_.data());
     }
 
-    // The nearest one behind the line on its height, or null; with step -1 the one before.
-    const PageLine* beside(const PageLine& line, int step = 1) const;
+    const PageLine& line_of(std::size_t block, std::uint32_t number) const;
 
-    // The next piece of the same line, from which nothing but a blank parts it, however wide, or
-    // null; with step -1 the one before.
+    // The next piece of the same line, from which no more than a blank parts it, or null; with step
+    // -1 the one before.
     const PageLine* piece_beside(const PageLine& line, int step = 1) const {
         return (step > 0 ? next_pieces_ : last_pieces_)[index_of(line)];
     }
 
-    // Whether the line is full, and its text goes on in the next one.
-    bool is_full(const PageLine& line) const { return are_full_[index_of(line)]; }
-
-    // Those up to so many type sizes above and below the line, itself among them.
-    std::span<const PageLine* const> around(const PageLine& line, float sizes) const;
-
-    // Those from half a type size to `lowest` below it.
-    std::span<const PageLine* const> below(const PageLine& line, float lowest) const;
-
-    // Whether their texts run in the same direction.
-    bool run_alike(const PageLine& line, const PageLine& other) const {
-        return way_of(line) == way_of(other);
+    // The nearest one behind the line on its height, or null; with step -1 the one before.
+    const PageLine* beside(const PageLine& line, int step = 1) const {
+        return (step > 0 ? next_beside_ : last_beside_)[index_of(line)];
     }
 
-    // Whether both stand in no cell, or both are digits in boxes.
-    static bool are_of_one_kind(const PageLine& line, const PageLine& next);
+    // To what stands next on its height, however far away, to the lines that begin or lie right
+    // beneath it, and from the foot of a column to the heads of the next ones.
+    const std::vector<Way>& ways_on(const PageLine& line) const { return ways_[index_of(line)]; }
 
-    static float gap(const PageLine& line, const PageLine& next) {
-        return next.place->left - line.place->right;
-    }
+    // Where a character of the line begins and ends, in points as the line does; nothing for
+    // blanks.
+    std::optional<pdf::Edges> edges_of(const PageLine& line, std::uint32_t character) const;
+
+    // How far the lines near this one reach that begin where it does.
+    float column_end(const PageLine& line) const;
+
+    // How wide the last blank within the line is, if there is one.
+    std::optional<float> last_blank(const PageLine& line) const;
 
   private:
-    std::pair<int, bool> way_of(const PageLine& line) const {
+    std::pair<int, bool> direction_of(const PageLine& line) const {
         return {page_[line.block].place.direction, page_[line.block].right_to_left};
     }
-    void add_lines(std::size_t block, const std::u32string& text);
-    void join(const PageLine& line, const PageLine& next);
-    void join_stretched(const PageLine& first);
-    bool stand_in_columns(const std::vector<const PageLine*>& pieces) const;
-    static bool is_whole(const PageLine& line);
-    std::span<const PageLine* const> between(const PageLine& line, float low, float high) const;
+    void add_lines(std::size_t block, const std::u32string& text, std::size_t cell);
+    const PageLine* find_beside(const PageLine& line, int step) const;
+    void join_pieces();
+    void find_heads();
+    // Those whose baselines are that many type sizes below the line.
+    std::span<const PageLine* const> below(const PageLine& line, float highest, float lowest) const;
+    bool are_alike(const PageLine& line, const PageLine& other) const;
+    const pdf::CharacterTable& letters_of(const PageLine& line) const;
+    std::vector<Way> find_ways(const PageLine& line) const;
+    bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
+    std::uint32_t word_beneath(const PageLine& line, const PageLine& other) const;
 
     const pdf::PageTextLayout& page_;
+    const std::vector<std::u32string>& texts_;
     std::vector<PageLine> lines_;
     std::vector<const PageLine*> by_height_;
-    std::vector<const PageLine*> columns_;  // a whole line of each
+    std::vector<const PageLine*> next_beside_, last_beside_;
     std::vector<const PageLine*> next_pieces_, last_pieces_;
-    std::vector<bool> are_full_;
+    mutable std::vector<pdf::CharacterTable> letters_;  // of the blocks that somebody asked for
+    std::vector<const PageLine*> heads_;                // lines with nothing right above them
+    std::vector<std::vector<Way>> ways_;                // of each line
 };
 
 }  // namespace orvan::redact

@@ -1,11 +1,14 @@
 #include "page_reading.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <limits>
+#include <ranges>
 
 #include "base/unicode.h"
-#include "page_lines.h"
+#include "pdf/text/letters/folding.h"
 #include "pdf/text/search/matching.h"
 #include "spelling.h"
 
@@ -13,19 +16,8 @@ namespace orvan::redact {
 
 namespace {
 
-// The rules of a table may part its rows only, or its columns.
-bool are_in_one_cell(const pdf::TextBlock& one, const pdf::TextBlock& other) {
-    constexpr float rounding = 1e-4F;
-    const std::optional<pdf::TableCell>&place = one.place.in_table, &next = other.place.in_table;
-    const bool is_same_column = !place || !next || place->columns == next->columns;
-    return is_same_column && one.cell && other.cell &&
-           std::abs(one.cell->x - other.cell->x) < rounding &&
-           std::abs(one.cell->y - other.cell->y) < rounding;
-}
-
-bool is_figure(char32_t code) {
-    return code >= U'0' && code <= U'9';
-}
+constexpr float even_blanks = 0.4F;  // how much those of a line differ, in type sizes
+constexpr std::size_t unread = std::numeric_limits<std::size_t>::max();
 
 // The mark of a footnote belongs to no word.
 std::u32string without_note_marks(const pdf::TextBlock& block) {
@@ -46,216 +38,229 @@ std::vector<std::u32string> texts_of(const pdf::PageTextLayout& page) {
     return texts;
 }
 
-// Puts the lines of a page behind each other.
-class Reader {
-  public:
-    explicit Reader(const pdf::PageTextLayout& page)
-        : page_(page),
-          texts_(texts_of(page)),
-          lines_(page, texts_),
-          are_read_(lines_.all().size()) {}
+void append(ReadText& text, const ReadText& other, std::size_t begin, std::size_t end) {
+    text.codes.append(other.codes, begin, end - begin);
+    const auto sources = other.sources.begin();
+    text.sources.insert(text.sources.end(), sources + static_cast<std::ptrdiff_t>(begin),
+                        sources + static_cast<std::ptrdiff_t>(end));
+}
 
-    std::vector<ReadText> read() {
-        std::vector<ReadText> readings;
-        for (const PageLine& line : lines_.all())
-            if (!is_read(line) && !lines_.piece_beside(line, -1))
-                readings.push_back(read_from(line));
-        add_rows(readings);
-        return readings;
+}  // namespace
+
+PageReading::PageReading(const pdf::PageTextLayout& page)
+    : block_texts_(texts_of(page)),
+      lines_(page, block_texts_),
+      places_(lines_.all().size(), {unread, 0}) {
+    for (const PageLine& line : lines_.all())
+        if (places_[lines_.index_of(line)].first == unread && !lines_.piece_beside(line, -1))
+            read_from(line);
+}
+
+void PageReading::read_from(const PageLine& first) {
+    texts_.emplace_back();
+    const PageLine* line = &first;
+    char32_t joint = U'\n';
+    while (line && places_[lines_.index_of(*line)].first == unread) {
+        add(*line, joint);
+        const PageLine* last = line;
+        line = lines_.piece_beside(*last);
+        joint = last->is_digit_in_box ? row_gap : U' ';
+        if (line) continue;
+        rows_.push_back({texts_.size() - 1, texts_.back().codes.size(), last});
+        joint = U'\n';
+        for (const PageLine* piece = last; piece && !line;
+             piece = lines_.piece_beside(*piece, -1)) {
+            const std::size_t next = lines_.index_of(*piece) + 1;
+            if (next < lines_.all().size() && lines_.all()[next].block == piece->block)
+                line = &first_piece(lines_.all()[next]);
+        }
+        for (const Way& way : lines_.ways_on(*last))
+            if (!line && way.flows_on && last->cell == 0 && way.begin == way.line->begin)
+                line = &first_piece(*way.line);
+        // All lines of a cell are one text.
+        for (const PageLine& other : lines_.all())
+            if (!line && last->cell != 0 && !last->is_digit_in_box && other.cell == last->cell &&
+                other.column == last->column && places_[lines_.index_of(other)].first == unread)
+                line = &other;
+    }
+}
+
+const PageLine& PageReading::first_piece(const PageLine& line) const {
+    const PageLine* first = &line;
+    while (const PageLine* before = lines_.piece_beside(*first, -1))
+        first = before;
+    return *first;
+}
+
+void PageReading::add(const PageLine& line, char32_t joint) {
+    ReadText& text = texts_.back();
+    if (!text.codes.empty()) {
+        text.codes += joint;
+        text.sources.push_back({line.block, line.begin, line.number});
+    }
+    places_[lines_.index_of(line)] = {texts_.size() - 1, text.codes.size()};
+    for (std::uint32_t i = line.begin; i < line.end; ++i) {
+        text.codes += block_texts_[line.block][i];
+        text.sources.push_back({line.block, i, line.number});
+    }
+}
+
+// All that stands before the end of a row and may tell what it is.
+ReadText PageReading::before(const Row& row) const {
+    constexpr std::size_t most = 80;
+    ReadText text;
+    std::vector<const PageLine*> pieces{row.last};
+    // Where a line is stretched, it is so between all of its words.
+    std::optional<float> blank = lines_.last_blank(*row.last);
+    while (const PageLine* before = lines_.beside(*pieces.back(), -1)) {
+        const float gap = pieces.back()->place->left - before->place->right;
+        const float slack = even_blanks * row.last->place->size;
+        if (before->cell != row.last->cell || (blank && std::abs(gap - *blank) > slack)) break;
+        blank = gap;
+        pieces.push_back(before);
+    }
+    for (const PageLine* next : pieces | std::views::reverse) {
+        const auto [number, begin] = places_[lines_.index_of(*next)];
+        if (next != pieces.back()) {
+            text.codes += U' ';
+            text.sources.push_back(texts_[number].sources[begin]);
+        }
+        // What stands above the first one.
+        const std::size_t first = next == pieces.back() ? begin - std::min(begin, most) : begin;
+        append(text, texts_[number], first, begin + next->end - next->begin);
+    }
+    return text;
+}
+
+// From the end of one row, to whatever what is looked for may go over.
+class PageReading::Walk {
+  public:
+    Walk(const PageReading& page, const Sought& sought,
+         const std::function<void(const ReadText& text)>& visit)
+        : page_(page), sought_(sought), visit_(visit) {}
+
+    void begin_at(const Row& row) {
+        const ReadText text = page_.before(row);
+        steps_ = 0;
+        go_on(text, *row.last);
     }
 
   private:
-    struct Next {
-        const PageLine* line = nullptr;
-        char32_t joint = text_end;
-    };
-
-    bool is_read(const PageLine& line) const { return are_read_[lines_.index_of(line)]; }
-
-    ReadText read_from(const PageLine& first) {
-        ReadText reading;
-        for (Next next{&first}; next.line && !is_read(*next.line); next = next_of(*next.line)) {
-            are_read_[lines_.index_of(*next.line)] = true;
-            add(reading, *next.line, next.joint);
-        }
-        return reading;
-    }
-
-    void add(ReadText& reading, const PageLine& line, char32_t joint) const {
-        if (!reading.codes.empty()) {
-            reading.codes += joint;
-            reading.sources.push_back({line.block, line.begin, line.number});
-        }
-        for (std::uint32_t i = line.begin; i < line.end; ++i) {
-            reading.codes += texts_[line.block][i];
-            reading.sources.push_back({line.block, i, line.number});
-        }
-    }
-
-    Next next_of(const PageLine& last) const {
-        if (const PageLine* piece = lines_.piece_beside(last))
-            return {piece, last.is_digit_in_box ? text_gap : U' '};
-        const PageLine& first = first_piece(last);
-        for (const PageLine* piece = &first; piece; piece = lines_.piece_beside(*piece)) {
-            const std::size_t next = lines_.index_of(*piece) + 1;
-            if (next < lines_.all().size() && lines_.all()[next].block == piece->block)
-                return {&first_piece(lines_.all()[next]), U'\n'};
-        }
-        if (last.is_in_cell) {
-            for (const PageLine& line : lines_.all())
-                if (!is_read(line) && are_in_one_cell(page_[last.block], page_[line.block]))
-                    return {&line, text_gap};
-            return {};
-        }
-        if (const PageLine* below = line_below(first, last))
-            return {below, flows_on(first, last, *below) ? U'\n' : text_end};
-        return {next_column(last)};
-    }
-
-    const PageLine& first_piece(const PageLine& line) const {
-        const PageLine* first = &line;
-        while (const PageLine* before = lines_.piece_beside(*first, -1))
-            first = before;
-        return *first;
-    }
-
-    // `first` and `last` are pieces of one line.
-    const PageLine* line_below(const PageLine& first, const PageLine& last) const {
-        constexpr float lowest = 2.25F;  // in type sizes
-        // Recognition guesses the size of each line.
-        const float most = page_[last.block].over_image ? 1.25F : 1 + float{pdf::same_size};
-        const PageLine* nearest = nullptr;
-        for (const PageLine* line : lines_.below(last, lowest)) {
-            const pdf::LinePlace& place = *line->place;
-            const bool is_below =
-                place.left < last.place->right && first.place->left < place.right &&
-                place.size < most * last.place->size && last.place->size < most * place.size;
-            if (is_below && (!nearest || place.baseline > nearest->place->baseline)) nearest = line;
-        }
-        return nearest ? &first_piece(*nearest) : nullptr;
-    }
-
-    // Whether the first word below had no room behind the last one, in a column of long lines.
-    bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const {
-        constexpr float blank = 0.25F, shortest = 15, neighbours = 6;  // in type sizes
-        if (lines_.is_full(last)) return true;
-        const pdf::LinePlace &place = *last.place, &next = *below.place;
-        const float left = first.place->left, size = place.size;
-        float right = 0;
-        for (const PageLine* line : lines_.around(last, neighbours))
-            if (!line->is_in_cell && std::abs(line->place->left - left) < size / 2)
-                right = std::max(right, line->place->right);
-        const std::u32string_view text = text_of(below);
-        const float word = (next.right - next.left) *
-                           static_cast<float>(std::min(text.find(U' '), text.size())) /
-                           static_cast<float>(text.size());
-        return last.has_words && below.has_words && std::abs(next.left - left) < size / 2 &&
-               right > left + shortest * size && place.right + blank * size + word > right;
-    }
-
-    std::u32string_view text_of(const PageLine& line) const {
-        return std::u32string_view(texts_[line.block]).substr(line.begin, line.end - line.begin);
-    }
-
-    bool is_running(const PageLine& line) const {
-        return !line.is_in_cell &&
-               (pdf::holds_sentences(page_[line.block].place.kind) || lines_.is_full(line));
-    }
-
-    const PageLine* next_column(const PageLine& last) const {
-        if (!is_running(last)) return nullptr;
-        for (std::size_t next = lines_.index_of(last) + 1; next < lines_.all().size(); ++next) {
-            const PageLine& top = lines_.all()[next];
-            if (!is_running(top)) continue;
-            const bool is_beside =
-                page_[top.block].place.direction == page_[last.block].place.direction &&
-                top.place->left > last.place->left && top.place->baseline > last.place->baseline;
-            return is_beside ? &top : nullptr;
-        }
-        return nullptr;
-    }
-
-    // Figures with those that stand near them, or that the next line begins with.
-    void add_rows(std::vector<ReadText>& readings) const {
-        std::vector<Next> next;
-        std::vector<bool> go_on(lines_.all().size());  // what another line has begun
-        for (const PageLine& line : lines_.all()) {
-            next.push_back(next_in_row(line));
-            if (next.back().line) go_on[lines_.index_of(*next.back().line)] = true;
-        }
-        for (const PageLine& first : lines_.all()) {
-            if (!next[lines_.index_of(first)].line || go_on[lines_.index_of(first)]) continue;
-            ReadText& row = readings.emplace_back();
-            row.is_row = true;
-            // Slanting lines can lead back to where they began.
-            std::size_t steps = 0;
-            for (Next last{&first}; last.line && steps < next.size(); ++steps) {
-                add(row, *last.line, last.joint);
-                last = next[lines_.index_of(*last.line)];
+    void go_on(const ReadText& before, const PageLine& last) {
+        constexpr std::size_t most_behind = 50, longest_between = 24, most_steps = 24;
+        for (const Way& way : page_.lines_.ways_on(last)) {
+            if (++steps_ > most_steps) return;
+            // The columns of a table have nothing but figures, at their ends as well.
+            const bool are_words = last.has_words || way.line->has_words;
+            if (way.distance == to_next_column && !are_words) continue;
+            const auto [number, line_begin] = page_.places_[page_.lines_.index_of(*way.line)];
+            const ReadText& next = page_.texts_[number];
+            const std::size_t begin = line_begin + way.begin - way.line->begin;
+            const std::size_t end = std::min(begin + most_behind, next.codes.size());
+            const std::u32string_view codes = next.codes;
+            if (last.cell != way.line->cell || is_read(before, next, begin) ||
+                !sought_.may_go_on(before.codes, codes.substr(begin, end - begin)))
+                continue;
+            ReadText text = before;
+            text.last_end = text.codes.size();
+            if (text.first_end == 0) text.first_end = text.last_end;
+            text.distance += way.distance;
+            text.goes_beside |= way.is_beside;
+            text.codes += !way.is_beside ? (way.flows_on ? U'\n' : text_end)
+                          : is_row_of_words(before.codes, codes.substr(begin)) ? U' '
+                                                                               : row_gap;
+            text.sources.push_back(next.sources[begin]);
+            const ReadText joined = text;
+            append(text, next, begin, end);
+            visit_(text);
+            auto row = std::ranges::lower_bound(
+                page_.rows_, std::pair(number, begin + 1), {},
+                [](const Row& one) { return std::pair(one.text, one.end); });
+            for (; row != page_.rows_.end() && row->text == number &&
+                   row->end - begin <= longest_between &&
+                   sought_.may_hold(codes.substr(begin, row->end - begin));
+                 ++row) {
+                ReadText further = joined;
+                append(further, next, begin, row->end);
+                go_on(further, *row->last);
             }
         }
     }
 
-    Next next_in_row(const PageLine& line) const {
-        constexpr float widest_gap = 2.8F, blank = 1.1F;  // in type sizes
-        if (line.is_in_cell) return {};
-        const PageLine* beside = lines_.piece_beside(line);
-        if (beside) return {beside, line.is_digit_in_box ? text_gap : U' '};
-        beside = lines_.beside(line);
-        if (beside && !PageLines::are_of_one_kind(line, *beside)) beside = nullptr;
-        const float gap = beside ? PageLines::gap(line, *beside) : INFINITY;
-        if (gap < widest_gap * line.place->size) {
-            const bool is_drawn_together = page_[line.block].id % pdf::next_cell_id ==
-                                           page_[beside->block].id % pdf::next_cell_id;
-            return {beside,
-                    is_drawn_together && gap < blank * line.place->size ? text_gap : text_end};
-        }
-        const PageLine* below = figures_below(line);
-        if (!below && beside && line.has_words && beside->has_words) return {beside};
-        return {below};
+    // Or of the figures of a table.
+    static bool is_row_of_words(std::u32string_view before, std::u32string_view behind) {
+        constexpr std::u32string_view line_ends = U"\n\f";
+        const auto is_letter = [](char32_t code) {
+            return u_isalpha(static_cast<UChar32>(code)) != 0;
+        };
+        return std::ranges::any_of(before.substr(before.find_last_of(line_ends) + 1), is_letter) ||
+               std::ranges::any_of(behind.substr(0, behind.find_first_of(line_ends)), is_letter);
     }
 
-    bool begins_with_figures(const PageLine& line) const {
-        const std::size_t first = text_of(line).find_first_not_of(U'(');
-        return first != std::u32string_view::npos && is_figure(text_of(line)[first]);
+    // Whether it is what stands there anyway, or was gone over before.
+    static bool is_read(const ReadText& before, const ReadText& next, std::size_t begin) {
+        const auto is_same = [&](const ReadText::Source& source) {
+            return source.block == next.sources[begin].block &&
+                   source.character == next.sources[begin].character;
+        };
+        const ReadText::Source& last = before.sources.back();
+        const bool is_next_line = begin > 1 && next.codes[begin - 1] == U'\n' &&
+                                  next.sources[begin - 2].block == last.block &&
+                                  next.sources[begin - 2].character == last.character;
+        return is_next_line || std::ranges::any_of(before.sources, is_same);
     }
 
-    // Whether a number may go on behind it.
-    bool ends_in_figures(const PageLine& line) const {
-        const std::size_t last = text_of(line).find_last_not_of(U"-/)");
-        return last != std::u32string_view::npos && is_figure(text_of(line)[last]);
-    }
-
-    // The next line begins below a word of this one: the nearest on the left that figures begin.
-    const PageLine* figures_below(const PageLine& last) const {
-        if (!ends_in_figures(last)) return nullptr;
-        const pdf::LinePlace& place = *last.place;
-        const PageLine* next = nullptr;
-        for (const PageLine* line : lines_.below(last, 2)) {
-            const float left = line->place->left;
-            // Numbers below each other are those of a list.
-            const bool is_list = begins_with_figures(last) && left > place.left - place.size / 4;
-            if (line->is_in_cell || !begins_with_figures(*line) || left >= place.right || is_list ||
-                (next && left <= next->place->left))
-                continue;
-            const PageLine* above = &last;
-            while (above && std::abs(above->place->left - left) >= place.size / 4)
-                above = lines_.beside(*above, -1);
-            if (above) next = line;
-        }
-        return next;
-    }
-
-    const pdf::PageTextLayout& page_;
-    const std::vector<std::u32string> texts_;  // of the blocks
-    const PageLines lines_;
-    std::vector<bool> are_read_;
+    const PageReading& page_;
+    const Sought& sought_;
+    const std::function<void(const ReadText& text)>& visit_;
+    std::size_t steps_ = 0;
 };
 
-}  // namespace
+void PageReading::for_each_way(const Sought& sought,
+                               const std::function<void(const ReadText& text)>& visit) const {
+    Walk walk(*this, sought, visit);
+    for (const Row& row : rows_)
+        walk.begin_at(row);
+}
 
-std::vector<ReadText> read_on(const pdf::PageTextLayout& page) {
-    return Reader(page).read();
+std::optional<float> PageReading::spacing(const ReadText& text, std::size_t begin,
+                                          std::size_t end) const {
+    const auto ends_line = [&](std::size_t i) {
+        return text.codes[i] == U'\n' || text.codes[i] == text_end;
+    };
+    const auto blank_at = [&](std::size_t i) -> std::optional<double> {
+        const auto edges_of = [&](std::size_t place) {
+            const auto [block, character, number] = text.sources[place];
+            return lines_.edges_of(lines_.line_of(block, number), character);
+        };
+        if (i == 0 || i + 1 >= text.codes.size() ||
+            (text.codes[i] != U' ' && text.codes[i] != row_gap))
+            return std::nullopt;
+        const std::optional<pdf::Edges> before = edges_of(i - 1), behind = edges_of(i + 1);
+        if (!before || !behind) return std::nullopt;
+        return behind->left - before->right;
+    };
+    const auto [block, character, number] = text.sources[begin];
+    const double size = lines_.line_of(block, number).place->size;
+    double alone = 0;
+    for (std::size_t first = begin; first < end;) {
+        std::size_t last = first;
+        while (last < end && !ends_line(last))
+            ++last;
+        double narrowest = INFINITY, widest = 0;
+        int count = 0;
+        for (std::size_t i = first - std::min<std::size_t>(first, 1); i <= last; ++i) {
+            const std::optional<double> blank = blank_at(i);
+            if (!blank) continue;
+            ++count;
+            narrowest = std::min(narrowest, *blank);
+            if (i >= first && i < last) widest = std::max(widest, *blank);
+        }
+        if (widest > narrowest + even_blanks * size) return std::nullopt;
+        if (count == 1) alone = std::max(alone, widest);
+        first = last + 1;
+    }
+    return static_cast<float>(alone / size);
 }
 
 }  // namespace orvan::redact

@@ -1,22 +1,22 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
-#include "pdf/text/page_text_layout.h"
+#include "page_lines.h"
 
 namespace orvan::redact {
 
-// Where the text of a block ends, and a reader may go on in another one: in the next line of a
-// list, at the top of the next column.
+// Where one text of the page ends, and a reader may go on in another one below it or in the next
+// column.
 inline constexpr char32_t text_end = U'\f';
-// The same where nearly always one text goes on: between lines of one cell, between the boxes that
-// forms have for each digit, and between words that are drawn together, though far apart.
-inline constexpr char32_t text_gap = U'\v';
+// Between figures side by side, as forms have a box for each digit, and tables a cell for each
+// number. Words of a stretched line have a blank in between.
+inline constexpr char32_t row_gap = U'\v';
 
-// What a reader reads on, whatever texts the page was taken apart into: all that stands in a cell
-// of a table, or the lines and columns of a letter.
 struct ReadText {
     struct Source {
         std::size_t block = 0;
@@ -25,11 +25,57 @@ struct ReadText {
     };
     std::u32string codes;
     std::vector<Source> sources;  // for each code; an end between two blocks has the next one's
-    bool is_row = false;          // of texts side by side, which others hold as well
+    // Of a text that goes on in others: where the first and the last of them begin, and how far the
+    // eye goes. What is found there goes over all of these ends.
+    std::size_t first_end = 0, last_end = 0;
+    float distance = 0;
+    bool goes_beside = false;  // over a gap
 };
 
-// Each text of the page is in one of them, and in a row besides where others stand close to it: it
-// may be a line that is stretched to the edges of its column.
-std::vector<ReadText> read_on(const pdf::PageTextLayout& page);
+// The texts of a page as they are read: each of its lines is in one of them.
+class PageReading {
+  public:
+    explicit PageReading(const pdf::PageTextLayout& page);
+
+    const std::vector<ReadText>& texts() const { return texts_; }
+
+    // What may be one text, as far as it matters: whether something that ends the first can go on
+    // in the next, and whether it can hold all of a text.
+    struct Sought {
+        std::function<bool(std::u32string_view before, std::u32string_view behind)> may_go_on;
+        std::function<bool(std::u32string_view text)> may_hold;
+    };
+    void for_each_way(const Sought& sought,
+                      const std::function<void(const ReadText& text)>& visit) const;
+
+    const PageLines& lines() const { return lines_; }
+
+    // Nothing when a blank in a part of the text is much wider than others there or beside it:
+    // where a line is stretched to the edges of its column all are, and the cells of a table stand
+    // further apart than words. Else how wide it is where no other tells, in type sizes, or 0.
+    std::optional<float> spacing(const ReadText& text, std::size_t begin, std::size_t end) const;
+
+  private:
+    // Of pieces that stand close beside each other.
+    struct Row {
+        std::size_t text = 0;
+        std::size_t end = 0;  // in the text
+        const PageLine* last = nullptr;
+    };
+    class Walk;
+
+    ReadText before(const Row& row) const;
+
+    void read_from(const PageLine& first);
+    const PageLine& first_piece(const PageLine& line) const;
+    void add(const PageLine& line, char32_t joint);
+
+    const std::vector<std::u32string> block_texts_;
+    const PageLines lines_;
+    std::vector<ReadText> texts_;
+    std::vector<Row> rows_;  // by text and place
+    std::vector<std::pair<std::size_t, std::size_t>>
+        places_;  // of lines: the text, the begin there
+};
 
 }  // namespace orvan::redact

@@ -11,6 +11,6 @@ struct FoundOnPage {
 };
 
 // What is searched for, on one page.
-FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page, Blocks blocks);
+FoundOnPage find_on_page(const SearchSpec& spec, const pdf::PageTextLayout& page);
 
 }  // namespace orvan::redact

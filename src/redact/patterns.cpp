@@ -26,6 +26,7 @@ constexpr PatternRow rows[] = {
 struct Form {
     Expression expression;
     bool (*accepts)(std::string_view text, const PatternMatch& match);
+    bool may_spread = true;  // over figures that may be those of a table
 };
 
 const Form& form_of(PatternId id) {
@@ -33,7 +34,7 @@ const Form& form_of(PatternId id) {
     static const Form social_security{
         Expression(R"((?<![\p{L}\p{N}+\-/])(?:\d{3}[ \-]\d{2}[ \-]\d{4}|(?<!\d )\d{9}))" +
                    word_end),
-        accept_ssn};
+        accept_ssn, false};
     static const Form address{
         Expression(R"((?<![\p{L}\p{N}.!#$%&'’*+=?^_`{|}~\-])(?!/)[\p{L}0-9.!#$%&'’*+/=?^_`{|}~\-]+)"
                    R"(@[\p{L}0-9\-]+(?:\.[\p{L}0-9\-]+)*\.\p{L}{2,24})" +
@@ -60,24 +61,22 @@ const Form& form_of(PatternId id) {
     }
 }
 
-// "do 12. marta" and below it "2024.", or "2024." above "marcius 12.": whatever parts the lines, a
-// year belongs to the rest of its date.
-void join_years(std::string& text) {
-    static const Expression gap(R"(\f(?=(?:19|20)\d\d(?!\d))|(?<=(?<!\d)(?:19|20)\d\d\.)\f)");
-    for (PatternMatch match = gap.find(text, 0); match.end > 0; match = gap.find(text, match.end))
-        text[match.begin] = ' ';
-}
-
 std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     std::string line(text);
-    join_years(line);
     std::ranges::replace_if(
-        line, [](char c) { return c == '\n' || c == '\v'; }, ' ');
+        line, [&](char c) { return c == '\n' || (form.may_spread && (c == '\v' || c == '\f')); },
+        ' ');
+    // "17.09." and below it "8689 9855"
+    const auto ends_in_other = [&](const PatternMatch& match) {
+        static const Expression no_year(R"([\n\f](?!19|20)\d{4}\z)");
+        return no_year.find(text.substr(match.begin, match.end - match.begin), 0).end > 0;
+    };
     std::vector<PatternMatch> matches;
     PatternMatch match = form.expression.find(line, 0);
     while (match.end > 0) {
-        const bool is_accepted =
-            form.accepts(line, match) && !numbers_lines(text, match.begin, match.end);
+        const bool is_accepted = form.accepts(line, match) &&
+                                 !numbers_lines(text, match.begin, match.end) &&
+                                 !ends_in_other(match);
         if (is_accepted) matches.push_back(match);
         std::size_t next = is_accepted ? match.end : match.begin + 1;
         while (next < line.size() && (line[next] & 0xC0) == 0x80)
@@ -119,8 +118,7 @@ bool knows_line_ends(PatternId id) {
     return id == PatternId::PhoneNumbers || id == PatternId::CreditCards;
 }
 
-std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
-                                       const HeadingsOf& headings_of) {
+PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsOf& headings_of) {
     if (!knows_line_ends(id)) {
         std::vector<PatternMatch> matches = find_form(form_of(id), text);
         if (id == PatternId::SocialSecurityNumbers)
@@ -128,10 +126,11 @@ std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
                 const NumberName name = name_of(id, text, match, headings_of);
                 return name == NumberName::Number || name == NumberName::Other;
             });
-        return matches;
+        return {std::move(matches), {}};
     }
     Numbers numbers = read_numbers(text, find_form(form_of(PatternId::Dates), text));
-    if (id == PatternId::CreditCards) return std::move(numbers.cards);
+    if (id == PatternId::CreditCards)
+        return {std::move(numbers.cards), std::move(numbers.accounts)};
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;
@@ -141,7 +140,7 @@ std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
         return name == NumberName::Other || needs_name(phone) ||
                (name == NumberName::Number && !looks_like_it);
     });
-    return std::move(numbers.phones);
+    return {std::move(numbers.phones), std::move(numbers.accounts)};
 }
 
 }  // namespace orvan::redact

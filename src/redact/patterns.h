@@ -32,11 +32,15 @@ std::span<const PatternRow> pattern_catalogue();
 // What the page calls a place in the text, as tables do: beside it and above.
 using HeadingsOf = std::function<std::vector<std::string>(std::size_t place)>;
 
+struct PatternMatches {
+    std::vector<PatternMatch> sought;
+    std::vector<PatternMatch> others;  // whose parts could pass for it
+};
+
 // Everything in the text that looks like it and can be it: a card number whose check digit is
 // wrong is none. Lines end as in a ReadText. Throws AppError when the search can't be brought to
 // its end, as a match that was missed would leak.
-std::vector<PatternMatch> find_pattern(PatternId id, std::string_view text,
-                                       const HeadingsOf& headings_of);
+PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsOf& headings_of);
 
 // Whether it is found also where the end of a line breaks a word of it. For others, such ends are
 // to be left out.

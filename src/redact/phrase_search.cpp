@@ -48,14 +48,12 @@ class PhraseOnPage {
   public:
     // `neighbours` are those of the page, once somebody has needed them: few pages do.
     PhraseOnPage(std::u32string_view phrase, bool whole_word, const pdf::PageTextLayout& page,
-                 const std::vector<Spelling>& texts, std::optional<TextNeighbours>& neighbours,
-                 Blocks blocks)
+                 const std::vector<Spelling>& texts, std::optional<TextNeighbours>& neighbours)
         : phrase_(phrase),
           whole_word_(whole_word),
           page_(page),
           texts_(texts),
-          neighbours_(neighbours),
-          blocks_(blocks) {
+          neighbours_(neighbours) {
         // Shorter ones are amounts and dates, which their signs tell from others.
         constexpr int fewest_digits = 7;
         is_long_number_ = std::ranges::count_if(phrase, is_digit_sign) >= fewest_digits;
@@ -143,7 +141,7 @@ class PhraseOnPage {
     }
 
     bool goes_down(Spot spot, std::size_t next, bool is_joined) {
-        if (blocks_ == Blocks::Apart || next == phrase_.size()) return false;
+        if (next == phrase_.size()) return false;
         const std::optional<Spot> below = neighbours().character_below(spot);
         return below && jumps_to(*below, next, spot, is_joined);
     }
@@ -169,16 +167,11 @@ class PhraseOnPage {
                    reads(next, is_joined || !has_hyphen || width != line_end);
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
-        if (blocks_ == Blocks::Apart) return false;
-        if (kind != blank) {
-            for (const Spot below : neighbours().lines_below(last))
-                if (reads_on_at(below, line_end)) return true;
-            for (const Spot top : neighbours().next_columns(last))
-                if (reads_on_at(top, line_end)) return true;
-            const std::optional<Spot> beside = neighbours().line_beside(last);
-            if (beside && reads_on_at(*beside, column_gap)) return true;
-        }
-        return false;
+        if (kind == blank) return false;
+        const std::vector<TextNeighbours::Next> ways = neighbours().ways_on(last);
+        return std::ranges::any_of(ways, [&](const TextNeighbours::Next& way) {
+            return reads_on_at(way.begin, way.is_beside ? column_gap : line_end);
+        });
     }
 
     bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {
@@ -291,7 +284,6 @@ class PhraseOnPage {
     const pdf::PageTextLayout& page_;
     const std::vector<Spelling>& texts_;
     std::optional<TextNeighbours>& neighbours_;
-    const Blocks blocks_;
     bool is_long_number_ = false;
     std::vector<Span> parts_;
     std::set<std::tuple<Spot, std::size_t, bool>> tried_;
@@ -302,7 +294,7 @@ class PhraseOnPage {
 
 std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& phrases,
                                                 bool match_case, bool whole_word,
-                                                const pdf::PageTextLayout& page, Blocks blocks) {
+                                                const pdf::PageTextLayout& page) {
     std::vector<Spelling> texts;
     for (const pdf::TextBlock& block : page)
         texts.push_back(spell_block(block, match_case));
@@ -311,7 +303,7 @@ std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& 
     for (std::size_t i = 0; i < phrases.size(); ++i) {
         const std::u32string sought = spell_query(phrases[i], match_case);
         if (!sought.empty())
-            found[i] = PhraseOnPage(sought, whole_word, page, texts, neighbours, blocks).find();
+            found[i] = PhraseOnPage(sought, whole_word, page, texts, neighbours).find();
     }
     return found;
 }

@@ -23,13 +23,10 @@ struct Part {
 // written into the boxes of a form, may have several.
 using FoundPhrase = std::vector<Part>;
 
-// Whether the eye may go on from block to block as they stand on the page.
-enum class Blocks : std::uint8_t { OfOnePage, Apart };
-
 // Finds the words that a reader sees, however the page has set them: spaced out, broken at the ends
 // of lines, with other gaps between the groups of a number. Answers the places of each phrase.
 std::vector<std::set<FoundPhrase>> find_phrases(const std::vector<std::string>& phrases,
                                                 bool match_case, bool whole_word,
-                                                const pdf::PageTextLayout& page, Blocks blocks);
+                                                const pdf::PageTextLayout& page);
 
 }  // namespace orvan::redact

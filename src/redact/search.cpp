@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -66,9 +67,8 @@ using PhraseNumbers = std::set<std::size_t>;  // of those that were looked for
 
 // Adds what was found to `phrases`.
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
-                                   const SearchSpec& spec, PhraseNumbers& phrases,
-                                   Blocks blocks = Blocks::OfOnePage) {
-    FoundOnPage found = find_on_page(spec, text, blocks);
+                                   const SearchSpec& spec, PhraseNumbers& phrases) {
+    FoundOnPage found = find_on_page(spec, text);
     phrases.merge(found.phrases);
     std::vector<SearchHit> hits;
     for (const FoundPhrase& place : found.places)
@@ -163,65 +163,57 @@ std::string without_figures(const pdf::TextBlock& block) {
     return text;
 }
 
-// The first that isn't printed in the same place of the other page as well, as headers and footers
+// Those that aren't printed in the same place of the other page as well, as headers and footers
 // are: one page alone doesn't tell them.
-const pdf::TextBlock* first_own(const std::vector<pdf::TextBlock>& texts,
-                                const std::vector<pdf::TextBlock>& others) {
-    const auto is_own = [&](const pdf::TextBlock& text) {
-        return std::ranges::none_of(others, [&](const pdf::TextBlock& other) {
+std::vector<pdf::TextBlock> without_repeated(std::vector<pdf::TextBlock> texts,
+                                             const std::vector<pdf::TextBlock>& others) {
+    std::erase_if(texts, [&](const pdf::TextBlock& text) {
+        return std::ranges::any_of(others, [&](const pdf::TextBlock& other) {
             return std::abs(other.bbox.y - text.bbox.y) < 1e-3F &&
                    without_figures(other) == without_figures(text);
         });
-    };
-    const auto text = std::ranges::find_if(texts, is_own);
-    return text == texts.end() ? nullptr : &*text;
-}
-
-// Whether one of the hits begins or ends within these characters, but is not whole there.
-bool cut_a_hit(const PageHits& hits, const pdf::BlockSpan& span) {
-    return std::ranges::any_of(hits, [&](const SearchHit& hit) {
-        return hit.block_id == span.block_id && hit.start < span.end && span.start < hit.end &&
-               (hit.start < span.start || hit.end > span.end);
     });
+    return texts;
 }
 
-// What begins at the bottom of a page and ends at the top of the next one has a place on each.
-void look_over_page_end(const SearchSpec& spec, std::size_t page, PageWords& words,
-                        PageWords& next) {
-    const pdf::TextBlock* bottom = first_own(words.bottoms, next.bottoms);
-    const pdf::TextBlock* top = first_own(next.tops, words.tops);
-    if (!bottom || !top) return;
-    const bool is_cell = bottom->cell || bottom->place.kind == pdf::TextKind::Cell;
-    const auto* pattern = std::get_if<PatternId>(&spec.query);
-    if (pattern && is_cell) return;  // figures of a table
-    pdf::TextBlock whole = *bottom;
-    whole.runs.insert(whole.runs.end(), top->runs.begin(), top->runs.end());
-    // A number that is whole ends with its page.
-    const bool is_address = pattern && *pattern == PatternId::EmailAddresses;
-    const char32_t joint = pattern && !is_address ? text_end : line_end;
-    whole.runs[bottom->runs.size()].text.insert(0, 1, static_cast<char>(joint));
-    const CharacterTable table = pdf::build_character_table(whole.runs);
-    const auto border = static_cast<std::uint32_t>(pdf::build_character_table(bottom->runs).size());
-    FoundOnPage found = find_on_page(spec, {whole}, Blocks::Apart);
-    words.phrases.merge(found.phrases);
-    for (const FoundPhrase& place : found.places) {
-        const Part& span = place.front();
-        if (span.start >= border || span.end <= border + 1) continue;
-        // What is whole on its own page goes on nowhere.
-        if (pattern && (cut_a_hit(words.hits, {whole.id, span.start, border}) ||
-                        cut_a_hit(next.hits, {top->id, 0, span.end - border - 1})))
-            continue;
-        SearchHit hit = pdf::build_search_hit(page, whole.id, table, span.start, span.end);
-        hit.end = border;
-        hit.rects = pdf::line_rects(table, span.start, border);
-        words.hits.push_back(hit);
-        hit.page = page + 1;
-        hit.block_id = top->id;
-        hit.start = 0;
-        hit.end = span.end - border - 1;
-        hit.rects = pdf::line_rects(table, border + 1, span.end);
-        next.hits.push_back(std::move(hit));
+// Lays the head of a page beside the foot of the one before, where the next column would be.
+void move_to_next_column(pdf::TextBlock& text) {
+    constexpr float page = 20'000;  // in points; none is larger
+    for (pdf::LinePlace& line : text.place.lines) {
+        line.left += page;
+        line.right += page;
+        line.baseline += page;
     }
+    if (text.cell) text.cell->x += 1;
+}
+
+// What begins at the foot of a page and ends at the head of the next one has a place on each.
+std::array<PageHits, 2> look_over_page_end(const SearchSpec& spec, std::size_t page,
+                                           const PageWords& words, const PageWords& next,
+                                           PhraseNumbers& phrases) {
+    pdf::PageTextLayout both = without_repeated(words.bottoms, next.bottoms);
+    std::ranges::reverse(both);
+    const std::size_t first_of_next = both.size();
+    for (pdf::TextBlock& text : without_repeated(next.tops, words.tops)) {
+        move_to_next_column(text);
+        both.push_back(std::move(text));
+    }
+    std::array<PageHits, 2> hits;
+    if (first_of_next == 0 || first_of_next == both.size()) return hits;
+    FoundOnPage found = find_on_page(spec, both);
+    phrases.merge(found.phrases);
+    for (const FoundPhrase& place : found.places) {
+        const auto border = std::ranges::find_if(
+            place, [&](const Part& part) { return part.block >= first_of_next; });
+        if (border == place.begin() || border == place.end()) continue;
+        SearchHit foot = make_hit(page, both, FoundPhrase(place.begin(), border));
+        SearchHit head = make_hit(page + 1, both, FoundPhrase(border, place.end()));
+        foot.text += " " + head.text;
+        head.text = foot.snippet = head.snippet = foot.text;
+        hits[0].push_back(std::move(foot));
+        hits[1].push_back(std::move(head));
+    }
+    return hits;
 }
 
 std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
@@ -302,12 +294,22 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
                 if (found.bottoms.size() < most && is_body(block)) found.bottoms.push_back(block);
             return found;
         });
+    std::vector<std::array<PageHits, 2>> over_ends(std::max<std::size_t>(pages.size(), 1) - 1);
+    std::vector<PhraseNumbers> phrases_over_ends(over_ends.size());
+    run_parallel(over_ends.size(), [&](std::size_t page, std::size_t) {
+        over_ends[page] =
+            look_over_page_end(spec, page, pages[page], pages[page + 1], phrases_over_ends[page]);
+    });
     std::vector<PageHits> hits;
     PhraseNumbers phrases;
-    for (std::size_t page = 0; page < pages.size(); ++page) {
-        if (page + 1 < pages.size()) look_over_page_end(spec, page, pages[page], pages[page + 1]);
-        hits.push_back(std::move(pages[page].hits));
-        phrases.merge(pages[page].phrases);
+    for (PageWords& page : pages) {
+        hits.push_back(std::move(page.hits));
+        phrases.merge(page.phrases);
+    }
+    for (std::size_t page = 0; page < over_ends.size(); ++page) {
+        for (std::size_t side = 0; side < 2; ++side)
+            std::ranges::move(over_ends[page][side], std::back_inserter(hits[page + side]));
+        phrases.merge(phrases_over_ends[page]);
     }
     std::set<std::size_t> found;
     for (std::size_t page = 0; page < hits.size(); ++page)

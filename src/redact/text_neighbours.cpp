@@ -44,7 +44,7 @@ bool stands_alone(std::u32string_view signs, std::size_t letter) {
 
 TextNeighbours::TextNeighbours(const pdf::PageTextLayout& layout,
                                const std::vector<Spelling>& texts)
-    : layout_(layout), texts_(texts), lines_(layout, texts_of(layout)) {
+    : layout_(layout), texts_(texts), block_texts_(texts_of(layout)), lines_(layout, block_texts_) {
     for (std::size_t block = 0; block < layout_.size(); ++block) {
         tables_.push_back(pdf::build_character_table(layout_[block].runs));
         for (std::size_t i = 0; i < texts_[block].codes.size(); ++i)
@@ -60,80 +60,20 @@ const PageLine* TextNeighbours::line_of(Spot spot) const {
     return line == lines_.all().end() ? nullptr : &*line;
 }
 
-Spot TextNeighbours::begin_of(const PageLine& line) const {
-    const auto& [codes, sources] = texts_[line.block];
+Spot TextNeighbours::spot_of(std::size_t block, std::uint32_t character) const {
+    const auto& [codes, sources] = texts_[block];
     auto sign =
-        static_cast<std::size_t>(std::ranges::lower_bound(sources, line.begin) - sources.begin());
+        static_cast<std::size_t>(std::ranges::lower_bound(sources, character) - sources.begin());
     while (sign + 1 < codes.size() && is_gap(codes[sign]))
         ++sign;
-    return {line.block, std::min(sign, codes.size() - 1)};
+    return {block, std::min(sign, codes.size() - 1)};
 }
 
-std::optional<Spot> TextNeighbours::line_beside(Spot spot) const {
-    const PageLine* line = line_of(spot);
-    const PageLine* next = line ? lines_.beside(*line) : nullptr;
-    return next ? std::optional(begin_of(*next)) : std::nullopt;
-}
-
-// Type of one text is of one size, or nearly. Recognition guesses the size of each line.
-bool TextNeighbours::are_alike(const PageLine& line, const PageLine& other) const {
-    const float most = layout_[line.block].over_image ? 1.5F : 1.25F;
-    const float size = line.place->size, next = other.place->size;
-    return size < most * next && next < most * size;
-}
-
-std::vector<Spot> TextNeighbours::lines_below(Spot spot) const {
-    const PageLine* line = line_of(spot);
-    if (!line) return {};
-    const pdf::LinePlace& place = *line->place;
-    // The words of a line that is stretched to the edges of its column may be lines of their own,
-    // and the next one begins below the first of them.
-    const auto begins_next = [&](const pdf::LinePlace& other) {
-        const PageLine* before = line;
-        while (before && std::abs(before->place->left - other.left) >= place.size / 4)
-            before = lines_.beside(*before, -1);
-        return before != nullptr;
-    };
-    std::vector<const PageLine*> below;
-    float top = -INFINITY;
-    for (const PageLine* other : lines_.below(*line, 2)) {  // what is further away is another text
-        const pdf::LinePlace& next = *other->place;
-        if (!are_alike(*line, *other) || !(overlap(*line, *other) || begins_next(next))) continue;
-        below.push_back(other);
-        top = std::max(top, next.baseline);
-    }
-    std::vector<Spot> begins;
-    for (const PageLine* other : below)
-        if (other->place->baseline >= top - place.size / 4) begins.push_back(begin_of(*other));
-    return begins;
-}
-
-bool TextNeighbours::overlap(const PageLine& line, const PageLine& other) {
-    return other.place->left < line.place->right && line.place->left < other.place->right;
-}
-
-bool TextNeighbours::has_line_below(const PageLine& line) const {
-    return std::ranges::any_of(lines_.below(line, 2),
-                               [&](const PageLine* other) { return overlap(line, *other); });
-}
-
-std::vector<Spot> TextNeighbours::next_columns(Spot spot) {
-    const PageLine* line = line_of(spot);
-    if (!line || has_line_below(*line)) return {};
-    if (!tops_) {
-        std::vector<bool> are_below(lines_.all().size());
-        for (const PageLine& above : lines_.all())
-            for (const PageLine* other : lines_.below(above, 2))
-                if (overlap(above, *other)) are_below[lines_.index_of(*other)] = true;
-        tops_.emplace();
-        for (const PageLine& top : lines_.all())
-            if (!are_below[lines_.index_of(top)]) tops_->push_back(&top);
-    }
-    std::vector<Spot> next;
-    for (const PageLine* top : *tops_)
-        if (lines_.run_alike(*line, *top) && are_alike(*line, *top) &&
-            top->place->left > line->place->right && top->place->baseline > line->place->baseline)
-            next.push_back(begin_of(*top));
+std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
+    std::vector<Next> next;
+    if (const PageLine* line = line_of(spot))
+        for (const Way& way : lines_.ways_on(*line))
+            next.push_back({spot_of(way.line->block, way.begin), way.is_beside});
     return next;
 }
 
@@ -147,7 +87,8 @@ std::optional<Spot> TextNeighbours::character_below(Spot spot) const {
     const auto way_left = [&](const NormRect& other) {
         return box->x + box->width / 2 - other.x - other.width / 2;
     };
-    for (const Spot line : lines_below(spot)) {
+    for (const auto& [line, is_beside] : ways_on(spot)) {
+        if (is_beside) continue;
         const std::uint32_t end = line_of(line) ? line_of(line)->end : 0;
         const std::vector<std::uint32_t>& sources = texts_[line.block].sources;
         for (Spot below = line; below.sign < sources.size() && sources[below.sign] < end;

@@ -29,14 +29,12 @@ class TextNeighbours {
     // Both have to live on.
     TextNeighbours(const pdf::PageTextLayout& layout, const std::vector<Spelling>& texts);
 
-    // Where the lines begin that stand right below the line of `spot`.
-    std::vector<Spot> lines_below(Spot spot) const;
-
-    // Where the columns behind this one begin, when the line is the last one of its own.
-    std::vector<Spot> next_columns(Spot spot);
-
-    // Where the next line on the same height begins.
-    std::optional<Spot> line_beside(Spot spot) const;
+    // Where the text may go on behind the line of `spot`.
+    struct Next {
+        Spot begin;
+        bool is_beside = false;
+    };
+    std::vector<Next> ways_on(Spot spot) const;
 
     // Of characters that are written from the top down: the next one of the column, or the first
     // one of the next column.
@@ -52,17 +50,14 @@ class TextNeighbours {
     // or backwards; none when there is none.
     std::optional<float> gap_beside(Spot spot, int step) const;
     const PageLine* line_of(Spot spot) const;
-    Spot begin_of(const PageLine& line) const;
-    bool are_alike(const PageLine& line, const PageLine& other) const;
-    static bool overlap(const PageLine& line, const PageLine& other);
-    bool has_line_below(const PageLine& line) const;
+    Spot spot_of(std::size_t block, std::uint32_t character) const;
 
     const pdf::PageTextLayout& layout_;
     const std::vector<Spelling>& texts_;
+    const std::vector<std::u32string> block_texts_;
     const PageLines lines_;
     std::vector<pdf::CharacterTable> tables_;
-    std::optional<std::vector<const PageLine*>> tops_;  // lines with nothing right above them
-    std::vector<Spot> characters_;                      // that may stand in columns
+    std::vector<Spot> characters_;  // that may stand in columns
 };
 
 }  // namespace orvan::redact

@@ -111,6 +111,7 @@ TEST_F(RedactionSearch, Patterns) {
          {"011/3248-555", "31.13.2024"}},
         {"phoneNumbers", "4539578763621486", {}},
         {"creditCards", "4539 5787 6362 1486 and 4539 5787 6362 1487", {"4539 5787 6362 1486"}},
+        {"creditCards", "VISA 4111 1111 1111 1111", {"4111 1111 1111 1111"}},
         {"creditCards", "4539\\2265787\\2266362\\2261486", {"4539–5787–6362–1486"}},
         {"socialSecurityNumbers",
          "078-05-1120 000-05-1120 666-05-1120 078-00-1120 x078-05-1120",
@@ -368,8 +369,8 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
          "[(4111)-700(1111)-700(1111)-700(1111)-700(x)] TJ",
          {"4111 1111 1111 1111"}},
         {"dates", "[(on)-2000(12.)-2000(March)-2000(2024)] TJ", {"12. March 2024"}},
-        {"phoneNumbers", "[(011)-3000(3248)-3000(555)] TJ", {}},
-        {"phoneNumbers", "[(120)-700(3248)-700(555)] TJ", {}},
+        {"phoneNumbers", "[(011)-3000(3248)-3000(555)] TJ", {"011 3248 555"}},
+        {"phoneNumbers", "[(011)-700(3248)-3000(555)] TJ", {}},
         {"phoneNumbers", "(Tel: 064) Tj T* (123 4567) Tj T* (Bonn) Tj", {"064 123 4567"}},
         {"phoneNumbers", "(14) Tj T* (15) Tj T* (16) Tj T* (17) Tj", {}},
         {"phoneNumbers", "(+39 06) Tj T* (1234) Tj T* (5678) Tj", {"+39 06 1234 5678"}},
@@ -397,6 +398,68 @@ TEST_F(RedactionSearch, NumbersThatThePageSpreads) {
     for (const auto& [pattern, groups, texts] : cases) {
         open({"Whoever wants to know more) Tj 0 -40 Td " + std::string(groups) + " ("});
         EXPECT_EQ(found_pattern(pattern), texts) << groups;
+    }
+}
+
+// Whatever stands beside its lines: without rules, nobody can tell cells from lines.
+TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
+    struct Text {
+        int x, y;
+        const char* words;  // letters are 10 points high and 6 wide
+    };
+    const struct {
+        const char* kind;
+        const char* value;
+        std::vector<Text> page;
+        Texts found;
+    } cases[] = {
+        {"pattern",
+         "emailAddresses",
+         {{60, 700, "1"}, {90, 700, "ana.kos@werk-"}, {200, 700, "120"}, {90, 688, "bonn.rs"}},
+         {"ana.kos@werk- bonn.rs"}},
+        {"pattern",
+         "emailAddresses",
+         {{90, 700, "ana@mail"}, {200, 700, "12"}, {90, 688, "haus.rs"}, {90, 676, "ben@kos.rs"}},
+         {"ana@mail haus.rs", "ben@kos.rs"}},
+        {"pattern",
+         "phoneNumbers",
+         {{60, 700, "0160"}, {120, 700, "9551"}, {60, 688, "2074"}, {260, 688, "85"}},
+         {"0160 9551 2074"}},
+        {"pattern",
+         "phoneNumbers",
+         {{60, 700, "Tel."},
+          {144, 700, "02"},
+          {216, 700, "99"},
+          {288, 700, "55"},
+          {360, 700, "12"},
+          {432, 700, "48"}},
+         {"02 99 55 12 48"}},
+        {"pattern",
+         "phoneNumbers",
+         {{60, 700, "2250"},
+          {120, 700, "980"},
+          {180, 700, "2500"},
+          {60, 688, "0102"},
+          {60, 676, "0104"}},
+         {}},
+        {"pattern", "dates", {{60, 700, "Row 5"}, {160, 700, "May 2024"}}, {"May 2024"}},
+        // The number of a row was taken into its name.
+        {"phrase",
+         "Kos, Eva-Maria",
+         {{72, 700, "Kos,"}, {60, 688, "2 Eva-Maria"}, {260, 688, "85"}},
+         {"Kos, Eva-Maria"}},
+    };
+    for (const auto& [kind, value, page, texts] : cases) {
+        std::string content = "ET BT /F1 10 Tf ";
+        for (const auto& [x, y, words] : page)
+            content += "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + words +
+                       ") Tj ";
+        OpenFile::open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                  "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                                  "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1"
+                                  "<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                                  stream_object(content.substr(3) + "ET")}));
+        EXPECT_EQ(found({{"query", {{"kind", kind}, {"value", value}}}}), texts) << page[0].words;
     }
 }
 
