@@ -723,9 +723,9 @@ TEST(PageModel, NarrowColumnsStayApart) {
 TEST(PageModel, DatesInFrontOfWordsAreAColumnHoweverTheirLettersAreDrawn) {
     std::string drawn;
     std::vector<std::string> expected;
-    const char* const rows[][2] = {
-        {"01.07.", "Balance"}, {"03.07.", "Wages"}, {"05.07.", "Cash machine"},
-        {"08.07.", "Water"},   {"15.07.", "Rent"},  {"22.07.", "Present from Peter"}};
+    const char* const rows[][2] = {{"01.07.", "Balance"},      {"03.07.", "Wages"},
+                                   {"05.07.", "Cash machine"}, {"08.07.", "Water"},
+                                   {"15.07.", "Rent"},         {"22.07.", "Present from Peter"}};
     int y = 700;
     for (const auto& [date, what] : rows) {
         drawn += spelled(date, 10, 50, y) + spelled(what, 10, 90, y);
