@@ -319,8 +319,23 @@ class Column {
         return shift_at(std::max((place.bottom + place.top) / 2, place.top - edge), place);
     }
 
+    // Some programs draw the marks in front of items.
+    std::optional<std::size_t> line_behind(const Rect& mark) const {
+        const double y = (mark.bottom + mark.top) / 2;
+        const double size = block_.size;
+        for (std::size_t i = 0; i < change_.line_shifts.size(); ++i) {
+            const BlockLine& line = block_.lines[i];
+            if (y > line.baseline && y < line.baseline + size && mark.right < line.left + edge &&
+                mark.left > line.left - 3 * size && mark.width() < size && mark.height() < size)
+                return i;
+        }
+        return std::nullopt;
+    }
+
     double shift_at(double y, const Rect& place) const {
         if (!is_footer() && y < own_->place.foot) return 0;
+        if (const auto line = line_behind(place))
+            return own_step().shift + change_.line_shifts[*line];
         const bool ends_table =
             own_->place.cell && y <= end_of_block_.top &&
             y > std::max(steps_[column_.own + 1].top, end_of_block_.top - 2 * border);
