@@ -38,8 +38,8 @@ std::vector<TextPart> cells_of(const pdfobj::PaintedText& text, std::uint64_t id
                 lacking = counts[cells.size()];
                 cells.push_back({{}, x, id + cells.size() * pdf::next_cell_id});
             }
-            lacking -=
-                std::clamp<std::size_t>(count_letters(state.font->text(element.code)), 1, lacking);
+            const std::u32string letters = pdfobj::spelled_out(state.font->text(element.code));
+            lacking -= std::clamp<std::size_t>(count_letters(letters), 1, lacking);
             end = cells.back().elements.size() + 1;
         }
         cells.back().elements.push_back(element);

@@ -1724,6 +1724,20 @@ TEST_F(Replacing, NewWordsAreSetAsTheLineLooks) {
     EXPECT_EQ(places(), "Ladder,@50,52 8@87,52 m@95,52 long@106,52 Trailer@50,64 12@210,52 ");
 }
 
+TEST_F(Replacing, CellsOfARowMayHaveLigatures) {
+    write_file(folder / "a.pdf",
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                          "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
+                          stream_object("BT /F1 10 Tf 50 250 Td [(Payroll)-8000(Xuent)] TJ ET"),
+                          stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
+                                        "beginbfchar <58> <FB02> endbfchar")}));
+    id = program.open(folder / "a.pdf");
+    replace(find("Payroll")[0], "Wages");
+    EXPECT_EQ(places(), "Wages@50,52 \uFB02uent@172,52 ");
+}
+
 // Where every letter is drawn alone, the blank may stand before one that goes.
 TEST_F(Replacing, ABlankStaysWithoutTheLetterThatItLedTo) {
     open(

@@ -610,6 +610,16 @@ TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
     }
 }
 
+TEST(PageModel, TheClosingOfALetterIsNoPartOfAFullLineAboveIt) {
+    const PageTextLayout layout =
+        read({{50, 700, "The work is done, and we thank you for the time that you gave us in"},
+              {50, 687, "your house this spring."},
+              {50, 670, "Please pay the rest of the amount by the twentieth of May, or before it."},
+              {50, 653, "Yours sincerely,"}});
+    ASSERT_EQ(layout.size(), 3u);
+    EXPECT_EQ(text_of(layout.back()), "Yours sincerely,");
+}
+
 TEST(PageModel, NotesGoWithTheTextBesideThem) {
     const PageTextLayout layout = read({{150, 700, sentence},
                                         {150, 686, sentence},
@@ -713,9 +723,9 @@ TEST(PageModel, NarrowColumnsStayApart) {
 TEST(PageModel, DatesInFrontOfWordsAreAColumnHoweverTheirLettersAreDrawn) {
     std::string drawn;
     std::vector<std::string> expected;
-    const char* const rows[][2] = {
-        {"01.07.", "Balance"}, {"03.07.", "Wages"}, {"05.07.", "Cash machine"},
-        {"08.07.", "Water"},   {"15.07.", "Rent"},  {"22.07.", "Present from Peter"}};
+    const char* const rows[][2] = {{"01.07.", "Balance"},      {"03.07.", "Wages"},
+                                   {"05.07.", "Cash machine"}, {"08.07.", "Water"},
+                                   {"15.07.", "Rent"},         {"22.07.", "Present from Peter"}};
     int y = 700;
     for (const auto& [date, what] : rows) {
         drawn += spelled(date, 10, 50, y) + spelled(what, 10, 90, y);

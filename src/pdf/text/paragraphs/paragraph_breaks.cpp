@@ -149,7 +149,9 @@ class Reading {
         const double distance = distance_above(line);
         flows &= lines_[line - 1].is_long();
         const auto known = distances.find(size_key(size));
-        double usual = flows || known == distances.end() ? unknown : known->second;
+        // Behind the end of a sentence a full line says nothing.
+        const bool is_sure = flows && !lines_[line - 1].ends_sentence;
+        double usual = is_sure || known == distances.end() ? unknown : known->second;
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.
         for (const std::size_t other : {line - 1, line + 1}) {
