@@ -200,6 +200,43 @@ std::uint32_t PageLines::word_beneath(const PageLine& line, const PageLine& othe
     return other.begin;
 }
 
+std::vector<PageLines::Word> PageLines::words_of(const PageLine& line) const {
+    const std::u32string& text = texts_[line.block];
+    std::vector<Word> words;
+    for (std::uint32_t i = line.begin; i < line.end; ++i) {
+        if (text[i] == U' ' || (i > line.begin && text[i - 1] != U' ')) continue;
+        if (const std::optional<pdf::Edges> edges = edges_of(line, i))
+            words.push_back({i, edges->left});
+    }
+    return words;
+}
+
+std::vector<Way> PageLines::ways_down(const PageLine& line, std::uint32_t last) const {
+    const std::vector<Word> words = words_of(line);
+    const auto next = std::ranges::upper_bound(words, last, {}, &Word::begin);
+    std::vector<double> begins;
+    for (auto word = words.begin(); word != next; ++word)
+        begins.push_back(word->left);
+    for (const PageLine* before = beside(line, -1); before; before = beside(*before, -1))
+        begins.push_back(before->place->left);
+    const auto begins_below = [&](const Word& word, double above) {
+        return std::abs(word.left - above) < line.place->size / 4;
+    };
+    std::vector<Way> ways;
+    bool ends_column = next == words.end();
+    for (const PageLine* other : below(line, 0.5F, line_distance)) {
+        if (!are_alike(line, *other)) continue;
+        const float distance = (line.place->baseline - other->place->baseline) / line.place->size;
+        for (const Word& word : words_of(*other)) {
+            ends_column = ends_column || begins_below(word, next->left);
+            if (std::ranges::any_of(begins,
+                                    [&](double above) { return begins_below(word, above); }))
+                ways.push_back({other, word.begin, distance});
+        }
+    }
+    return ends_column ? ways : std::vector<Way>();
+}
+
 float PageLines::column_end(const PageLine& line) const {
     constexpr float neighbours = 6;  // in type sizes
     float right = 0;

@@ -66,6 +66,11 @@ class PageLines {
     // beneath it, and from the foot of a column to the heads of the next ones.
     const std::vector<Way>& ways_on(const PageLine& line) const { return ways_[index_of(line)]; }
 
+    // Columns that stand close beside each other may pass for one line, here or beneath. Where that
+    // one goes on that ends with this character: at words that begin below those before it. None
+    // when no other column begins behind it.
+    std::vector<Way> ways_down(const PageLine& line, std::uint32_t last) const;
+
     // Where a character of the line begins and ends, in points as the line does; nothing for
     // blanks.
     std::optional<pdf::Edges> edges_of(const PageLine& line, std::uint32_t character) const;
@@ -90,6 +95,11 @@ class PageLines {
     const pdf::CharacterTable& letters_of(const PageLine& line) const;
     std::vector<Way> find_ways(const PageLine& line) const;
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
+    struct Word {
+        std::uint32_t begin = 0;  // of the block's text
+        double left = 0;
+    };
+    std::vector<Word> words_of(const PageLine& line) const;
     std::uint32_t word_beneath(const PageLine& line, const PageLine& other) const;
 
     const pdf::PageTextLayout& page_;

@@ -167,11 +167,11 @@ class PhraseOnPage {
                    reads(next, is_joined || !has_hyphen || width != line_end);
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
-        if (kind == blank) return false;
-        const std::vector<TextNeighbours::Next> ways = neighbours().ways_on(last);
-        return std::ranges::any_of(ways, [&](const TextNeighbours::Next& way) {
+        const auto reads_along = [&](const TextNeighbours::Next& way) {
             return reads_on_at(way.begin, way.is_beside ? column_gap : line_end);
-        });
+        };
+        return (kind != blank && std::ranges::any_of(neighbours().ways_on(last), reads_along)) ||
+               std::ranges::any_of(neighbours().ways_down(last), reads_along);
     }
 
     bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {
@@ -214,14 +214,16 @@ class PhraseOnPage {
             return has_digit || is_in_long_word(sought) ||
                    neighbours().are_evenly_apart(last, next);
         // A word that is broken without a hyphen had no room on a line of its own.
-        return has_digit ? is_long_number_ : begins_line(last);
+        return has_digit ? is_long_number_ : fills_line(last, next);
     }
 
-    bool begins_line(Spot spot) const {
-        const std::u32string& signs = texts_[spot.block].codes;
-        while (spot.sign > 0 && !is_gap(signs[spot.sign - 1]))
-            --spot.sign;
-        return spot.sign == 0 || signs[spot.sign - 1] != blank;
+    // Whether a word begins its line, or that of its column: there the next one begins beneath it.
+    bool fills_line(Spot word, Spot next) {
+        const std::u32string& signs = texts_[word.block].codes;
+        while (word.sign > 0 && !is_gap(signs[word.sign - 1]))
+            --word.sign;
+        return word.sign == 0 || signs[word.sign - 1] != blank ||
+               neighbours().begin_alike(word, next);
     }
 
     bool begins_note_mark(Spot spot) const {

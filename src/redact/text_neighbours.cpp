@@ -69,12 +69,30 @@ Spot TextNeighbours::spot_of(std::size_t block, std::uint32_t character) const {
     return {block, std::min(sign, codes.size() - 1)};
 }
 
-std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
+std::vector<TextNeighbours::Next> TextNeighbours::spots_of(const std::vector<Way>& ways) const {
     std::vector<Next> next;
-    if (const PageLine* line = line_of(spot))
-        for (const Way& way : lines_.ways_on(*line))
-            next.push_back({spot_of(way.line->block, way.begin), way.is_beside});
+    for (const Way& way : ways)
+        next.push_back({spot_of(way.line->block, way.begin), way.is_beside});
     return next;
+}
+
+std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
+    const PageLine* line = line_of(spot);
+    return line ? spots_of(lines_.ways_on(*line)) : std::vector<Next>();
+}
+
+std::vector<TextNeighbours::Next> TextNeighbours::ways_down(Spot spot) const {
+    const PageLine* line = line_of(spot);
+    if (!line) return {};
+    return spots_of(lines_.ways_down(*line, texts_[spot.block].sources[spot.sign]));
+}
+
+bool TextNeighbours::begin_alike(Spot letter, Spot other) const {
+    const PageLine *line = line_of(letter), *next = line_of(other);
+    if (!line || !next) return false;
+    const auto edges = lines_.edges_of(*line, texts_[letter.block].sources[letter.sign]);
+    const auto beneath = lines_.edges_of(*next, texts_[other.block].sources[other.sign]);
+    return edges && beneath && std::abs(edges->left - beneath->left) < line->place->size / 4;
 }
 
 const NormRect* TextNeighbours::box_of(Spot spot) const {

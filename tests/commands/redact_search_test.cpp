@@ -448,6 +448,19 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
          "Kos, Eva-Maria",
          {{72, 700, "Kos,"}, {60, 688, "2 Eva-Maria"}, {260, 688, "85"}},
          {"Kos, Eva-Maria"}},
+        // The next column was taken into the line.
+        {"phrase",
+         "Eva-Maria Kos",
+         {{60, 700, "ask Eva-Maria 28. May"}, {60, 688, "Kos"}, {144, 688, "2025"}},
+         {"Eva-Maria Kos"}},
+        {"phrase",
+         "Annabel",
+         {{60, 700, "2 Anna 28. May"}, {72, 688, "bel"}, {102, 688, "2025"}},
+         {"Anna bel"}},
+        {"phrase",
+         "Eva-Maria Kos",
+         {{60, 700, "ask Eva-Maria about the"}, {60, 688, "Kos family"}},
+         {}},
     };
     for (const auto& [kind, value, page, texts] : cases) {
         std::string content = "ET BT /F1 10 Tf ";
