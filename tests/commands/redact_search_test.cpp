@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/file.h"
+#include "base/fonts/dejavu.h"
 #include "support/open_file.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -687,6 +688,25 @@ TEST_F(RedactionSearch, CoversAccentsOnCapitals) {
     ASSERT_EQ(hits.size(), 1u);
     const double top = 800 * (1 - hits[0]["rect"]["y"].get<double>());
     EXPECT_GT(top, 700 + 3 + 0.65 * 12);
+}
+
+// In some fonts they stand below the room of all other letters.
+TEST_F(RedactionSearch, CoversUnderscores) {
+    OpenFile::open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+         stream_object("BT /F 100 Tf 50 400 Td (a_b) Tj ET"),
+         "<</Type/Font/Subtype/TrueType/BaseFont/Serif/FirstChar 95/LastChar 98/Widths[500 0 596 "
+         "640]"
+         "/Encoding/WinAnsiEncoding/FontDescriptor 6 0 R>>",
+         "<</Type/FontDescriptor/FontName/Serif/Flags 32/FontBBox[0 -300 999 999]/ItalicAngle 0"
+         "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 7 0 R>>",
+         stream_object(std::string(as_text(fonts::dejavu_serif())))}));
+    const json hits = search({{"query", {{"kind", "phrase"}, {"value", "a_b"}}}})["hits"];
+    ASSERT_EQ(hits.size(), 1u);
+    const double y = hits[0]["rect"]["y"], height = hits[0]["rect"]["height"];
+    EXPECT_LT(800 * (1 - y - height), 400 - 23);
 }
 
 TEST_F(RedactionSearch, FindsOtherSpellings) {

@@ -165,10 +165,13 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
 // On the page.
 Rect room_of(const DrawnCharacter& character, int direction, double size) {
     if (direction % 90 != 0) return character.box;
-    const Rect own = room_on_line(character, turned_for_reading(direction, false), direction, size);
+    const Matrix turn = turned_for_reading(direction, false);
+    const Rect own = room_on_line(character, turn, direction, size);
     const Rect room = turned_for_reading(-direction, false).bounds(own);
-    // Accents on capitals reach out of the line.
-    return is_mark(character.code) ? united(room, character.box) : room;
+    // Accents on capitals reach out of the line, and some underscores stand below it.
+    const Rect ink = turn.bounds(character.box);
+    const bool reaches_out = is_mark(character.code) || (ink.bottom + ink.top) / 2 < own.bottom;
+    return reaches_out ? united(room, character.box) : room;
 }
 
 // Between two characters that follow each other, whichever way they run.
