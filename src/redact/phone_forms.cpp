@@ -15,12 +15,12 @@ namespace {
 // Whatever stands between its groups, a number that is dialled from its begin has few of a single
 // digit: of the area ("06 1 234 56 78", "(0 30) 1 23 45 67") and of an extension ("0221 12345-0").
 bool has_groups_of_phone(std::string_view number) {
-    constexpr std::size_t most = 8;
+    constexpr std::size_t most = 8, longest_area = 6;
     const std::size_t end_of_area = number.find('+') == number.npos ? 3 : 4;
     const std::vector<std::size_t> lengths = digit_runs(number).lengths;
     for (std::size_t i = 1; i < lengths.size(); ++i) {
         const bool is_last = i + 1 == lengths.size();
-        const bool is_of_area = !is_last && i < end_of_area;
+        const bool is_of_area = !is_last && i < end_of_area && lengths[i - 1] <= longest_area;
         const bool is_extension = is_last && number[number.size() - 2] != '.';
         if (lengths[i] == 1 && !is_of_area && !is_extension) return false;
     }
@@ -51,6 +51,13 @@ bool is_ip_address(std::string_view number) {
            number.find_first_not_of("0123456789.") == number.npos && number.front() != '0';
 }
 
+// "030 5550184 (9 to 17)"
+bool ends_in_brackets(std::string_view number) {
+    const std::size_t open = number.rfind('(');
+    return open != number.npos && number.find(')', open) == number.npos &&
+           count_digits(number.substr(0, open)) > 0;
+}
+
 // "2023/2024", "567/2023", "03-412/2024".
 bool ends_in_a_year(std::string_view number) {
     const auto [values, lengths] = digit_runs(number);
@@ -66,7 +73,8 @@ bool ends_in_a_year(std::string_view number) {
 bool is_phone(std::string_view number) {
     const bool is_of_citizen = number.size() == jmbg_digits && is_citizen(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
-           !is_ip_address(number) && !is_amount(number) && !is_of_citizen && !counts_up(number);
+           !ends_in_brackets(number) && !is_ip_address(number) && !is_amount(number) &&
+           !is_of_citizen && !counts_up(number);
 }
 
 bool is_amount(std::string_view number) {
