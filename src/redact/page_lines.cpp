@@ -266,12 +266,16 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     constexpr float one_blank = 0.25F;
     std::vector<Way> ways;
     if (const PageLine* next = beside(line)) ways.push_back({next, next->begin, one_blank, true});
-    // The next line may begin below any of the words before.
+    // The next line may begin below any of the words before, unless it begins right below this one.
+    const float slack = place.size / 4;
+    const std::size_t next_line = index_of(line) + 1;
+    const bool is_column = next_line < lines_.size() && lines_[next_line].block == line.block &&
+                           std::abs(lines_[next_line].place->left - place.left) < slack;
     const auto word_above = [&](const PageLine& other) {
-        const float left = other.place->left, slack = place.size / 4;
+        const float left = other.place->left;
         const PageLine* before = &line;
         while (before && before->place->left >= left + slack)
-            before = beside(*before, -1);
+            before = is_column ? nullptr : beside(*before, -1);
         return before && before->place->left > left - slack ? before : nullptr;
     };
     const std::size_t first = ways.size();

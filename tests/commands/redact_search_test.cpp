@@ -445,6 +445,15 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
           {60, 688, "0102"},
           {60, 676, "0104"}},
          {}},
+        // A column goes on beneath its lines, not in the column before it.
+        {"pattern",
+         "phoneNumbers",
+         {{60, 700, "since"},
+          {300, 700, "desks 030 555"},
+          {300, 688, "every day of the"},
+          {300, 676, "week"},
+          {60, 688, "0184"}},
+         {}},
         {"pattern", "dates", {{60, 700, "Row 5"}, {160, 700, "May 2024"}}, {"May 2024"}},
         // The number of a row was taken into its name.
         {"phrase",
