@@ -205,12 +205,13 @@ class NumberReader {
         }
     }
 
-    // "0117 496 0777 9 to 17", but not "0421 33 44 55 6 or".
+    // "0117 496 0777 9 to 17" and "030 5550184 / 1. floor", but not "0421 33 44 55 6 or".
     bool is_stray(std::size_t group) const {
         const auto [begin, end] = groups_[group];
         const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
         return !is_behind_pairs && end - begin == 1 && plain_[begin] != '0' &&
-               plain_[begin - 1] == ' ' && end < plain_.size() && plain_[end] == ' ';
+               plain_[begin - 1] == ' ' &&
+               (plain_.compare(end, 1, " ") == 0 || plain_.compare(end, 2, ". ") == 0);
     }
 
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
