@@ -62,14 +62,16 @@ std::string mark_name(FPDF_PAGEOBJECTMARK mark) {
     return text.c_str();
 }
 
-bool is_stamp(FPDF_PAGEOBJECT object) {
+bool has_mark(FPDF_PAGEOBJECT object, std::string_view tag) {
     for (int i = FPDFPageObj_CountMarks(object); i-- > 0;) {
-        const std::string name =
-            mark_name(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)));
-        for (const char* stamp : {pdfobj::header_footer_mark, pdfobj::artifact_mark})
-            if (name == std::string_view(stamp).substr(1)) return true;
+        if (mark_name(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i))) == tag.substr(1))
+            return true;
     }
     return false;
+}
+
+bool is_stamp(FPDF_PAGEOBJECT object) {
+    return has_mark(object, pdfobj::header_footer_mark) || has_mark(object, pdfobj::artifact_mark);
 }
 
 PageContentTally walk_page_objects(const Page& page) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "pdfium_owners.h"
 
@@ -25,6 +26,9 @@ bool has_text(FPDF_PAGEOBJECT object, const TextPage& text);
 
 // The tag of a marked-content sequence, as far as it is short: "Artifact".
 std::string mark_name(FPDF_PAGEOBJECTMARK mark);
+
+// Whether the object lies in a sequence with this tag, as contents write it: "/Artifact".
+bool has_mark(FPDF_PAGEOBJECT object, std::string_view tag);
 
 // Whether an object was put onto the page without being a part of it: headers, footers, page numbers
 // and watermarks, also those of other programs that mark them as such.

@@ -17,10 +17,6 @@ void PdfiumDocument::FormCloser::operator()(Form* form) const {
     delete form;
 }
 
-void PdfiumDocument::UnseenTextsCloser::operator()(UnseenTexts* texts) const {
-    delete texts;
-}
-
 PdfiumDocument& PdfiumDocument::operator=(PdfiumDocument other) noexcept {
     // The old members end together with `other`, in their order.
     std::swap(bytes_, other.bytes_);
@@ -73,7 +69,7 @@ Page PdfiumDocument::load_page(std::size_t index) const {
 Page PdfiumDocument::load_seen_page(std::size_t index) const {
     Page page = load_page(index);
     if (!page || !may_lie_in_layers(page)) return page;
-    if (!unseen_) unseen_.reset(new UnseenTexts(*this));
+    if (!unseen_) unseen_ = std::make_shared<UnseenTexts>(*this);
     Page marked = unseen_->load_marked(index);
     return marked ? std::move(marked) : std::move(page);
 }

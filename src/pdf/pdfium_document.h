@@ -59,10 +59,6 @@ class PdfiumDocument {
         void operator()(Form* form) const;
     };
 
-    struct UnseenTextsCloser {
-        void operator()(UnseenTexts* texts) const;
-    };
-
     PdfiumDocument() = default;
 
     // In this order, since the last has to go first.
@@ -70,7 +66,7 @@ class PdfiumDocument {
     PdfiumOwner<FPDF_DOCUMENT, FPDF_CloseDocument> handle_;
     std::unique_ptr<Form, FormCloser> form_;
     bool has_drawable_form_ = false;
-    mutable std::unique_ptr<UnseenTexts, UnseenTextsCloser> unseen_;  // null: not asked for yet
+    mutable std::shared_ptr<UnseenTexts> unseen_;  // null: not asked for yet
 };
 
 // The sizes of all pages in order, up to the first that PDFium cannot read: its page numbers have

@@ -1,8 +1,5 @@
 #include "unseen_texts.h"
 
-#include <algorithm>
-#include <array>
-
 #include "page_content.h"
 #include "pdfium_writer.h"
 #include "pdfobj/full_writer.h"
@@ -124,10 +121,7 @@ bool may_lie_in_layers(const Page& page) {
     for (int i = 0; i < count; ++i) {
         FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
         if (FPDFPageObj_GetType(object) == FPDF_PAGEOBJ_FORM) return true;
-        for (int mark = FPDFPageObj_CountMarks(object); mark-- > 0;) {
-            if (mark_name(FPDFPageObj_GetMark(object, static_cast<unsigned long>(mark))) == "OC")
-                return true;
-        }
+        if (has_mark(object, "/OC")) return true;
     }
     return false;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 
 #include "pdfium_document.h"
 #include "pdfobj/document.h"
@@ -17,8 +17,6 @@ class UnseenTexts {
     Page load_marked(std::size_t page);
 
   private:
-    void mark_all();
-
     std::optional<pdfobj::Document> objects_;  // none for files without layers
     std::optional<PdfiumDocument> marked_;
 };

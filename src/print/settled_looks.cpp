@@ -1,7 +1,5 @@
 #include "settled_looks.h"
 
-#include <algorithm>
-
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -11,8 +9,6 @@
 namespace orvan::print {
 
 namespace {
-
-using pdfobj::entry_of;
 
 void hide_what_is_not_printed(const pdfobj::Document& document) {
     constexpr long long hidden = 2, printed = 4;

@@ -31,8 +31,8 @@ struct Way {
     std::uint32_t begin = 0;  // of the block's text: mostly that of the line
     float distance = 0;       // in type sizes
     bool is_beside = false;
-    bool flows_on =
-        false;  // the first word there had no room behind this one, or both are in a cell
+    // The first word there had no room behind this one, or both are in a cell.
+    bool flows_on = false;
 };
 
 // The lines of a page, and the ways between them. The page's texts don't tell these: a line that is

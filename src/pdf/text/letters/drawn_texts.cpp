@@ -16,8 +16,8 @@ namespace orvan::pdf {
 
 namespace {
 
-// Fonts that do not say which characters their glyphs are leave bare codes, or none. Letters they are
-// all the same.
+// Fonts that do not say which characters their glyphs are leave bare codes, or none. They are
+// letters all the same.
 char32_t readable(unsigned code) {
     const bool is_character = code <= 0x10FFFF && (code >= 0x20 || code == '\t');
     return is_character ? static_cast<char32_t>(code) : U'\uFFFD';
