@@ -84,16 +84,12 @@ std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t star
     std::vector<NormRect> rects;
     for (std::size_t i = start; i < end; ++i)
         if (const NormRect* box = pdf::visible_box(table[i])) rects.push_back(*box);
+    rects.erase(std::ranges::unique(rects).begin(), rects.end());  // scans have one for each word
     return rects;
 }
 
-bool is_scan(const std::vector<PageNature>& pages, std::size_t page) {
-    return page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
-}
-
 // Of texts of the pages themselves.
-void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
-                 const std::vector<PageNature>& pages) {
+void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms) {
     for (const auto& [page, text] : rooms) {
         std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
@@ -107,9 +103,8 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
                 if (block == blocks.end()) continue;
                 const CharacterTable table = pdf::build_character_table(block->second->runs);
                 if (end > table.size()) continue;
-                const auto rects_of = is_scan(pages, page)                       ? scanned_rooms
-                                      : block->second->place.direction % 90 != 0 ? letter_rects
-                                                                                 : pdf::line_rects;
+                const auto rects_of =
+                    block->second->place.direction % 90 != 0 ? letter_rects : pdf::line_rects;
                 const std::vector<NormRect> places = rects_of(table, start, end);
                 rects.insert(rects.end(), places.begin(), places.end());
             }
@@ -314,7 +309,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     std::set<std::size_t> found;
     for (std::size_t page = 0; page < hits.size(); ++page)
         if (!hits[page].empty()) found.insert(page);
-    cover_rooms(hits, read_rooms(engine, kind, document_id, found), result.pages);
+    cover_rooms(hits, read_rooms(engine, kind, document_id, found));
     std::set<std::size_t> saying;
     for (std::size_t page = 0; page < result.pages.size(); ++page)
         if (result.pages[page].has_said_texts) saying.insert(page);
