@@ -847,6 +847,18 @@ TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"064 123 4567", "064 123 4567"}));
 }
 
+// Browsers draw a line through which a page ends on both pages.
+TEST_F(RedactionSearch, FindsBothHalvesOfALineThatIsTornBetweenPages) {
+    write_file(pdf,
+               text_pdf({"according to Petar", "according to Petar) Tj 0 -14 Td (Vukovic", ""}));
+    id = program.open(pdf);
+    const json hits = search({{"query", {{"kind", "phrase"}, {"value", "Petar Vukovic"}}}})["hits"];
+    ASSERT_EQ(hits.size(), 3u);
+    EXPECT_EQ(hits[0]["page"], 0);
+    EXPECT_EQ(hits[0]["rect"], hits[1]["rect"]);
+    EXPECT_EQ(hits[1]["page"], 1);
+}
+
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
     const struct {
         const char* content;
