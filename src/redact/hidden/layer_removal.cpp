@@ -232,15 +232,10 @@ std::string content_of(const LayerHolder& holder) {
     return std::string(as_text(content));
 }
 
-void cut(const LayerHolder& holder, const ObjectSet& hidden, RemovedContent& removed) {
-    const LayerCut cut = cut_hidden_layers(content_of(holder), holder, hidden);
-    if (!cut.is_changed) return;
-    removed.replace_content(holder.object, cut.content, cut.numbers);
-}
-
 }  // namespace
 
-void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& removed) {
+void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& removed,
+                          pdfobj::FontTable& fonts) {
     const std::vector<QPDFObjectHandle> layers = hidden_layers(document);
     if (layers.empty()) return;
     ObjectSet hidden;
@@ -268,7 +263,11 @@ void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& remo
         const auto entries = list.getDictAsMap();
         const bool names_hidden = std::ranges::any_of(
             entries, [&](const auto& entry) { return hidden.contains(id_of(entry.second)); });
-        if (names_hidden) cut(holder, hidden, removed);
+        if (!names_hidden) continue;
+        std::set<long long> numbers;
+        const std::string content = content_of(holder);
+        const std::string shown = without_hidden_layers(content, holder, hidden, fonts, numbers);
+        if (shown != content) removed.replace_content(holder.object, shown, numbers);
     }
     forget_layers(document, hidden);
 }
