@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <set>
 
 #include "content_notes.h"
@@ -19,6 +18,7 @@
 #include "pdfobj/text_string.h"
 #include "private_copies.h"
 #include "record_texts.h"
+#include "text_readings.h"
 #include "unshown_drawings.h"
 
 namespace orvan::redact {
@@ -117,15 +117,7 @@ std::string words_of_address(std::string_view address) {
     while (address.starts_with('/'))
         address.remove_prefix(1);
     if (address.starts_with("www.")) address.remove_prefix(4);
-    std::string words;
-    for (std::size_t i = 0; i < address.size(); ++i) {
-        int code = 0;
-        const char* const digits = address.data() + i + 1;
-        const bool is_coded = address[i] == '%' && i + 2 < address.size() &&
-                              std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
-        words += is_coded ? static_cast<char>(code) : address[i];
-        if (is_coded) i += 2;
-    }
+    std::string words = unescaped(address, '%');
     const std::size_t host_end = std::min(words.find_first_of("/?#"), words.size());
     const std::size_t country = words.rfind('.', host_end);  // or ".com"
     constexpr std::size_t longest = 5;
