@@ -138,11 +138,4 @@ PageNature page_nature(const PdfiumDocument& document, std::size_t index) {
     return {kind_of(page, found), found.image_count > 0, is_saying};
 }
 
-NormRect with_scanned_edges(const NormRect& word) {
-    const float edge = std::min(word.width, word.height) * 0.15F;
-    const float left = std::max(word.x - edge, 0.0F), top = std::max(word.y - edge, 0.0F);
-    return {left, top, std::min(word.x + word.width + edge, 1.0F) - left,
-            std::min(word.y + word.height + edge, 1.0F) - top};
-}
-
 }  // namespace orvan::redact
