@@ -15,6 +15,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 #include "private_copies.h"
 #include "record_texts.h"
@@ -42,11 +43,8 @@ bool is_field(QPDFObjectHandle dictionary) {
 }
 
 // Viewers fill the window of a comment with the comment's own text.
-bool is_hidden(QPDFObjectHandle annotation) {
-    constexpr long long hidden = 2;
-    QPDFObjectHandle flags = annotation.getKey("/F");
-    return (flags.isInteger() && (flags.getIntValue() & hidden) != 0) ||
-           annotation.getKey("/Subtype").isNameAndEquals("/Popup");
+bool is_unseen(QPDFObjectHandle annotation) {
+    return pdfobj::is_hidden(annotation) || annotation.getKey("/Subtype").isNameAndEquals("/Popup");
 }
 
 void visit_private(QPDFObjectHandle stream, const VisitText& visit) {
@@ -204,7 +202,7 @@ class Holder {
             }
         }
         // It draws the same text.
-        if (is_changed && is_hidden(holder_)) holder_.removeKey("/AP");
+        if (is_changed && is_unseen(holder_)) holder_.removeKey("/AP");
     }
 
     TextPlace place_of(std::string_view key) {
@@ -223,7 +221,7 @@ class Holder {
         }
         const bool is_listed =
             !holder_.isIndirect() || annotations_.contains(pdfobj::id_of(holder_));
-        return is_listed && !is_hidden(holder_);
+        return is_listed && !is_unseen(holder_);
     }
 
     template <typename Replace>
