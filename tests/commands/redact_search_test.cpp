@@ -430,6 +430,20 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
          "emailAddresses",
          {{90, 700, "ana@mail"}, {200, 700, "12"}, {90, 688, "haus.rs"}, {90, 676, "ben@kos.rs"}},
          {"ana@mail haus.rs", "ben@kos.rs"}},
+        // A narrow cell breaks words anywhere.
+        {"pattern",
+         "emailAddresses",
+         {{60, 700, "Kos"}, {90, 700, "ana.kos@firma.exa"}, {260, 700, "120"}, {90, 688, "mple"}},
+         {"ana.kos@firma.exa mple"}},
+        {"pattern",
+         "dates",
+         {{60, 700, "Kos 28."},
+          {126, 700, "030"},
+          {84, 688, "May"},
+          {126, 688, "555"},
+          {84, 676, "2025"},
+          {60, 664, "Anna"}},
+         {"28. May 2025"}},
         {"pattern",
          "phoneNumbers",
          {{60, 700, "0160"}, {120, 700, "9551"}, {60, 688, "2074"}, {260, 688, "85"}},
@@ -845,6 +859,18 @@ TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     write_file(pdf, text_pdf({"call Petar on 064 123", "4567 or write"}));
     id = program.open(pdf);
     EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"064 123 4567", "064 123 4567"}));
+}
+
+// Browsers draw a line through which a page ends on both pages.
+TEST_F(RedactionSearch, FindsBothHalvesOfALineThatIsTornBetweenPages) {
+    write_file(pdf,
+               text_pdf({"according to Petar", "according to Petar) Tj 0 -14 Td (Vukovic", ""}));
+    id = program.open(pdf);
+    const json hits = search({{"query", {{"kind", "phrase"}, {"value", "Petar Vukovic"}}}})["hits"];
+    ASSERT_EQ(hits.size(), 3u);
+    EXPECT_EQ(hits[0]["page"], 0);
+    EXPECT_EQ(hits[0]["rect"], hits[1]["rect"]);
+    EXPECT_EQ(hits[1]["page"], 1);
 }
 
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
