@@ -159,7 +159,7 @@ bool is_item_mark(std::string_view text) {
     const auto count = std::ranges::count_if(letters, u_isalpha);
     const bool is_roman = letters.find_first_not_of(U"(ivxIVX.)") == letters.npos;
     const bool is_date = letters.size() == 6 && letters[2] == '.' && letters[5] == '.';
-    return (count < 3 || is_roman) && !is_date && letters.find(U',') == letters.npos;
+    return (count < 2 || is_roman) && !is_date && letters.find(U',') == letters.npos;
 }
 
 std::size_t find_item_text(std::u32string_view text) {
