@@ -429,6 +429,19 @@ TEST(PageModel, TellsHowFarLinesReach) {
     EXPECT_NEAR(amount.lines[0].baseline, 686, 0.01);
 }
 
+// The longest text of the next column tells, also where the row itself has a short one there.
+TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
+    const PageTextLayout layout = read({{50, 700, "Paper"},
+                                        {255.3, 700, "75.00"},
+                                        {50, 686, "Ink"},
+                                        {249.74, 686, "210.00"},
+                                        {50, 672, "Pens"},
+                                        {241.4, 672, "1,300.00"}});
+    ASSERT_EQ(layout.size(), 6u);
+    for (const std::size_t name : {0, 2, 4})
+        EXPECT_NEAR(layout[name].place.column_right, 241.4 - 6, 0.1) << text_of(layout[name]);
+}
+
 // Two figures as wide as each other say nothing: the lines around them do.
 // Two lines say nothing by their ends: the blanks of the full one tell.
 // Whatever draws the box. Words keep as far from its right side as from its left one.
