@@ -168,9 +168,8 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
             if (std::isfinite(width_of(own))) {
                 widest.width = width_of(own);
                 // One alone ends a sentence.
-                widest.is_in_leader =
-                    is_dots(row[next]) ||
-                    (next > 1 && is_dots(row[next - 1]) && is_dots(row[next - 2]));
+                widest.is_in_leader = is_dots(row[next]) || (next > 1 && is_dots(row[next - 1]) &&
+                                                             is_dots(row[next - 2]));
                 widest.is_blank = width_of(own) < row[next].blank + same_place;
             }
         }

@@ -57,6 +57,24 @@ class Stacking {
         }
     }
 
+    // Names, and what is said of each beside them, stand further apart than the lines of a text:
+    // each is in a row of its own.
+    void part_rows(std::vector<Stack>& stacks) const {
+        constexpr double least_distance = 1.5;  // type sizes
+        std::vector<Stack> parted;
+        for (const Stack& stack : stacks) {
+            for (const std::size_t line : stack.lines) {
+                const bool goes_on_above = line != stack.lines.front() && [&](std::size_t above) {
+                    return distance(above, line) < least_distance * lines_[line].shape.size ||
+                           is_alone(above) || is_alone(line) || goes_on(stack, above, line);
+                }(parted.back().lines.back());
+                if (!goes_on_above) parted.push_back({{}, stack.bounds});
+                parted.back().lines.push_back(line);
+            }
+        }
+        stacks = std::move(parted);
+    }
+
     std::vector<Stack> run() {
         // Text in wide lines is told from rows of single lines by going on from line to line, again
         // and again at the same distance.
@@ -238,6 +256,7 @@ std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
         std::vector<TextLine>& lines = cells[cell];
         if (std::ranges::any_of(lines, &TextLine::begins_row))
             stacks[cell] = Stacking(lines, rules).run();
+        Stacking(lines, rules).part_rows(stacks[cell]);
         for (const Stack& stack : stacks[cell]) {
             Passage& passage = passages.emplace_back();
             for (const std::size_t line : stack.lines)
