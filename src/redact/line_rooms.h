@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "pdf/engine.h"
-#include "pdf/text/search/matching.h"
-#include "pdf/text/search/search_hit.h"
+#include "pdf/text/page_text_layout.h"
 
 namespace orvan::redact {
 
 // Texts of pages in which the box of a letter is its room on the line. A mark of the shape of what
-// is drawn would go on telling, in black, how high and deep the letters of a word reached.
+// is drawn would go on telling, in black, how high and deep the letters of a word reached. In scans
+// it is that of the whole word, as nobody knows where its letters are.
 using RoomTexts = std::map<std::size_t, pdf::PageTextLayout>;  // by page
 
 // Of these pages. Throws AppError.
@@ -24,10 +24,5 @@ RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::stri
 RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
                                 const std::string& document_id,
                                 const std::set<std::size_t>& saying);
-
-// The places of words that were recognised in a scan. Recognition knows where a word lies in the
-// picture, but not where its letters do.
-std::vector<NormRect> scanned_rooms(const pdf::CharacterTable& table, std::size_t start,
-                                    std::size_t end);
 
 }  // namespace orvan::redact

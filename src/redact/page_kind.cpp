@@ -3,6 +3,9 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "base/app_error.h"
 #include "pdf/page_content.h"
@@ -47,35 +50,60 @@ bool is_mostly_image(const Page& page) {
 
 // Some fonts number their letters and do not say which is which, or give numbers that mean
 // something in their own program only. A bullet or an arrow of that kind hides no word.
-bool is_unreadable(const TextPage& text, int index) {
-    constexpr unsigned line_end_hyphen = 2;
-    const unsigned code = FPDFText_GetUnicode(text.get(), index);
-    const bool is_private = code >= 0xE000 && code <= 0xF8FF;
-    return is_private || (code < ' ' && code != line_end_hyphen) || code == 0xFFFD ||
-           FPDFText_HasUnicodeMapError(text.get(), index) == 1;
+bool is_unreadable(char32_t code) {
+    return code < ' ' || code == 0xFFFD || (code >= 0xE000 && code <= 0xF8FF);
+}
+
+bool parts_words(char32_t code) {
+    return code == ' ' || code == '\r' || code == '\n' || code == '\t';
 }
 
 // Whether some letters in a row can't be read, or one between others.
-bool has_unreadable_words(const Page& page) {
+bool has_unreadable_words(std::u32string_view text) {
     constexpr int shortest_word = 3;
-    const TextPage text(FPDFText_LoadPage(page.get()));
     int in_a_row = 0;
     bool is_in_word = false;  // what was read last
-    for (int i = 0; i < FPDFText_CountChars(text.get()); ++i) {
-        const unsigned code = FPDFText_GetUnicode(text.get(), i);
-        const bool is_blank = code == ' ' || code == '\r' || code == '\n' || code == '\t';
-        if (is_blank) is_in_word = false;
-        if (is_blank || FPDFText_IsGenerated(text.get(), i) != 0) continue;
-        if (is_unreadable(text, i)) {
+    for (const char32_t code : text) {
+        if (parts_words(code)) {
+            is_in_word = false;
+        } else if (is_unreadable(code)) {
             if (++in_a_row == shortest_word) return true;
-            continue;
+        } else {
+            const bool is_letter = u_isalpha(static_cast<UChar32>(code)) != 0;
+            if (is_letter && is_in_word && in_a_row > 0) return true;
+            is_in_word = is_letter;
+            in_a_row = 0;
         }
-        const bool is_letter = u_isalpha(static_cast<UChar32>(code)) != 0;
-        if (is_letter && is_in_word && in_a_row > 0) return true;
-        is_in_word = is_letter;
-        in_a_row = 0;
     }
     return false;
+}
+
+bool has_unreadable_words(const Page& page) {
+    constexpr unsigned line_end_hyphen = 2;
+    std::u32string read;
+    bool has_errors = false;
+    const TextPage text(FPDFText_LoadPage(page.get()));
+    for (int i = 0; i < FPDFText_CountChars(text.get()); ++i) {
+        const unsigned code = FPDFText_GetUnicode(text.get(), i);
+        if (FPDFText_IsGenerated(text.get(), i) != 0 && !parts_words(code)) continue;
+        const bool is_error = FPDFText_HasUnicodeMapError(text.get(), i) == 1;
+        has_errors |= is_error;
+        read += is_error ? U'\uFFFD' : code == line_end_hyphen ? U'-' : char32_t{code};
+    }
+    if (!has_unreadable_words(read)) return false;
+    if (has_errors) return true;
+    // The fonts of this computer may tell the letters.
+    read.clear();
+    const TextObject* last = nullptr;
+    const std::vector<TextObject> objects = read_text_objects(page);
+    for (const TextObject& object : objects) {
+        const bool goes_on = last && last->line == object.line &&
+                             object.room.left - last->room.right < 0.5 * object.blank;
+        if (!goes_on) read += U' ';
+        read += object.text;
+        last = &object;
+    }
+    return has_unreadable_words(read);
 }
 
 PageKind kind_of(const Page& page, const PageContentTally& found) {
@@ -106,14 +134,8 @@ PageNature page_nature(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     const PageContentTally found = walk_page_objects(page);
-    return {kind_of(page, found), found.image_count > 0, has_said_texts(page)};
-}
-
-NormRect with_scanned_edges(const NormRect& word) {
-    const float edge = std::min(word.width, word.height) * 0.15F;
-    const float left = std::max(word.x - edge, 0.0F), top = std::max(word.y - edge, 0.0F);
-    return {left, top, std::min(word.x + word.width + edge, 1.0F) - left,
-            std::min(word.y + word.height + edge, 1.0F) - top};
+    const bool is_saying = has_said_texts(page);  // the page forgets it when it is read
+    return {kind_of(page, found), found.image_count > 0, is_saying};
 }
 
 }  // namespace orvan::redact

@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "base/packed_values.h"
-#include "base/page_values.h"
 #include "pdf/pdfium_document.h"
 
 namespace orvan::redact {
@@ -23,10 +22,6 @@ struct PageNature {
 
 // Throws AppError for a page that can't be loaded.
 PageNature page_nature(const pdf::PdfiumDocument& document, std::size_t page);
-
-// The place of a word that was recognised in a scan, with the edges of its letters: they reach a
-// little over what recognition says.
-NormRect with_scanned_edges(const NormRect& word);
 
 }  // namespace orvan::redact
 

@@ -11,22 +11,33 @@ namespace {
 
 constexpr int visible = 64;  // of 255, between two greys
 
-}  // namespace
-
-PagePicture::PagePicture(const pdf::Page& page, const pdfobj::PageFrame& frame) : frame_(frame) {
-    constexpr double usual_scale = 0.6, most_pixels = 1000;
-    const double longest = std::max({frame.width(), frame.height(), 1.0});
-    const double scale = std::min(usual_scale, most_pixels / longest);
-    if (!page) return;
+const pdf::Page& without_texts(const pdf::Page& page) {
     for_each_text(page,
                   [](pdf::FPDF_PAGEOBJECT text) { pdf::FPDFPageObj_SetIsActive(text, false); });
-    width_ = std::max(1, static_cast<int>(std::lround(frame.width() * scale)));
-    height_ = std::max(1, static_cast<int>(std::lround(frame.height() * scale)));
-    pixels_.assign(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_), 0xFF);
-    const pdf::Bitmap bitmap(
-        pdf::FPDFBitmap_CreateEx(width_, height_, pdf::FPDFBitmap_Gray, pixels_.data(), width_));
-    pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width_, height_, 0, 0);
+    return page;
 }
+
+}  // namespace
+
+GreyPicture::GreyPicture(const pdf::Page& page, Size size) {
+    constexpr double points_per_inch = 72;
+    if (page) {
+        const double across = pdf::FPDF_GetPageWidthF(page.get());
+        const double up = pdf::FPDF_GetPageHeightF(page.get());
+        const double scale = std::min(size.dots_per_inch / points_per_inch,
+                                      size.longest_side / std::max({across, up, 1.0}));
+        width = std::max(1, static_cast<int>(std::lround(across * scale)));
+        height = std::max(1, static_cast<int>(std::lround(up * scale)));
+    }
+    pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), 0xFF);
+    if (!page) return;
+    const pdf::Bitmap bitmap(
+        pdf::FPDFBitmap_CreateEx(width, height, pdf::FPDFBitmap_Gray, pixels.data(), width));
+    pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width, height, 0, 0);
+}
+
+PagePicture::PagePicture(const pdf::Page& page, const pdfobj::PageFrame& frame)
+    : frame_(frame), picture_(without_texts(page), {.dots_per_inch = 43, .longest_side = 1000}) {}
 
 void PagePicture::hide(const Boxes& boxes) {
     constexpr int blurred = 2;  // pixels beside an edge
@@ -36,11 +47,12 @@ void PagePicture::hide(const Boxes& boxes) {
             const double at = std::clamp(place * size, -10.0, size + 10.0);
             return std::clamp(static_cast<int>(std::floor(at)) + more, 0, size);
         };
-        const int left = pixel(part.x, width_, -blurred);
-        const int right = pixel(part.x + part.width, width_, blurred + 1);
-        const int bottom = pixel(part.y + part.height, height_, blurred + 1);
-        for (int y = pixel(part.y, height_, -blurred); y < bottom; ++y) {
-            const auto row = pixels_.begin() + static_cast<std::ptrdiff_t>(y) * width_;
+        const int left = pixel(part.x, picture_.width, -blurred);
+        const int right = pixel(part.x + part.width, picture_.width, blurred + 1);
+        const int bottom = pixel(part.y + part.height, picture_.height, blurred + 1);
+        for (int y = pixel(part.y, picture_.height, -blurred); y < bottom; ++y) {
+            const auto row =
+                picture_.pixels.begin() + static_cast<std::ptrdiff_t>(y) * picture_.width;
             if (left < right) std::fill(row + left, row + right, std::uint8_t{0});
         }
     }
@@ -48,21 +60,21 @@ void PagePicture::hide(const Boxes& boxes) {
 
 bool PagePicture::has_near(int x, int y, std::uint8_t value) const {
     int least = 255, most = 0;
-    for (int ny = std::max(0, y - 1); ny <= std::min(height_ - 1, y + 1); ++ny) {
-        for (int nx = std::max(0, x - 1); nx <= std::min(width_ - 1, x + 1); ++nx) {
-            least = std::min<int>(least, at(nx, ny));
-            most = std::max<int>(most, at(nx, ny));
+    for (int ny = std::max(0, y - 1); ny <= std::min(picture_.height - 1, y + 1); ++ny) {
+        for (int nx = std::max(0, x - 1); nx <= std::min(picture_.width - 1, x + 1); ++nx) {
+            least = std::min<int>(least, picture_.at(nx, ny));
+            most = std::max<int>(most, picture_.at(nx, ny));
         }
     }
     return value >= least - visible && value <= most + visible;
 }
 
 std::size_t PagePicture::count_changes(const PagePicture& other) const {
-    if (pixels_.size() != other.pixels_.size()) return pixels_.size();
+    if (picture_.pixels.size() != other.picture_.pixels.size()) return picture_.pixels.size();
     std::size_t changes = 0;
-    for (int y = 0; y < height_; ++y) {
-        for (int x = 0; x < width_; ++x) {
-            const std::uint8_t one = at(x, y), now = other.at(x, y);
+    for (int y = 0; y < picture_.height; ++y) {
+        for (int x = 0; x < picture_.width; ++x) {
+            const std::uint8_t one = picture_.at(x, y), now = other.picture_.at(x, y);
             if (std::abs(one - now) <= visible) continue;
             changes += !other.has_near(x, y, one) || !has_near(x, y, now);
         }

@@ -10,8 +10,25 @@
 
 namespace orvan::redact {
 
-// A small grey picture of what a page draws besides its texts: enough to see whether a line, a
-// colour or a picture has gone.
+// A page in shades of grey.
+struct GreyPicture {
+    struct Size {
+        double dots_per_inch = 0;
+        double longest_side = 0;  // at most, in pixels
+    };
+    GreyPicture(const pdf::Page& page, Size size);
+
+    std::uint8_t at(int x, int y) const {
+        return pixels[static_cast<std::size_t>(y) * static_cast<std::size_t>(width) +
+                      static_cast<std::size_t>(x)];
+    }
+
+    int width = 1, height = 1;
+    std::vector<std::uint8_t> pixels;  // white when the page can't be drawn
+};
+
+// A small one of what a page draws besides its texts: enough to see whether a line, a colour or a
+// picture has gone.
 class PagePicture {
   public:
     // Empty when the page can't be drawn. From then on it shows no texts.
@@ -25,15 +42,10 @@ class PagePicture {
     std::size_t count_changes(const PagePicture& other) const;
 
   private:
-    std::uint8_t at(int x, int y) const {
-        return pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
-                       static_cast<std::size_t>(x)];
-    }
     bool has_near(int x, int y, std::uint8_t value) const;
 
     pdfobj::PageFrame frame_;
-    int width_ = 0, height_ = 0;
-    std::vector<std::uint8_t> pixels_;
+    GreyPicture picture_;
 };
 
 }  // namespace orvan::redact

@@ -84,16 +84,12 @@ std::vector<NormRect> letter_rects(const CharacterTable& table, std::size_t star
     std::vector<NormRect> rects;
     for (std::size_t i = start; i < end; ++i)
         if (const NormRect* box = pdf::visible_box(table[i])) rects.push_back(*box);
+    rects.erase(std::ranges::unique(rects).begin(), rects.end());  // scans have one for each word
     return rects;
 }
 
-bool is_scan(const std::vector<PageNature>& pages, std::size_t page) {
-    return page < pages.size() && pages[page].kind == PageKind::InvisibleOcrOnly;
-}
-
 // Of texts of the pages themselves.
-void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
-                 const std::vector<PageNature>& pages) {
+void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms) {
     for (const auto& [page, text] : rooms) {
         std::map<std::uint64_t, const pdf::TextBlock*> blocks;
         for (const pdf::TextBlock& block : text)
@@ -107,9 +103,8 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
                 if (block == blocks.end()) continue;
                 const CharacterTable table = pdf::build_character_table(block->second->runs);
                 if (end > table.size()) continue;
-                const auto rects_of = is_scan(pages, page)                       ? scanned_rooms
-                                      : block->second->place.direction % 90 != 0 ? letter_rects
-                                                                                 : pdf::line_rects;
+                const auto rects_of =
+                    block->second->place.direction % 90 != 0 ? letter_rects : pdf::line_rects;
                 const std::vector<NormRect> places = rects_of(table, start, end);
                 rects.insert(rects.end(), places.begin(), places.end());
             }
@@ -118,21 +113,24 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms,
     }
 }
 
+// Whether the middle of a place is found already.
+bool has_place(const PageHits& hits, const NormRect& rect) {
+    const float x = rect.x + rect.width / 2, y = rect.y + rect.height / 2;
+    return std::ranges::any_of(hits, [&](const SearchHit& hit) {
+        return std::ranges::any_of(hit.rects, [&](const NormRect& other) {
+            return x >= other.x && x <= other.x + other.width && y >= other.y &&
+                   y <= other.y + other.height;
+        });
+    });
+}
+
 // Unless they were found already, as what is drawn mostly reads as it should.
 void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const SearchSpec& spec,
                     PhraseNumbers& phrases) {
     constexpr std::uint64_t first_id = std::uint64_t{1} << 39;  // none of the page's own
     for (const auto& [page, text] : texts) {
         const PageHits& known = hits[page];
-        const auto is_known = [&](const NormRect& rect) {
-            const float x = rect.x + rect.width / 2, y = rect.y + rect.height / 2;
-            return std::ranges::any_of(known, [&](const SearchHit& hit) {
-                return std::ranges::any_of(hit.rects, [&](const NormRect& other) {
-                    return x >= other.x && x <= other.x + other.width && y >= other.y &&
-                           y <= other.y + other.height;
-                });
-            });
-        };
+        const auto is_known = [&](const NormRect& rect) { return has_place(known, rect); };
         for (SearchHit& hit : search_page(page, text, spec, phrases)) {
             if (std::ranges::all_of(hit.rects, is_known)) continue;
             hit.block_id += first_id;
@@ -214,6 +212,56 @@ std::array<PageHits, 2> look_over_page_end(const SearchSpec& spec, std::size_t p
         hits[1].push_back(std::move(head));
     }
     return hits;
+}
+
+// The letters of a text's first or last line.
+CharacterTable letters_at(const pdf::TextBlock& block, bool is_last) {
+    CharacterTable letters = pdf::build_character_table(block.runs);
+    if (is_last) std::ranges::reverse(letters);
+    letters.erase(std::ranges::find(letters, U'\n', &pdf::TextCharacter::code), letters.end());
+    std::erase_if(letters, [](const auto& letter) { return !pdf::visible_box(letter); });
+    return letters;
+}
+
+// Browsers draw a line through which a page ends on both pages, half on each: what is found in the
+// one half goes from the other as well. Some signs stand on one page only.
+void complete_torn_lines(std::vector<PageHits>& hits, const std::vector<PageWords>& pages) {
+    constexpr std::uint64_t first_id = std::uint64_t{1} << 38;  // none of the page's own
+    for (std::size_t page = 0; page + 1 < pages.size(); ++page) {
+        if (pages[page].bottoms.empty() || pages[page + 1].tops.empty()) continue;
+        const std::array lines{letters_at(pages[page].bottoms.front(), true),
+                               letters_at(pages[page + 1].tops.front(), false)};
+        const auto [shorter, longer] = std::ranges::minmax(lines, {}, &CharacterTable::size);
+        const auto stands_in_both = [&](const pdf::TextCharacter& letter) {
+            return std::ranges::any_of(longer, [&](const pdf::TextCharacter& other) {
+                return other.code == letter.code && std::abs(other.box->x - letter.box->x) < 1e-3F;
+            });
+        };
+        const bool is_torn = !shorter.empty() && 5 * shorter.size() > 4 * longer.size() &&
+                             std::ranges::all_of(shorter, stands_in_both);
+        if (!is_torn) continue;
+        const auto place_of = [&](std::size_t side) {
+            return pdf::line_rects(lines[side], 0, lines[side].size()).front();
+        };
+        for (const std::size_t side : {0, 1}) {
+            const NormRect from = place_of(side), to = place_of(1 - side);
+            for (SearchHit hit : PageHits(hits[page + side])) {
+                std::erase_if(hit.rects, [&](const NormRect& rect) {
+                    const float middle = rect.y + rect.height / 2;
+                    return middle < from.y || middle > from.y + from.height;
+                });
+                for (NormRect& rect : hit.rects)
+                    rect.y += to.y - from.y;
+                std::erase_if(hit.rects, [&](const NormRect& rect) {
+                    return has_place(hits[page + 1 - side], rect);
+                });
+                if (hit.rects.empty()) continue;
+                hit.page = page + 1 - side;
+                hit.block_id += first_id;
+                hits[hit.page].push_back(std::move(hit));
+            }
+        }
+    }
 }
 
 std::vector<PageNature> page_natures(pdf::Engine& engine, const std::string& document_id) {
@@ -314,7 +362,8 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     std::set<std::size_t> found;
     for (std::size_t page = 0; page < hits.size(); ++page)
         if (!hits[page].empty()) found.insert(page);
-    cover_rooms(hits, read_rooms(engine, kind, document_id, found), result.pages);
+    cover_rooms(hits, read_rooms(engine, kind, document_id, found));
+    complete_torn_lines(hits, pages);
     std::set<std::size_t> saying;
     for (std::size_t page = 0; page < result.pages.size(); ++page)
         if (result.pages[page].has_said_texts) saying.insert(page);

@@ -9,7 +9,6 @@
 #include "annotation_texts.h"
 #include "base/app_error.h"
 #include "line_rooms.h"
-#include "page_kind.h"
 #include "pdf/text/search/line_rects.h"
 
 namespace orvan::redact {
@@ -30,8 +29,7 @@ float distance(float at, float start, float length) {
 // so the height of its line counts, not that of what is drawn.
 class WordSearch {
   public:
-    WordSearch(pdf::PageSize page, bool is_scan, float x, float y)
-        : page_(page), is_scan_(is_scan), x_(x), y_(y) {}
+    WordSearch(pdf::PageSize page, float x, float y) : page_(page), x_(x), y_(y) {}
 
     void look_in(const pdf::TextBlock& block) {
         const pdf::CharacterTable table = pdf::build_character_table(block.runs);
@@ -40,9 +38,7 @@ class WordSearch {
             end = begin;
             while (end < table.size() && is_letter(table[end]))
                 ++end;
-            const std::vector<NormRect> rooms =
-                is_scan_ ? scanned_rooms(table, begin, end) : pdf::line_rects(table, begin, end);
-            for (const NormRect& line : rooms)
+            for (const NormRect& line : pdf::line_rects(table, begin, end))
                 judge(line, std::abs(block.runs[table[begin].run].size), is_upright);
         }
     }
@@ -82,19 +78,10 @@ class WordSearch {
     }
 
     const pdf::PageSize page_;  // as displayed
-    const bool is_scan_;
     const float x_, y_;
     float nearest_ = std::numeric_limits<float>::infinity();
     std::optional<NormRect> found_;
 };
-
-bool is_scan(pdf::Engine& engine, const std::string& document_id, std::size_t page) {
-    const auto look = [](pdf::EngineDocument& document, std::size_t index) {
-        return Bytes{page_nature(document.pdfium(), index).kind == PageKind::InvisibleOcrOnly};
-    };
-    return engine.request_apart(pdf::RequestKind::RedactWordAt, document_id,
-                                "Could not inspect page text.", look, page) == Bytes{1};
-}
 
 }  // namespace
 
@@ -105,7 +92,7 @@ std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document
         return document.pdfium().page_size(page);
     });
     if (!size) throw AppError("That page does not exist.");
-    WordSearch search(*size, is_scan(engine, document_id, page), x, y);
+    WordSearch search(*size, x, y);
     for (const auto& [number, text] : read_rooms(engine, kind, document_id, {page})) {
         for (const pdf::TextBlock& block : text)
             search.look_in(block);

@@ -53,16 +53,21 @@ class RedactionSearch : public OpenFile {
             if (hit["segment"] == 0) texts[hit["page"]].push_back(hit["matched"]);
         return texts;
     }
-    // What recognition wrote over its picture.
-    void open_scan(const std::string& words) {
+    // What recognition wrote over its picture, in which letters stand on one line: from and to
+    // where.
+    void open_scan(const std::string& words, const std::vector<std::pair<int, int>>& letters = {}) {
+        std::string picture(600 * 800, 'w');
+        for (int y = 92; y < 100; ++y)
+            for (const auto& [left, right] : letters)
+                std::fill_n(picture.begin() + y * 600 + left, right - left, '\0');
         OpenFile::open(build_pdf(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
              "/Resources<</XObject<</X 5 0 R>>/Font<</F1<</Type/Font/Subtype"
              "/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>>>>>>>",
              stream_object("q 600 0 0 800 0 0 cm /X Do Q BT 3 Tr /F1 10 Tf " + words + " ET"),
-             stream_object("w",
-                           "/Type/XObject/Subtype/Image/Width 1/Height 1"
+             stream_object(picture,
+                           "/Type/XObject/Subtype/Image/Width 600/Height 800"
                            "/ColorSpace/DeviceGray/BitsPerComponent 8")}));
     }
     json search(const json& spec) { return answer("redact_search", {{"spec", spec}}); }
@@ -425,6 +430,20 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
          "emailAddresses",
          {{90, 700, "ana@mail"}, {200, 700, "12"}, {90, 688, "haus.rs"}, {90, 676, "ben@kos.rs"}},
          {"ana@mail haus.rs", "ben@kos.rs"}},
+        // A narrow cell breaks words anywhere.
+        {"pattern",
+         "emailAddresses",
+         {{60, 700, "Kos"}, {90, 700, "ana.kos@firma.exa"}, {260, 700, "120"}, {90, 688, "mple"}},
+         {"ana.kos@firma.exa mple"}},
+        {"pattern",
+         "dates",
+         {{60, 700, "Kos 28."},
+          {126, 700, "030"},
+          {84, 688, "May"},
+          {126, 688, "555"},
+          {84, 676, "2025"},
+          {60, 664, "Anna"}},
+         {"28. May 2025"}},
         {"pattern",
          "phoneNumbers",
          {{60, 700, "0160"}, {120, 700, "9551"}, {60, 688, "2074"}, {260, 688, "85"}},
@@ -800,14 +819,24 @@ TEST_F(RedactionSearch, FindsWordsWithOtherGaps) {
         EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", phrase}}}}), texts) << phrase;
 }
 
-// Many programs stretch a word with the blank behind it over the place of the word.
-TEST_F(RedactionSearch, CoversTheLastLetterInScans) {
-    open_scan("60 700 Td (Smith ) Tj 40 0 Td (now ) Tj");
-    const json rect =
-        search({{"query", {{"kind", "phrase"}, {"value", "Smith"}}}})["hits"].at(0)["rect"];
-    const double right = (rect["x"].get<double>() + rect["width"].get<double>()) * 600;
-    EXPECT_GE(right, 96);
-    EXPECT_LE(right, 100);  // where the next word begins
+// Recognition begins words in the middle of a letter, ends them before their last one, and
+// stretches them with the blank behind over the place of the word: the ink tells.
+TEST_F(RedactionSearch, CoversAllInkOfAWordInScans) {
+    const std::vector<std::pair<int, int>> letters{{40, 45},   {60, 65},   {66, 71},
+                                                   {72, 77},   {78, 83},   {84, 89},
+                                                   {100, 105}, {106, 111}, {112, 117}};
+    for (const char* words :
+         {"50 Tz 63 700 Td (Smith ) Tj 40 0 Td (now ) Tj", "80 Tz 60 700 Td (Smith) Tj"}) {
+        open_scan(words, letters);
+        const json rect =
+            search({{"query", {{"kind", "phrase"}, {"value", "Smith"}}}})["hits"].at(0)["rect"];
+        const double left = rect["x"].get<double>() * 600;
+        EXPECT_LE(left, 60) << words;
+        EXPECT_GE(left, 58) << words;
+        const double right = left + rect["width"].get<double>() * 600;
+        EXPECT_GE(right, 89) << words;
+        EXPECT_LE(right, 92) << words;
+    }
 }
 
 TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
@@ -830,6 +859,18 @@ TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
     write_file(pdf, text_pdf({"call Petar on 064 123", "4567 or write"}));
     id = program.open(pdf);
     EXPECT_EQ(found_pattern("phoneNumbers"), (Texts{"064 123 4567", "064 123 4567"}));
+}
+
+// Browsers draw a line through which a page ends on both pages.
+TEST_F(RedactionSearch, FindsBothHalvesOfALineThatIsTornBetweenPages) {
+    write_file(pdf,
+               text_pdf({"according to Petar", "according to Petar) Tj 0 -14 Td (Vukovic", ""}));
+    id = program.open(pdf);
+    const json hits = search({{"query", {{"kind", "phrase"}, {"value", "Petar Vukovic"}}}})["hits"];
+    ASSERT_EQ(hits.size(), 3u);
+    EXPECT_EQ(hits[0]["page"], 0);
+    EXPECT_EQ(hits[0]["rect"], hits[1]["rect"]);
+    EXPECT_EQ(hits[1]["page"], 1);
 }
 
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {

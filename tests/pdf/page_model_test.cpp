@@ -222,6 +222,49 @@ TEST(PageModel, TellsWhatTextsAre) {
           {300, 672, "180.00"},
           {50, 658, "repaired"}},
          {"cell Shelves\nmade of oak", "cell 350.00", "cell Counter\nrepaired", "cell 180.00"}},
+        {"an amount with its currency below it, where another cell has two lines as well",
+         {{20, 716, "No"},
+          {50, 716, "Work"},
+          {230, 716, "Unit"},
+          {260, 716, "Rate"},
+          {310, 716, "Amount"},
+          {20, 700, "1"},
+          {50, 700, "Painting the walls twice, white,"},
+          {230, 700, "m"},
+          {260, 700, "9.80"},
+          {310, 700, "828.10"},
+          {50, 684, "Kitchen and hall"},
+          {334, 684, "$"},
+          {20, 660, "2"},
+          {50, 660, "Doors"},
+          {230, 660, "pc."},
+          {260, 660, "65.00"},
+          {301, 660, "$ 260.00"}},
+         {"cell No", "cell Work", "cell Unit", "cell Rate", "cell Amount", "cell 1",
+          "cell Painting the walls twice, white,\nKitchen and hall", "cell m", "cell 9.80",
+          "cell 828.10\n$", "cell 2", "cell Doors", "cell pc.", "cell 65.00", "cell $ 260.00"}},
+        {"numbers of items in a column whose heading ends near the next one",
+         {{50, 714, "No."},
+          {72, 714, "Work"},
+          {160, 714, "Unit"},
+          {220, 714, "Price"},
+          {50, 700, "1.1"},
+          {72, 700, "Cleaning"},
+          {160, 700, "8 h"},
+          {220, 700, "350.00"},
+          {50, 686, "1.2"},
+          {72, 686, "Painting"},
+          {160, 686, "4 h"},
+          {220, 686, "180.00"},
+          {50, 672, "1.3"},
+          {72, 672, "Waste"},
+          {160, 672, "2 bags"},
+          {220, 672, "20.00"},
+          {50, 640, "Prices without tax, as in our list of May"}},
+         {"cell No.", "cell Work", "cell Unit", "cell Price", "cell 1.1", "cell Cleaning",
+          "cell 8 h", "cell 350.00", "cell 1.2", "cell Painting", "cell 4 h", "cell 180.00",
+          "cell 1.3", "cell Waste", "cell 2 bags", "cell 20.00",
+          "label Prices without tax, as in our list of May"}},
         {"labels side by side, as close as to the fields below them",
          {{50, 700, "Name of the child"}, {142, 700, "Name of the school"}},
          {"label Name of the child", "label Name of the school"}},
@@ -348,6 +391,25 @@ TEST(PageModel, WordsThatLookDifferentBelongToTheirSentence) {
               "prices may have changed.");
 }
 
+// Few words may have more white between them there than columns have.
+TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
+    const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
+                                        {50, 695, "all cars since last week."},
+                                        {215, 700, "From"},
+                                        {258.4, 700, "Monday"},
+                                        {314, 700, "the"},
+                                        {347.9, 700, "town"},
+                                        {205, 688, "library will be open until nine at night."},
+                                        {205, 676, "Pupils pay nothing, and all"},
+                                        {205, 664, "others five euros."}},
+                                       "");
+    ASSERT_EQ(layout.size(), 2u);
+    EXPECT_EQ(text_of(layout[1]),
+              "From Monday the town\nlibrary will be open until nine at night.\nPupils pay "
+              "nothing, and all\n"
+              "others five euros.");
+}
+
 TEST(PageModel, TellsHowFarLinesReach) {
     const PageTextLayout layout =
         read({{50, 700, "Paper"},
@@ -365,6 +427,19 @@ TEST(PageModel, TellsHowFarLinesReach) {
     EXPECT_NEAR(amount.lines[0].room_right, 290, 4);
     EXPECT_NEAR(layout[2].place.lines[0].room_right, 230, 4);
     EXPECT_NEAR(amount.lines[0].baseline, 686, 0.01);
+}
+
+// The longest text of the next column tells, also where the row itself has a short one there.
+TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
+    const PageTextLayout layout = read({{50, 700, "Paper"},
+                                        {255.3, 700, "75.00"},
+                                        {50, 686, "Ink"},
+                                        {249.74, 686, "210.00"},
+                                        {50, 672, "Pens"},
+                                        {241.4, 672, "1,300.00"}});
+    ASSERT_EQ(layout.size(), 6u);
+    for (const std::size_t name : {0, 2, 4})
+        EXPECT_NEAR(layout[name].place.column_right, 241.4 - 6, 0.1) << text_of(layout[name]);
 }
 
 // Two figures as wide as each other say nothing: the lines around them do.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <utility>
 
@@ -273,17 +274,25 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     if (are_few || (count == 2 && own > most_stretched * size) ||
         widest_within(words, first, last) == unlimited)
         return false;
-    const auto is_like = [&](std::size_t other) {
-        const WordRow& beside = rows[other];
-        const auto find = [&](double Edges::*edge) {
-            const auto found = std::ranges::find_if(beside, [&](const Word& next) {
-                return std::abs(next.edges.*edge - edges.*edge) < slack;
-            });
-            return static_cast<std::size_t>(found - beside.begin());
+    // The first line of a paragraph may stand further in. So may figures below a longer word.
+    const bool is_text =
+        count >= 4 && std::none_of(words.begin() + static_cast<std::ptrdiff_t>(first),
+                                   words.begin() + static_cast<std::ptrdiff_t>(last) + 1,
+                                   [](const Word& figure) { return figure.is_figure; });
+    const double indent = is_text ? most_stretched * size : 0;
+    const auto is_like = [&](const WordRow& beside) {
+        const auto begins_behind = [&](const Word& other) {
+            return other.edges.left > edges.left + slack;
         };
-        const std::size_t begin = find(&Edges::left), end = find(&Edges::right);
-        if (end == beside.size() || begin > end ||
-            widest_within(beside, begin, end) > most_stretched * size)
+        const auto ends_there = [&](const Word& other) {
+            return std::abs(other.edges.right - edges.right) < slack;
+        };
+        const auto next = std::ranges::find_if(beside, begins_behind);
+        const auto end = std::ranges::find_if(beside, ends_there);
+        if (next == beside.begin() || end == beside.end() || end < std::prev(next) ||
+            edges.left - std::prev(next)->edges.left > slack + indent ||
+            widest_within(beside, static_cast<std::size_t>(next - beside.begin()) - 1,
+                          static_cast<std::size_t>(end - beside.begin())) > most_stretched * size)
             return false;
         // In a table white goes on through the rows.
         double white = 0, free = 0;
@@ -294,7 +303,19 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         }
         return free < 0.5 * white;
     };
-    return (row > 0 && is_like(row - 1)) || (row + 1 < rows.size() && is_like(row + 1));
+    // Other columns have their lines between.
+    const auto is_beside = [&](const WordRow& other) {
+        return std::ranges::any_of(other, [&](const Word& next) {
+            return next.edges.left < edges.right && next.edges.right > edges.left;
+        });
+    };
+    for (const int way : {-1, 1}) {
+        std::size_t other = row + way;
+        while (other < rows.size() && !is_beside(rows[other]))
+            other += way;
+        if (other < rows.size() && is_like(rows[other])) return true;
+    }
+    return false;
 }
 
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
@@ -313,7 +334,8 @@ bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind
     const Word& mark = row[text - 1];
     if (row[text].is_figure || !is_item_mark(utf8_of(mark.letters))) return false;
     if (text > 1 && width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
-    const bool is_number = std::ranges::all_of(mark.letters, u_isdigit);
+    const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
+                           mark.letters.back() != U'.';
     return !is_number || (text == 1 && columns_behind < 2);
 }
 

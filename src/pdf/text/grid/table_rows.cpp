@@ -1,10 +1,14 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <unordered_map>
 
+#include "base/unicode.h"
 #include "pdf/text/paragraphs/paragraphs.h"
 
 namespace orvan::pdf {
@@ -25,6 +29,12 @@ struct Step {
 
 bool is_figure(const TextLine& line) {
     return line.shape.content == LineContent::Figure;
+}
+
+// It stands beside its amount, or below that where the cell has no room for both.
+bool is_currency(const TextLine& line) {
+    const std::u32string sign = code_points(trimmed(line.texts.front().run.text));
+    return line.texts.size() == 1 && sign.size() == 1 && u_charType(sign[0]) == U_CURRENCY_SYMBOL;
 }
 
 // Whether both are set by the same edge of their column.
@@ -60,6 +70,7 @@ std::vector<Amounts> find_amounts(const Column& lines) {
                     is_figure(above) && is_figure(below)};
     };
     for (TextLine* line : lines) {
+        if (is_currency(*line)) continue;
         Known own{line};
         std::erase_if(open, [&](const Known* other) {
             const Rect& band = other->line->band;
@@ -195,7 +206,12 @@ class ColumnLines {
         const bool begins_below = first == 0 && !has_line_at(step.above);
         if (!has_line_at(step.above) && first > 0) --first;
         const std::size_t last = find(step.below);
-        if (first >= last || last >= lines_.size()) return;
+        if (first >= last) return;
+        if (last == lines_.size()) {
+            // The rest of a row that nothing here follows.
+            if (step.is_between_amounts && has_line_at(step.above)) take_in(first, last - 1);
+            return;
+        }
         if (begins_below) return take_in(first, last);
         std::size_t best = first + 1;
         double widest = 0;
@@ -229,7 +245,9 @@ class ColumnLines {
 // Tables may hold nothing but words. Their writer ended each line, though there was room for the
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
 // may be an address.
-void add_word_tables(const Column& column, const Column& beside, std::vector<Amounts>& tables) {
+void add_word_tables(const Column& column, const Column& beside,
+                     const std::map<std::size_t, std::size_t>& cells,
+                     std::vector<Amounts>& tables) {
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
@@ -259,7 +277,9 @@ void add_word_tables(const Column& column, const Column& beside, std::vector<Amo
     for (std::size_t i = 1; i < column.size(); ++i) {
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
         const Step step{above.baseline, below.baseline, true};
-        const bool is_row = others.has_line_at(above.baseline) &&
+        // Where most cells have no line, those of the others are the rest of a row.
+        const bool is_rest = 2 * cells.at(column[i]->row) < cells.at(column[i - 1]->row);
+        const bool is_row = !is_rest && others.has_line_at(above.baseline) &&
                             others.has_line_at(below.baseline) && !above.is_unfinished(below) &&
                             !above.flows_into(below, edge - above.size);
         if (!is_row || (!steps.empty() && is_close(step) != is_close(steps[0]))) {
@@ -280,9 +300,12 @@ void mark_table_rows(const std::vector<Column>& columns) {
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
     std::vector<Amounts> tables = find_amounts(lines);
+    std::map<std::size_t, std::size_t> cells;  // of each row
+    for (const TextLine* line : lines)
+        ++cells[line->row];
     for (const Column& column : columns) {
         for (const Column& beside : columns)
-            add_word_tables(column, beside, tables);
+            add_word_tables(column, beside, cells, tables);
     }
     for (const Column& column : columns) {
         const auto holds = [&](const Amounts& table) {

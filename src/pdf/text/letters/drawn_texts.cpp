@@ -9,6 +9,7 @@
 #include "folding.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/paragraphs/paragraphs.h"
+#include "pdfobj/fonts/joined_glyphs.h"
 #include "text_style.h"
 #include "word_gaps.h"
 
@@ -96,6 +97,37 @@ void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
             std::min(ink.width(), ink.height()) < 0.15 * size)
             character.code = stroke;
     }
+}
+
+// Browsers don't tell their ligatures, nor the shapes that a language has of its own.
+void read_joined_glyphs(DrawnText& text) {
+    const auto is_untold = [](const DrawnCharacter& character) {
+        return character.code == U'\uFFFD' ||
+               (character.code >= 0xE000 && character.code < 0xF900);
+    };
+    std::vector<DrawnCharacter>& characters = text.characters;
+    if (std::ranges::none_of(characters, is_untold)) return;
+    const std::string font = font_base_name(FPDFTextObj_GetFont(text.object.handle));
+    const double size = std::abs(text.object.size);
+    const Matrix turn = turned_for_reading(text.object.direction, false).then(
+        {1 / size, 0, 0, 1 / size, 0, 0});
+    std::vector<DrawnCharacter> read;
+    for (DrawnCharacter& character : characters) {
+        std::u32string letters;
+        if (is_untold(character)) {
+            const Point origin = turn.apply(character.origin);
+            const Rect ink = turn.bounds(character.box);
+            letters = pdfobj::text_of_joined_glyph(
+                font, {ink.left - origin.x, ink.bottom - origin.y, ink.right - origin.x,
+                       ink.top - origin.y});
+        }
+        if (letters.empty()) letters = character.code;
+        for (const char32_t letter : letters) {
+            character.code = letter;
+            read.push_back(character);
+        }
+    }
+    characters = std::move(read);
 }
 
 // Chinese and Japanese may run from top to bottom, with upright letters.
@@ -251,6 +283,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
     add_characters(page);
     for (DrawnText& text : texts_) {
         if (std::ranges::all_of(text.characters, draws_nothing)) continue;
+        read_joined_glyphs(text);
         trim_overhang(text);
         name_long_strokes(text.characters, std::abs(text.object.size));
         put_in_order(text.characters, text.matrix);

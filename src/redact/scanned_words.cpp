@@ -1,0 +1,193 @@
+#include "scanned_words.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/unicode.h"
+#include "page_picture.h"
+#include "pdf/text/letters/folding.h"
+
+namespace orvan::redact {
+
+namespace {
+
+// In pixels; `right` and `bottom` are the first outside.
+struct Box {
+    int left = 0, top = 0, right = 0, bottom = 0;
+};
+
+struct Word {
+    std::vector<NormRect*> letters{};
+    Box box{};                // as recognised
+    bool is_upright = false;  // written up or down the page
+
+    int height() const { return is_upright ? box.right - box.left : box.bottom - box.top; }
+};
+
+// The letters in and around a word: whatever has another shade than the paper, but for long lines,
+// such as those of tables.
+class Letters {
+  public:
+    Letters(const GreyPicture& picture, const Word& word)
+        : picture_(picture), longest_stroke_(word.height() * 3 / 2) {
+        const int room = word.height() / 2;
+        const auto [left, top, right, bottom] = word.box;
+        std::vector<int> shades;
+        for (int y = std::max(top - room, 0); y < std::min(bottom + room, picture.height); ++y)
+            for (int x = std::max(left - room, 0); x < std::min(right + room, picture.width); ++x)
+                shades.push_back(picture.at(x, y));
+        if (shades.empty()) return;
+        std::ranges::sort(shades);
+        paper_ = shades[shades.size() / 2];
+        const int darker = paper_ - shades.front(), lighter = shades.back() - paper_;
+        constexpr int faintest = 24;  // of 255
+        is_dark_ = darker >= lighter;
+        least_ = std::max({darker / 2, lighter / 2, faintest});
+    }
+
+    bool has(int x, int y) const {
+        return is_ink(x, y) && stroke(x, y, 1, 0) <= longest_stroke_ &&
+               stroke(x, y, 0, 1) <= longest_stroke_;
+    }
+
+  private:
+    bool is_ink(int x, int y) const {
+        if (x < 0 || y < 0 || x >= picture_.width || y >= picture_.height) return false;
+        const int difference = paper_ - picture_.at(x, y);
+        return (is_dark_ ? difference : -difference) >= least_;
+    }
+    // How far the ink goes on, both ways.
+    int stroke(int x, int y, int dx, int dy) const {
+        int length = 1;
+        for (const int way : {-1, 1}) {
+            for (int i = way; length <= longest_stroke_ && is_ink(x + i * dx, y + i * dy); i += way)
+                ++length;
+        }
+        return length;
+    }
+
+    const GreyPicture& picture_;
+    const int longest_stroke_;
+    int paper_ = 0;
+    bool is_dark_ = true;
+    int least_ = 256;  // between paper and ink
+};
+
+// How far letters reach from `begin` on, one behind the other.
+template <typename HasLetter>
+int reach(int begin, int step, int farthest, int widest_gap, const HasLetter& has_letter) {
+    int length = 0;
+    for (int i = 0; i < farthest && i - length <= widest_gap; ++i)
+        if (has_letter(begin + i * step)) length = i + 1;
+    return length;
+}
+
+class ScannedWords {
+  public:
+    ScannedWords(pdf::PageTextLayout& texts, const pdf::Page& page)
+        : picture_(page, {.dots_per_inch = 200, .longest_side = 4000}),
+          owners_(picture_.pixels.size()) {
+        for (pdf::TextBlock& block : texts)
+            if (block.over_image) add_words(block);
+        for (std::size_t i = 0; i < words_.size(); ++i) {
+            const auto [left, top, right, bottom] = words_[i].box;
+            for (int y = top; y < bottom; ++y)
+                for (int x = left; x < right; ++x)
+                    owner_at(x, y) = i + 1;
+        }
+    }
+
+    void place_by_ink() {
+        const auto part = [](int pixels, int all) {
+            return static_cast<float>(pixels) / static_cast<float>(all);
+        };
+        for (std::size_t i = 0; i < words_.size(); ++i) {
+            const auto [left, top, right, bottom] = place_of(i);
+            for (NormRect* letter : words_[i].letters) {
+                *letter = {part(left, picture_.width), part(top, picture_.height),
+                           part(right - left, picture_.width), part(bottom - top, picture_.height)};
+            }
+        }
+    }
+
+  private:
+    std::size_t& owner_at(int x, int y) {
+        return owners_[static_cast<std::size_t>(y) * picture_.width + x];
+    }
+
+    void add_words(pdf::TextBlock& block) {
+        bool is_in_word = false;
+        for (pdf::TextRun& run : block.runs) {
+            const std::u32string codes = code_points(run.text);
+            const std::size_t first = codes.size() - std::min(codes.size(), run.char_boxes.size());
+            for (std::size_t i = 0; i < codes.size(); ++i) {
+                const bool is_letter = i >= first && !pdf::is_white_space(codes[i]);
+                if (is_letter && !is_in_word)
+                    words_.push_back({.is_upright = block.place.direction % 180 != 0});
+                if (is_letter) add_letter(words_.back(), run.char_boxes[i - first]);
+                is_in_word = is_letter;
+            }
+        }
+    }
+
+    void add_letter(Word& word, NormRect& letter) const {
+        const auto pixel = [](float place, int all) {
+            return static_cast<int>(std::lround(std::clamp(place, 0.0F, 1.0F) * all));
+        };
+        const Box box{pixel(letter.x, picture_.width), pixel(letter.y, picture_.height),
+                      pixel(letter.x + letter.width, picture_.width),
+                      pixel(letter.y + letter.height, picture_.height)};
+        const Box& all = word.letters.empty() ? box : word.box;
+        word.box = {std::min(all.left, box.left), std::min(all.top, box.top),
+                    std::max(all.right, box.right), std::max(all.bottom, box.bottom)};
+        word.letters.push_back(&letter);
+    }
+
+    // Recognition may end a word in the middle of a letter, or leave out the last ones.
+    Box place_of(std::size_t index) {
+        const Word& word = words_[index];
+        const int height = word.height();
+        const Letters letters(picture_, word);
+        const auto is_letter = [&](int x, int y) { return letters.has(x, y); };
+        const auto is_lost_letter = [&](int x, int y) {
+            return letters.has(x, y) && (owner_at(x, y) == 0 || owner_at(x, y) == index + 1);
+        };
+        Box place = word.box;
+        for (const bool is_across : {false, true}) {
+            const bool is_level = is_across == word.is_upright;
+            const auto in_row = [&](const auto& is_sought) {
+                return [&](int at) {
+                    const int end = is_level ? place.bottom : place.right;
+                    for (int i = is_level ? place.top : place.left; i < end; ++i)
+                        if (is_level ? is_sought(at, i) : is_sought(i, at)) return true;
+                    return false;
+                };
+            };
+            for (const int step : {-1, 1}) {
+                int& side = is_level ? (step < 0 ? place.left : place.right)
+                                     : (step < 0 ? place.top : place.bottom);
+                const auto next = [&] { return step < 0 ? side - 1 : side; };
+                const int farthest = is_across ? height / 4 : height;
+                side += step * reach(next(), step, farthest, 0, in_row(is_letter));
+                if (!is_across)
+                    side +=
+                        step * reach(next(), step, farthest, height / 10, in_row(is_lost_letter));
+                side += step;  // blurred
+            }
+        }
+        return {std::max(place.left, 0), std::max(place.top, 0),
+                std::min(place.right, picture_.width), std::min(place.bottom, picture_.height)};
+    }
+
+    const GreyPicture picture_;
+    std::vector<std::size_t> owners_;  // of each pixel: the recognised word, counted from 1
+    std::vector<Word> words_;
+};
+
+}  // namespace
+
+void place_words_by_ink(pdf::PageTextLayout& texts, const pdf::Page& page) {
+    ScannedWords(texts, page).place_by_ink();
+}
+
+}  // namespace orvan::redact
