@@ -57,18 +57,13 @@ class Stacking {
         }
     }
 
-    // Names, and what is said of each beside them, stand further apart than the lines of a text:
-    // each is in a row of its own.
     void part_rows(std::vector<Stack>& stacks) const {
-        constexpr double least_distance = 1.5;  // type sizes
         std::vector<Stack> parted;
         for (const Stack& stack : stacks) {
             for (const std::size_t line : stack.lines) {
-                const bool goes_on_above = line != stack.lines.front() && [&](std::size_t above) {
-                    return distance(above, line) < least_distance * lines_[line].shape.size ||
-                           is_alone(above) || is_alone(line) || goes_on(stack, above, line);
-                }(parted.back().lines.back());
-                if (!goes_on_above) parted.push_back({{}, stack.bounds});
+                if (line == stack.lines.front() ||
+                    are_in_rows(stack, parted.back().lines.back(), line))
+                    parted.push_back({{}, stack.bounds});
                 parted.back().lines.push_back(line);
             }
         }
@@ -110,6 +105,15 @@ class Stacking {
         const double edge =
             Edges{stack.bounds.left, stack.bounds.right}.turned(lines_[above].right_to_left).right;
         return line.is_long() && line.flows_into(lines_[below].shape, edge);
+    }
+
+    // Outside of tables, names and what is said of each beside them stand further apart than the
+    // lines of a text: each is in a row of its own.
+    bool are_in_rows(const Stack& stack, std::size_t above, std::size_t below) const {
+        constexpr double least_distance = 1.5;  // type sizes
+        const TextLine& line = lines_[below];
+        return !line.is_cell && distance(above, below) > least_distance * line.shape.size &&
+               !is_alone(above) && !is_alone(below) && !goes_on(stack, above, below);
     }
 
     bool is_usual(double wide_distance) const {
