@@ -142,12 +142,12 @@ bool stand_in_rows(PagePieces pieces) {
         // Running text with several others beside it, below each other, is in the row of none.
         if (others[i].end > others[i].begin && piece.is_running) votes[i] = -1;
     }
-    std::size_t lines = 0, in_rows = 0;
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        if (votes[i]) lines += pieces[i].lines;
-        if (votes[i] > 0) in_rows += pieces[i].lines;
+    std::size_t count = 0, in_rows = 0;
+    for (const std::optional<int>& vote : votes) {
+        count += vote.has_value();
+        in_rows += vote > 0;
     }
-    return 4 * in_rows >= 3 * lines;
+    return 4 * in_rows >= 3 * count;
 }
 
 // Whether the pieces stand side by side, and the first ones in one line.
