@@ -17,8 +17,8 @@ bool is_sign(char32_t c) {
 }
 
 bool is_domain(std::u32string_view name) {
-    static constexpr std::u32string_view known[] = {U"com", U"org", U"net",
-                                                    U"edu", U"gov", U"info"};
+    static constexpr std::u32string_view known[] = {U"com", U"org",  U"net", U"edu",
+                                                    U"gov", U"info", U"biz", U"example"};
     const bool is_country = name.size() == 2 && u_isalpha(static_cast<UChar32>(name[1]));
     return is_country || std::ranges::find(known, name) != std::end(known);
 }

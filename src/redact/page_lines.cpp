@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <tuple>
+#include <utility>
 
 #include "pdf/text/search/line_rects.h"
 
@@ -20,11 +22,16 @@ bool is_digit_in_box(const pdf::TextBlock& block, const std::u32string& text) {
 }
 
 float gap(const PageLine& line, const PageLine& next) {
-    return next.place->left - line.place->right;
+    return next.left - line.right;
+}
+
+bool has_letters(std::u32string_view text) {
+    return std::ranges::any_of(text,
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
 }
 
 bool overlap(const PageLine& line, const PageLine& other) {
-    return other.place->left < line.place->right && line.place->left < other.place->right;
+    return other.left < line.right && line.left < other.right;
 }
 
 }  // namespace
@@ -40,11 +47,9 @@ PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32
         }
         add_lines(block, texts[block], cell);
     }
-    for (const PageLine& line : lines_)
-        by_height_.push_back(&line);
-    std::ranges::sort(by_height_, {}, [&](const PageLine* line) {
-        return std::tuple(direction_of(*line), line->place->baseline, line);
-    });
+    sort_by_height();
+    part_columns();
+    sort_by_height();
     for (const PageLine& line : lines_) {
         next_beside_.push_back(find_beside(line, 1));
         last_beside_.push_back(find_beside(line, -1));
@@ -59,20 +64,84 @@ void PageLines::add_lines(std::size_t block, const std::u32string& text, std::si
     const bool is_in_box = is_digit_in_box(page_[block], text);
     const std::optional<pdf::TableCell>& in_table = page_[block].place.in_table;
     std::size_t begin = 0;
-    std::uint32_t number = 0;
     for (const pdf::LinePlace& place : page_[block].place.lines) {
         const std::size_t next = std::min(text.find(U'\n', begin), text.size());
         const std::u32string_view line = std::u32string_view(text).substr(begin, next - begin);
         const std::size_t end = begin + line.find_last_not_of(U' ') + 1;
-        const bool has_words = std::ranges::any_of(
-            line, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
         if (end > begin)
             lines_.push_back({block, static_cast<std::uint32_t>(begin),
-                              static_cast<std::uint32_t>(end), number, &place, cell,
-                              in_table ? in_table->columns.first : 0, has_words, is_in_box});
+                              static_cast<std::uint32_t>(end), &place, place.left, place.right,
+                              cell, in_table ? in_table->columns.first : 0, has_letters(line),
+                              is_in_box});
         begin = std::min(next + 1, text.size());
-        ++number;
     }
+}
+
+void PageLines::sort_by_height() {
+    by_height_.clear();
+    for (const PageLine& line : lines_)
+        by_height_.push_back(&line);
+    std::ranges::sort(by_height_, {}, [&](const PageLine* line) {
+        return std::tuple(direction_of(*line), line->place->baseline, line);
+    });
+}
+
+// The first one, and those that are drawn by themselves or behind a wide gap.
+std::vector<PageLines::Word> PageLines::words_apart(const PageLine& line) const {
+    constexpr float widest_blank = 0.7F;  // in type sizes; typewriters have 0.6
+    std::vector<Word> words{{line.begin, line.left}};
+    const std::u32string& text = texts_[line.block];
+    const pdf::CharacterTable& letters = letters_of(line);
+    std::uint32_t last = line.begin;  // letter before the blank
+    for (std::uint32_t i = line.begin + 1; i < line.end; ++i) {
+        if (text[i] == U' ') continue;
+        const bool begins_word = text[i - 1] == U' ';
+        const std::uint32_t before = std::exchange(last, i);
+        if (!begins_word) continue;
+        const auto end = edges_of(line, before), begin = edges_of(line, i);
+        if (end && begin &&
+            (letters[before].run != letters[i].run ||
+             begin->left - end->right > widest_blank * line.place->size))
+            words.push_back(
+                {i, static_cast<float>(begin->left), before + 1, static_cast<float>(end->right)});
+    }
+    return words;
+}
+
+// Columns that stand close beside each other pass for one line. Where another one begins above or
+// beneath a word, it may begin a line of its own.
+void PageLines::part_columns() {
+    std::vector<std::vector<Word>> words;
+    for (const PageLine& line : lines_)
+        words.push_back(words_apart(line));
+    const auto begins_column = [&](const PageLine& line, const Word& word) {
+        const auto is_beneath = [&](const Word& other) {
+            return std::abs(other.left - word.left) < line.place->size / 4;
+        };
+        return std::ranges::any_of(
+            below(line, -line_distance, line_distance), [&](const PageLine* other) {
+                return !pdf::are_on_one_line(line.place->baseline, other->place->baseline,
+                                             line.place->size) &&
+                       std::ranges::any_of(words[index_of(*other)], is_beneath);
+            });
+    };
+    std::vector<PageLine> parts;
+    for (const PageLine& line : lines_) {
+        parts.push_back(line);
+        for (const Word& word : words[index_of(line)] | std::views::drop(1)) {
+            if (!begins_column(line, word)) continue;
+            PageLine& before = parts.back();
+            PageLine next = before;
+            before.end = word.end_before;
+            before.right = word.right_before;
+            before.has_words = has_letters(text_of(before));
+            next.begin = word.begin;
+            next.left = word.left;
+            next.has_words = has_letters(text_of(next));
+            parts.push_back(next);
+        }
+    }
+    lines_ = std::move(parts);
 }
 
 void PageLines::join_pieces() {
@@ -84,10 +153,14 @@ void PageLines::join_pieces() {
                                  : page_[line.block].over_image ? 1.1F
                                                                 : 0.55F;  // in type sizes
         const PageLine* next = beside(line);
-        if (!next || line.is_digit_in_box != next->is_digit_in_box ||
-            (!line.is_digit_in_box && (line.cell != 0 || next->cell != 0)) ||
-            gap(line, *next) >= widest_gap * line.place->size || last_pieces_[index_of(*next)])
+        if (is_line_of(line, index_of(line) + 1)) {
+            next = &line + 1;
+        } else if (!next || line.is_digit_in_box != next->is_digit_in_box ||
+                   (!line.is_digit_in_box && (line.cell != 0 || next->cell != 0)) ||
+                   gap(line, *next) >= widest_gap * line.place->size ||
+                   last_pieces_[index_of(*next)]) {
             continue;
+        }
         next_pieces_[index_of(line)] = next;
         last_pieces_[index_of(*next)] = &line;
     }
@@ -103,10 +176,12 @@ void PageLines::find_heads() {
         if (!are_below[index_of(line)]) heads_.push_back(&line);
 }
 
-const PageLine& PageLines::line_of(std::size_t block, std::uint32_t number) const {
-    return *std::ranges::lower_bound(
-        lines_, std::pair(block, number), {},
-        [](const PageLine& line) { return std::pair(line.block, line.number); });
+const PageLine* PageLines::line_of(std::size_t block, std::uint32_t character) const {
+    const auto next = std::ranges::upper_bound(
+        lines_, std::pair(block, character), {},
+        [](const PageLine& line) { return std::pair(line.block, line.begin); });
+    const bool is_known = next != lines_.begin() && std::prev(next)->block == block;
+    return is_known ? &*std::prev(next) : nullptr;
 }
 
 std::span<const PageLine* const> PageLines::below(const PageLine& line, float highest,
@@ -129,8 +204,7 @@ const PageLine* PageLines::find_beside(const PageLine& line, int step) const {
         return step > 0 ? gap(line, other) : gap(other, line);
     };
     const auto is_further = [&](const PageLine& other) {
-        return step > 0 ? other.place->left > line.place->left
-                        : other.place->left < line.place->left;
+        return step > 0 ? other.left > line.left : other.left < line.left;
     };
     const PageLine* nearest = nullptr;
     for (const PageLine* other : below(line, -1, 1))
@@ -172,10 +246,16 @@ std::optional<pdf::Edges> PageLines::edges_of(const PageLine& line, std::uint32_
     const bool runs_back = edges(*last).left < edges(*first).left;
     const auto [begin, unused] = edges(*first).turned(runs_back);
     const double length = edges(*last).turned(runs_back).right - begin;
-    const double scale = length > 0 ? (line.place->right - line.place->left) / length : 0;
+    const double scale = length > 0 ? (line.right - line.left) / length : 0;
     const auto [left, right] = edges(*letter).turned(runs_back);
-    return pdf::Edges{line.place->left + (left - begin) * scale,
-                      line.place->left + (right - begin) * scale};
+    return pdf::Edges{line.left + (left - begin) * scale, line.left + (right - begin) * scale};
+}
+
+bool PageLines::begin_alike(const PageLine& line, std::uint32_t character, const PageLine& other,
+                            std::uint32_t beneath) const {
+    const std::optional<pdf::Edges> edges = edges_of(line, character);
+    const std::optional<pdf::Edges> next = edges_of(other, beneath);
+    return edges && next && std::abs(edges->left - next->left) < line.place->size / 4;
 }
 
 std::optional<float> PageLines::last_blank(const PageLine& line) const {
@@ -188,76 +268,25 @@ std::optional<float> PageLines::last_blank(const PageLine& line) const {
     return static_cast<float>(behind->left - before->right);
 }
 
-// What stands in the column before may have been taken into the line: "2 Eva-Maria".
-std::uint32_t PageLines::word_beneath(const PageLine& line, const PageLine& other) const {
-    const float left = line.place->left, slack = line.place->size / 4;
-    if (other.place->left > left - slack || beside(line, -1)) return other.begin;
-    for (std::uint32_t i = other.begin + 1; i < other.end; ++i) {
-        if (pdf::visible_box(letters_of(other)[i - 1])) continue;
-        const std::optional<pdf::Edges> edges = edges_of(other, i);
-        if (edges && std::abs(edges->left - left) < slack) return i;
-    }
-    return other.begin;
-}
-
-std::vector<PageLines::Word> PageLines::words_of(const PageLine& line) const {
-    const std::u32string& text = texts_[line.block];
-    std::vector<Word> words;
-    for (std::uint32_t i = line.begin; i < line.end; ++i) {
-        if (text[i] == U' ' || (i > line.begin && text[i - 1] != U' ')) continue;
-        if (const std::optional<pdf::Edges> edges = edges_of(line, i))
-            words.push_back({i, edges->left});
-    }
-    return words;
-}
-
-std::vector<Way> PageLines::ways_down(const PageLine& line, std::uint32_t last) const {
-    const std::vector<Word> words = words_of(line);
-    const auto next = std::ranges::upper_bound(words, last, {}, &Word::begin);
-    std::vector<double> begins;
-    for (auto word = words.begin(); word != next; ++word)
-        begins.push_back(word->left);
-    for (const PageLine* before = beside(line, -1); before; before = beside(*before, -1))
-        begins.push_back(before->place->left);
-    const auto begins_below = [&](const Word& word, double above) {
-        return std::abs(word.left - above) < line.place->size / 4;
-    };
-    std::vector<Way> ways;
-    bool ends_column = next == words.end();
-    for (const PageLine* other : below(line, 0.5F, line_distance)) {
-        if (!are_alike(line, *other)) continue;
-        const float distance = (line.place->baseline - other->place->baseline) / line.place->size;
-        for (const Word& word : words_of(*other)) {
-            ends_column = ends_column || begins_below(word, next->left);
-            if (std::ranges::any_of(begins,
-                                    [&](double above) { return begins_below(word, above); }))
-                ways.push_back({other, word.begin, distance});
-        }
-    }
-    return ends_column ? ways : std::vector<Way>();
-}
-
 float PageLines::column_end(const PageLine& line) const {
     constexpr float neighbours = 6;  // in type sizes
     float right = 0;
     for (const PageLine* other : below(line, -neighbours, neighbours))
-        if (other->cell == line.cell &&
-            std::abs(other->place->left - line.place->left) < line.place->size / 2)
-            right = std::max(right, other->place->right);
+        if (other->cell == line.cell && std::abs(other->left - line.left) < line.place->size / 2)
+            right = std::max(right, other->right);
     return right;
 }
 
 // Of the pieces of a line, in a column of long ones.
 bool PageLines::flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const {
     constexpr float blank = 0.25F, shortest = 10;  // in type sizes
-    const std::u32string_view text =
-        std::u32string_view(texts_[below.block]).substr(below.begin, below.end - below.begin);
-    const float word = (below.place->right - below.place->left) *
+    const std::u32string_view text = text_of(below);
+    const float word = (below.right - below.left) *
                        static_cast<float>(std::min(text.find(U' '), text.size())) /
                        static_cast<float>(text.size());
     const float size = last.place->size, right = column_end(first);
-    return last.has_words && right > first.place->left + shortest * size &&
-           last.place->right + blank * size + word > right;
+    return last.has_words && right > first.left + shortest * size &&
+           last.right + blank * size + word > right;
 }
 
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
@@ -265,45 +294,51 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     // Lines are stretched as far as their columns need it.
     constexpr float one_blank = 0.25F;
     std::vector<Way> ways;
-    if (const PageLine* next = beside(line)) ways.push_back({next, next->begin, one_blank, true});
+    const PageLine* next = beside(line);
+    if (next && next != piece_beside(line)) ways.push_back({next, one_blank, true});
     // The next line may begin below any of the words before, unless it begins right below this one.
     const float slack = place.size / 4;
     const std::size_t next_line = index_of(line) + 1;
     const bool is_column = next_line < lines_.size() && lines_[next_line].block == line.block &&
-                           std::abs(lines_[next_line].place->left - place.left) < slack;
+                           !is_line_of(line, next_line) && !is_line_of(line, next_line - 2) &&
+                           std::abs(lines_[next_line].left - line.left) < slack;
     const auto word_above = [&](const PageLine& other) {
-        const float left = other.place->left;
         const PageLine* before = &line;
-        while (before && before->place->left >= left + slack)
+        while (before && before->left >= other.left + slack)
             before = is_column ? nullptr : beside(*before, -1);
-        return before && before->place->left > left - slack ? before : nullptr;
+        return before && before->left > other.left - slack ? before : nullptr;
     };
-    const std::size_t first = ways.size();
+    struct Below {
+        const PageLine *above, *line;
+    };
+    std::vector<Below> lines;  // the nearest one below each of the words
     bool is_foot = true;
-    float top = -INFINITY;
     for (const PageLine* other : below(line, 0.5F, line_distance)) {
         const bool lies_beneath = overlap(line, *other);
         const PageLine* above = word_above(*other);
         is_foot &= !lies_beneath;
         if (!are_alike(line, *other) || !(lies_beneath || above)) continue;
         // Of lines on one height, the nearest is that of the same column.
-        const float way_back = std::max(place.left - other->place->left, 0.0F);
+        const float way_back = std::max(line.left - other->left, 0.0F);
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
         const bool flows =
             line.cell != 0 ? line.cell == other->cell : above && flows_on(*above, line, *other);
-        ways.push_back({other, word_beneath(line, *other), distance, false, flows});
-        top = std::max(top, other->place->baseline);
+        const PageLine* word = above ? above : &line;
+        std::erase_if(lines, [&](const Below& known) {
+            return known.above == word &&
+                   known.line->place->baseline < other->place->baseline - slack;
+        });
+        lines.push_back({word, other});
+        ways.push_back({other, distance, false, flows});
     }
-    ways.erase(std::remove_if(ways.begin() + static_cast<std::ptrdiff_t>(first), ways.end(),
-                              [&](const Way& way) {
-                                  return way.line->place->baseline < top - place.size / 4;
-                              }),
-               ways.end());
+    std::erase_if(ways, [&](const Way& way) {
+        return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();
+    });
     for (const PageLine* head : heads_)
         if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
-            head->place->left > place.right && head->place->baseline > place.baseline)
-            ways.push_back({head, head->begin, to_next_column});
+            head->left > line.right && head->place->baseline > place.baseline)
+            ways.push_back({head, to_next_column});
     std::ranges::stable_sort(ways, {}, &Way::distance);
     return ways;
 }

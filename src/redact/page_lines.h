@@ -11,12 +11,13 @@
 
 namespace orvan::redact {
 
-// A line of one text of the page, whatever else stands on its height.
+// A line of one text of the page, whatever else stands on its height; or a part of one, where a
+// column may begin within it.
 struct PageLine {
     std::size_t block = 0;
-    std::uint32_t begin = 0, end = 0;  // of the block's text, without blanks at the end
-    std::uint32_t number = 0;          // within the block
-    const pdf::LinePlace* place = nullptr;
+    std::uint32_t begin = 0, end = 0;       // of the block's text, without blanks at the end
+    const pdf::LinePlace* place = nullptr;  // of the whole line
+    float left = 0, right = 0;
     std::size_t cell = 0;      // that is drawn around it: each has a number of its own
     std::uint32_t column = 0;  // of the table: its rules may part its rows only
     bool has_words = false;
@@ -28,8 +29,7 @@ inline constexpr float to_next_column = 10;  // as the distance of a way
 // Where a reader may go on behind the end of a line.
 struct Way {
     const PageLine* line = nullptr;
-    std::uint32_t begin = 0;  // of the block's text: mostly that of the line
-    float distance = 0;       // in type sizes
+    float distance = 0;  // in type sizes
     bool is_beside = false;
     // The first word there had no room behind this one, or both are in a cell.
     bool flows_on = false;
@@ -49,7 +49,8 @@ class PageLines {
         return static_cast<std::size_t>(&line - lines_.data());
     }
 
-    const PageLine& line_of(std::size_t block, std::uint32_t number) const;
+    // The one that has this character of the block's text; null for blanks before the first one.
+    const PageLine* line_of(std::size_t block, std::uint32_t character) const;
 
     // The next piece of the same line, from which no more than a blank parts it, or null; with step
     // -1 the one before.
@@ -66,14 +67,13 @@ class PageLines {
     // beneath it, and from the foot of a column to the heads of the next ones.
     const std::vector<Way>& ways_on(const PageLine& line) const { return ways_[index_of(line)]; }
 
-    // Columns that stand close beside each other may pass for one line, here or beneath. Where that
-    // one goes on that ends with this character: at words that begin below those before it. None
-    // when no other column begins behind it.
-    std::vector<Way> ways_down(const PageLine& line, std::uint32_t last) const;
-
     // Where a character of the line begins and ends, in points as the line does; nothing for
     // blanks.
     std::optional<pdf::Edges> edges_of(const PageLine& line, std::uint32_t character) const;
+
+    // Whether a character of the line has the same left edge as one of another line.
+    bool begin_alike(const PageLine& line, std::uint32_t character, const PageLine& other,
+                     std::uint32_t beneath) const;
 
     // How far the lines near this one reach that begin where it does.
     float column_end(const PageLine& line) const;
@@ -84,6 +84,13 @@ class PageLines {
   private:
     std::pair<int, bool> direction_of(const PageLine& line) const {
         return {page_[line.block].place.direction, page_[line.block].right_to_left};
+    }
+    std::u32string_view text_of(const PageLine& line) const {
+        return std::u32string_view(texts_[line.block]).substr(line.begin, line.end - line.begin);
+    }
+    // Whether the one at this place is a further part of the same line.
+    bool is_line_of(const PageLine& line, std::size_t other) const {
+        return other < lines_.size() && lines_[other].place == line.place;
     }
     void add_lines(std::size_t block, const std::u32string& text, std::size_t cell);
     const PageLine* find_beside(const PageLine& line, int step) const;
@@ -97,10 +104,13 @@ class PageLines {
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
     struct Word {
         std::uint32_t begin = 0;  // of the block's text
-        double left = 0;
+        float left = 0;
+        std::uint32_t end_before = 0;  // of the word before
+        float right_before = 0;
     };
-    std::vector<Word> words_of(const PageLine& line) const;
-    std::uint32_t word_beneath(const PageLine& line, const PageLine& other) const;
+    std::vector<Word> words_apart(const PageLine& line) const;
+    void part_columns();
+    void sort_by_height();
 
     const pdf::PageTextLayout& page_;
     const std::vector<std::u32string>& texts_;

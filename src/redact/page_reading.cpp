@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <ranges>
 
@@ -16,7 +17,8 @@ namespace orvan::redact {
 
 namespace {
 
-constexpr float even_blanks = 0.4F;  // how much those of a line differ, in type sizes
+constexpr std::size_t most_behind = 50;  // the end of a line
+constexpr float even_blanks = 0.4F;      // how much those of a line differ, in type sizes
 constexpr std::size_t unread = std::numeric_limits<std::size_t>::max();
 
 // The mark of a footnote belongs to no word.
@@ -65,18 +67,19 @@ void PageReading::read_from(const PageLine& first) {
         const PageLine* last = line;
         line = lines_.piece_beside(*last);
         joint = last->is_digit_in_box ? row_gap : U' ';
+        if (!line || line->place == last->place)
+            rows_.push_back({texts_.size() - 1, texts_.back().codes.size(), last});
         if (line) continue;
-        rows_.push_back({texts_.size() - 1, texts_.back().codes.size(), last});
         joint = U'\n';
         for (const PageLine* piece = last; piece && !line;
              piece = lines_.piece_beside(*piece, -1)) {
             const std::size_t next = lines_.index_of(*piece) + 1;
-            if (next < lines_.all().size() && lines_.all()[next].block == piece->block)
+            if (next < lines_.all().size() && lines_.all()[next].block == piece->block &&
+                lines_.all()[next].place != piece->place)
                 line = &first_piece(lines_.all()[next]);
         }
         for (const Way& way : lines_.ways_on(*last))
-            if (!line && way.flows_on && last->cell == 0 && way.begin == way.line->begin)
-                line = &first_piece(*way.line);
+            if (!line && way.flows_on && last->cell == 0) line = &first_piece(*way.line);
         // All lines of a cell are one text.
         for (const PageLine& other : lines_.all())
             if (!line && last->cell != 0 && !last->is_digit_in_box && other.cell == last->cell &&
@@ -96,12 +99,12 @@ void PageReading::add(const PageLine& line, char32_t joint) {
     ReadText& text = texts_.back();
     if (!text.codes.empty()) {
         text.codes += joint;
-        text.sources.push_back({line.block, line.begin, line.number});
+        text.sources.push_back({line.block, line.begin});
     }
     places_[lines_.index_of(line)] = {texts_.size() - 1, text.codes.size()};
     for (std::uint32_t i = line.begin; i < line.end; ++i) {
         text.codes += block_texts_[line.block][i];
-        text.sources.push_back({line.block, i, line.number});
+        text.sources.push_back({line.block, i});
     }
 }
 
@@ -113,7 +116,7 @@ ReadText PageReading::before(const Row& row) const {
     // Where a line is stretched, it is so between all of its words.
     std::optional<float> blank = lines_.last_blank(*row.last);
     while (const PageLine* before = lines_.beside(*pieces.back(), -1)) {
-        const float gap = pieces.back()->place->left - before->place->right;
+        const float gap = pieces.back()->left - before->right;
         const float slack = even_blanks * row.last->place->size;
         if (before->cell != row.last->cell || (blank && std::abs(gap - *blank) > slack)) break;
         blank = gap;
@@ -140,50 +143,72 @@ class PageReading::Walk {
         : page_(page), sought_(sought), visit_(visit) {}
 
     void begin_at(const Row& row) {
-        const ReadText text = page_.before(row);
-        steps_ = 0;
-        go_on(text, *row.last);
+        constexpr std::size_t most_steps = 24;
+        texts_.clear();
+        steps_.clear();
+        add_ways(page_.before(row), *row.last);
+        for (std::size_t i = 0; i < most_steps && !steps_.empty(); ++i) {
+            std::ranges::pop_heap(steps_, std::greater(), &Step::distance);
+            const Step step = steps_.back();
+            steps_.pop_back();
+            go(step);
+        }
     }
 
   private:
-    void go_on(const ReadText& before, const PageLine& last) {
-        constexpr std::size_t most_behind = 50, longest_between = 24, most_steps = 24;
+    // The nearest ones are gone first.
+    struct Step {
+        float distance = 0;
+        std::size_t text = 0;  // that was read before
+        const Way* way = nullptr;
+    };
+
+    void add_ways(ReadText text, const PageLine& last) {
         for (const Way& way : page_.lines_.ways_on(last)) {
-            if (++steps_ > most_steps) return;
             // The columns of a table have nothing but figures, at their ends as well.
             const bool are_words = last.has_words || way.line->has_words;
-            if (way.distance == to_next_column && !are_words) continue;
-            const auto [number, line_begin] = page_.places_[page_.lines_.index_of(*way.line)];
+            const auto [number, begin] = page_.places_[page_.lines_.index_of(*way.line)];
             const ReadText& next = page_.texts_[number];
-            const std::size_t begin = line_begin + way.begin - way.line->begin;
-            const std::size_t end = std::min(begin + most_behind, next.codes.size());
-            const std::u32string_view codes = next.codes;
-            if (last.cell != way.line->cell || is_read(before, next, begin) ||
-                !sought_.may_go_on(before.codes, codes.substr(begin, end - begin)))
+            if ((way.distance == to_next_column && !are_words) || last.cell != way.line->cell ||
+                is_read(text, next, begin) ||
+                !sought_.may_go_on(text.codes,
+                                   std::u32string_view(next.codes).substr(begin, most_behind)))
                 continue;
-            ReadText text = before;
-            text.last_end = text.codes.size();
-            if (text.first_end == 0) text.first_end = text.last_end;
-            text.distance += way.distance;
-            text.goes_beside |= way.is_beside;
-            text.codes += !way.is_beside ? (way.flows_on ? U'\n' : text_end)
-                          : is_row_of_words(before.codes, codes.substr(begin)) ? U' '
-                                                                               : row_gap;
-            text.sources.push_back(next.sources[begin]);
-            const ReadText joined = text;
-            append(text, next, begin, end);
-            visit_(text);
-            auto row = std::ranges::lower_bound(
-                page_.rows_, std::pair(number, begin + 1), {},
-                [](const Row& one) { return std::pair(one.text, one.end); });
-            for (; row != page_.rows_.end() && row->text == number &&
-                   row->end - begin <= longest_between &&
-                   sought_.may_hold(codes.substr(begin, row->end - begin));
-                 ++row) {
-                ReadText further = joined;
-                append(further, next, begin, row->end);
-                go_on(further, *row->last);
-            }
+            steps_.push_back({text.distance + way.distance, texts_.size(), &way});
+            std::ranges::push_heap(steps_, std::greater(), &Step::distance);
+        }
+        texts_.push_back(std::move(text));
+    }
+
+    void go(const Step& step) {
+        constexpr std::size_t longest_between = 24;
+        const Way& way = *step.way;
+        const auto [number, begin] = page_.places_[page_.lines_.index_of(*way.line)];
+        const ReadText& next = page_.texts_[number];
+        const std::size_t end = std::min(begin + most_behind, next.codes.size());
+        const std::u32string_view codes = next.codes;
+        ReadText text = texts_[step.text];
+        text.last_end = text.codes.size();
+        if (text.first_end == 0) text.first_end = text.last_end;
+        text.distance = step.distance;
+        text.goes_beside |= way.is_beside;
+        text.codes += !way.is_beside ? (way.flows_on ? U'\n' : text_end)
+                      : is_row_of_words(text.codes, codes.substr(begin)) ? U' '
+                                                                         : row_gap;
+        text.sources.push_back(next.sources[begin]);
+        const ReadText joined = text;
+        append(text, next, begin, end);
+        visit_(text);
+        auto row =
+            std::ranges::lower_bound(page_.rows_, std::pair(number, begin + 1), {},
+                                     [](const Row& one) { return std::pair(one.text, one.end); });
+        for (; row != page_.rows_.end() && row->text == number &&
+               row->end - begin <= longest_between &&
+               sought_.may_hold(codes.substr(begin, row->end - begin));
+             ++row) {
+            ReadText further = joined;
+            append(further, next, begin, row->end);
+            add_ways(std::move(further), *row->last);
         }
     }
 
@@ -213,7 +238,8 @@ class PageReading::Walk {
     const PageReading& page_;
     const Sought& sought_;
     const std::function<void(const ReadText& text)>& visit_;
-    std::size_t steps_ = 0;
+    std::vector<ReadText> texts_;
+    std::vector<Step> steps_;  // a heap
 };
 
 void PageReading::for_each_way(const Sought& sought,
@@ -230,8 +256,8 @@ std::optional<float> PageReading::spacing(const ReadText& text, std::size_t begi
     };
     const auto blank_at = [&](std::size_t i) -> std::optional<double> {
         const auto edges_of = [&](std::size_t place) {
-            const auto [block, character, number] = text.sources[place];
-            return lines_.edges_of(lines_.line_of(block, number), character);
+            const auto [block, character] = text.sources[place];
+            return lines_.edges_of(*lines_.line_of(block, character), character);
         };
         if (i == 0 || i + 1 >= text.codes.size() ||
             (text.codes[i] != U' ' && text.codes[i] != row_gap))
@@ -240,8 +266,8 @@ std::optional<float> PageReading::spacing(const ReadText& text, std::size_t begi
         if (!before || !behind) return std::nullopt;
         return behind->left - before->right;
     };
-    const auto [block, character, number] = text.sources[begin];
-    const double size = lines_.line_of(block, number).place->size;
+    const auto [block, character] = text.sources[begin];
+    const double size = lines_.line_of(block, character)->place->size;
     double alone = 0;
     for (std::size_t first = begin; first < end;) {
         std::size_t last = first;

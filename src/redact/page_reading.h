@@ -21,7 +21,6 @@ struct ReadText {
     struct Source {
         std::size_t block = 0;
         std::uint32_t character = 0;  // of the block's text
-        std::uint32_t line = 0;       // of the block
     };
     std::u32string codes;
     std::vector<Source> sources;  // for each code; an end between two blocks has the next one's
@@ -49,6 +48,11 @@ class PageReading {
                       const std::function<void(const ReadText& text)>& visit) const;
 
     const PageLines& lines() const { return lines_; }
+
+    // Whether a text of the page has nothing between two of its characters.
+    bool are_joined(std::size_t block, std::uint32_t end, std::uint32_t next) const {
+        return end <= next && block_texts_[block].find_first_not_of(U" \n", end) >= next;
+    }
 
     // Nothing when a blank in a part of the text is much wider than others there or beside it:
     // where a line is stretched to the edges of its column all are, and the cells of a table stand

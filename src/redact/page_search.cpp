@@ -191,21 +191,30 @@ class PatternSearch {
         const bool is_other = pattern_ == PatternId::SocialSecurityNumbers && kind == row_gap;
         if (pattern_ != PatternId::EmailAddresses)
             return ends_text || is_other ? Break::None : Break::Surely;
+        if (word.empty()) return Break::None;
         const std::size_t next = std::min(text.codes.find(U' ', gap + 1), text.codes.size());
-        const ReadText::Source& first =
-            reading_.sources[text.sources[text.codes.find_last_of(U' ', gap - 1) + 1]];
-        const auto [block, character, number] = reading_.sources[text.sources[gap - 1]];
+        const auto source_of = [&](std::size_t place) {
+            return reading_.sources[text.sources[place]];
+        };
+        const ReadText::Source first = source_of(text.codes.find_last_of(U' ', gap - 1) + 1),
+                               last = source_of(gap - 1);
         const PageLines& lines = lines_.lines();
-        const PageLine &begin = lines.line_of(first.block, first.line),
-                       &line = lines.line_of(block, number);
-        const PageLine* before = lines.beside(begin, -1);
-        WordEnd end{.begins_line =
-                        first.character == begin.begin && (!before || before->cell != begin.cell),
-                    .flows_on = line.place->flows_on};
+        const PageLine &begin = *lines.line_of(first.block, first.character),
+                       &line = *lines.line_of(last.block, last.character);
+        WordEnd end{
+            .begins_line = (first.character == begin.begin && !lines.beside(begin, -1)) ||
+                           (gap + 1 < text.codes.size() && begin_alike(first, source_of(gap + 1))),
+            .flows_on = line.place->flows_on};
         // An address that was begun may go on in another text, but no other word.
         if (!ends_text || word.find(U'@') != word.npos)
-            end.is_full = line.place->right + line.place->size > lines.column_end(line);
+            end.is_full = line.right + line.place->size > lines.column_end(line);
         return break_of_address(word, text.codes.substr(gap + 1, next - gap - 1), end);
+    }
+
+    bool begin_alike(const ReadText::Source& first, const ReadText::Source& next) const {
+        const PageLines& lines = lines_.lines();
+        return lines.begin_alike(*lines.line_of(first.block, first.character), first.character,
+                                 *lines.line_of(next.block, next.character), next.character);
     }
 
     FoundPhrase parts_of(std::size_t begin, std::size_t end) const {
@@ -214,8 +223,9 @@ class PatternSearch {
         for (std::size_t i = begin; i < end; ++i) {
             begins_part |= reading_.codes[i] == text_end;
             if (pdf::is_white_space(reading_.codes[i])) continue;
-            const auto [block, character, line] = reading_.sources[i];
-            if (begins_part || parts.back().block != block || parts.back().end > character)
+            const auto [block, character] = reading_.sources[i];
+            if (begins_part || parts.back().block != block ||
+                !lines_.are_joined(block, parts.back().end, character))
                 parts.push_back({block, character, character});
             begins_part = false;
             parts.back().end = character + 1;

@@ -66,9 +66,10 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
     std::ranges::replace_if(
         line, [&](char c) { return c == '\n' || (form.may_spread && (c == '\v' || c == '\f')); },
         ' ');
-    // "17.09." and below it "8689 9855"
+    // "17.09." and below it "8689 9855", "5. May" and below it "12"
     const auto ends_in_other = [&](const PatternMatch& match) {
-        static const Expression no_year(R"([\n\f](?!19|20)\d{4}\z)");
+        static const Expression no_year(
+            R"([\n\f](?!19|20)\d{4}\z|\A\d\d?\D.*\p{L}\.?[\n\v\f]\d\d\z)");
         return no_year.find(text.substr(match.begin, match.end - match.begin), 0).end > 0;
     };
     std::vector<PatternMatch> matches;

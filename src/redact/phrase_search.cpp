@@ -170,8 +170,9 @@ class PhraseOnPage {
         const auto reads_along = [&](const TextNeighbours::Next& way) {
             return reads_on_at(way.begin, way.is_beside ? column_gap : line_end);
         };
-        return (kind != blank && std::ranges::any_of(neighbours().ways_on(last), reads_along)) ||
-               std::ranges::any_of(neighbours().ways_down(last), reads_along);
+        const bool is_within_line =
+            kind == blank && neighbours().are_of_one_line(last, {gap.block, gap.sign + 1});
+        return !is_within_line && std::ranges::any_of(neighbours().ways_on(last), reads_along);
     }
 
     bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {

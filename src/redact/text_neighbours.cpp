@@ -53,11 +53,7 @@ TextNeighbours::TextNeighbours(const pdf::PageTextLayout& layout,
 }
 
 const PageLine* TextNeighbours::line_of(Spot spot) const {
-    const std::uint32_t place = texts_[spot.block].sources[spot.sign];
-    const auto line = std::ranges::find_if(lines_.all(), [&](const PageLine& one) {
-        return one.block == spot.block && one.begin <= place && place < one.end;
-    });
-    return line == lines_.all().end() ? nullptr : &*line;
+    return lines_.line_of(spot.block, texts_[spot.block].sources[spot.sign]);
 }
 
 Spot TextNeighbours::spot_of(std::size_t block, std::uint32_t character) const {
@@ -69,30 +65,20 @@ Spot TextNeighbours::spot_of(std::size_t block, std::uint32_t character) const {
     return {block, std::min(sign, codes.size() - 1)};
 }
 
-std::vector<TextNeighbours::Next> TextNeighbours::spots_of(const std::vector<Way>& ways) const {
-    std::vector<Next> next;
-    for (const Way& way : ways)
-        next.push_back({spot_of(way.line->block, way.begin), way.is_beside});
-    return next;
-}
-
 std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
     const PageLine* line = line_of(spot);
-    return line ? spots_of(lines_.ways_on(*line)) : std::vector<Next>();
-}
-
-std::vector<TextNeighbours::Next> TextNeighbours::ways_down(Spot spot) const {
-    const PageLine* line = line_of(spot);
     if (!line) return {};
-    return spots_of(lines_.ways_down(*line, texts_[spot.block].sources[spot.sign]));
+    std::vector<Next> next;
+    for (const Way& way : lines_.ways_on(*line))
+        next.push_back({spot_of(way.line->block, way.line->begin), way.is_beside});
+    return next;
 }
 
 bool TextNeighbours::begin_alike(Spot letter, Spot other) const {
     const PageLine *line = line_of(letter), *next = line_of(other);
-    if (!line || !next) return false;
-    const auto edges = lines_.edges_of(*line, texts_[letter.block].sources[letter.sign]);
-    const auto beneath = lines_.edges_of(*next, texts_[other.block].sources[other.sign]);
-    return edges && beneath && std::abs(edges->left - beneath->left) < line->place->size / 4;
+    return line && next &&
+           lines_.begin_alike(*line, texts_[letter.block].sources[letter.sign], *next,
+                              texts_[other.block].sources[other.sign]);
 }
 
 const NormRect* TextNeighbours::box_of(Spot spot) const {

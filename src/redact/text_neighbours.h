@@ -35,12 +35,15 @@ class TextNeighbours {
         bool is_beside = false;
     };
     std::vector<Next> ways_on(Spot spot) const;
-    // The same for a column that ends at `spot`, whatever passes for its line.
-    std::vector<Next> ways_down(Spot spot) const;
 
     // Of characters that are written from the top down: the next one of the column, or the first
     // one of the next column.
     std::optional<Spot> character_below(Spot spot) const;
+
+    // Whether no column can begin between them.
+    bool are_of_one_line(Spot letter, Spot other) const {
+        return line_of(letter) == line_of(other);
+    }
 
     // Whether two letters of different lines have the same left edge.
     bool begin_alike(Spot letter, Spot other) const;
@@ -56,7 +59,6 @@ class TextNeighbours {
     std::optional<float> gap_beside(Spot spot, int step) const;
     const PageLine* line_of(Spot spot) const;
     Spot spot_of(std::size_t block, std::uint32_t character) const;
-    std::vector<Next> spots_of(const std::vector<Way>& ways) const;
 
     const pdf::PageTextLayout& layout_;
     const std::vector<Spelling>& texts_;
