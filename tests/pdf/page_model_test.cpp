@@ -526,12 +526,11 @@ TEST(PageModel, WholeRowsMakeWay) {
     };
     const std::size_t block = find("Shelves");
     ASSERT_LT(block, layout.size());
-    const ColumnRows column = rows_of_column(layout, {block, 0, 1});
+    const ColumnRows column = rows_of_column(layout, block);
     ASSERT_EQ(column.rows.size(), column.own + 3);
     const ColumnRow* below = &column.rows[column.own + 1];
-    const auto line = [&](const std::string& text) { return ColumnPiece{find(text), 0, 1}; };
-    EXPECT_EQ(below[0].pieces, (std::vector{line("Counter"), line("180.00")}));
-    EXPECT_EQ(below[1].pieces, std::vector{line("Payable within a fortnight.")});
+    EXPECT_EQ(below[0].blocks, (std::vector{find("Counter"), find("180.00")}));
+    EXPECT_EQ(below[1].blocks, std::vector{find("Payable within a fortnight.")});
     // The cell beside has three lines: only a fourth one needs room.
     const auto shifts = [&](double new_end) {
         const std::vector<double> all = column.shifts(700, new_end);
@@ -558,11 +557,11 @@ TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
         }
         const PageTextLayout layout = read(words);
         EXPECT_EQ(layout.size(), 6U);
-        const ColumnRows column = rows_of_column(layout, {0, 0, 4});
-        std::vector<std::size_t> pieces;
+        const ColumnRows column = rows_of_column(layout, 0);
+        std::vector<std::size_t> blocks;
         for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-            pieces.push_back(column.rows[row].pieces.size());
-        return pieces;
+            blocks.push_back(column.rows[row].blocks.size());
+        return blocks;
     };
     EXPECT_EQ(rows_below(0), (std::vector<std::size_t>{1, 1})) << "columns of a newspaper";
     EXPECT_EQ(rows_below(1), (std::vector<std::size_t>{2, 2})) << "two languages";
@@ -584,11 +583,11 @@ TEST(PageModel, TheColumnsOfACurriculumVitaeMoveAlone) {
               "2012 to 2019", "Kept the ledgers.", "", "Business school", "2008 to 2012"});
     const PageTextLayout layout = read(words);
     ASSERT_EQ(text_of(layout[0]), "Phone\n0047 55 01");
-    const ColumnRows column = rows_of_column(layout, {0, 0, 2});
+    const ColumnRows column = rows_of_column(layout, 0);
     ASSERT_GT(column.rows.size(), column.own + 1);
     for (std::size_t row = column.own + 1; row < column.rows.size(); ++row) {
-        for (const ColumnPiece& piece : column.rows[row].pieces)
-            EXPECT_LT(piece.lines(layout).front().left, 200);
+        for (const std::size_t block : column.rows[row].blocks)
+            EXPECT_LT(layout[block].place.lines.front().left, 200);
     }
 }
 
@@ -604,10 +603,10 @@ TEST(PageModel, NamesStayBesideWhatIsSaidOfEach) {
         words.push_back({150, y, value});
     }
     const PageTextLayout layout = read(words);
-    const ColumnRows column = rows_of_column(layout, rows_in(layout, 0)[0]);
+    const ColumnRows column = rows_of_column(layout, 0);
     ASSERT_GT(column.rows.size(), column.own + 2);
     for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-        EXPECT_EQ(column.rows[row].pieces.size(), 2U);
+        EXPECT_EQ(column.rows[row].blocks.size(), 2U);
 }
 
 // Small letters begin no sentence, but the names beside them say that each stands alone.
@@ -622,20 +621,14 @@ TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
                                         {150, 646, "reading"}});
     for (const TextBlock& block : layout)
         EXPECT_TRUE(std::ranges::none_of(block.place.lines, &LinePlace::flows_on));
-    const auto values = std::ranges::find_if(layout, [](const TextBlock& block) {
-        return text_of(block).find("fluent") != std::string::npos;
-    });
-    ASSERT_NE(values, layout.end());
-    const auto block = static_cast<std::size_t>(values - layout.begin());
-    const std::vector<ColumnPiece> rows = rows_in(layout, block);
-    const auto own = std::ranges::find_if(rows, [&](const ColumnPiece& row) {
-        return std::abs(row.lines(layout).front().baseline - 682) < 1;
-    });
-    ASSERT_NE(own, rows.end());
-    const ColumnRows column = rows_of_column(layout, *own);
+    const auto own = std::ranges::find_if(
+        layout, [](const TextBlock& block) { return text_of(block) == "fluent (C1)"; });
+    ASSERT_NE(own, layout.end());
+    const ColumnRows column =
+        rows_of_column(layout, static_cast<std::size_t>(own - layout.begin()));
     ASSERT_EQ(column.rows.size(), column.own + 3);
     for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-        EXPECT_EQ(column.rows[row].pieces.size(), 2U) << "a name and what is said of it";
+        EXPECT_EQ(column.rows[row].blocks.size(), 2U) << "a name and what is said of it";
 }
 
 // The few lines of a short letter tell no column; the margins do.
@@ -708,11 +701,11 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
         layout, [](const TextBlock& block) { return block.place.lines.size() == 3; });
     ASSERT_NE(first, layout.end());
     const ColumnRows column =
-        rows_of_column(layout, {static_cast<std::size_t>(first - layout.begin()), 0, 3});
+        rows_of_column(layout, static_cast<std::size_t>(first - layout.begin()));
     ASSERT_EQ(column.rows.size(), column.own + 2);
     std::vector<std::string> moving;
-    for (const ColumnPiece& piece : column.rows.back().pieces)
-        moving.push_back(text_of(layout[piece.block]).substr(0, 12));
+    for (const std::size_t block : column.rows.back().blocks)
+        moving.push_back(text_of(layout[block]).substr(0, 12));
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 
@@ -744,7 +737,7 @@ TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
           {40, 686, "Library"},
           {40, 676, "Hours"},
           {220, 700, "Football"},
-          {220, 680, "Market"},
+          {220, 683, "Market"},
           {400, 700, "Doctor"},
           {400, 691, "Thanks"}},
          {"head The Alder Post", "label Bridge", "label Library\nHours", "label Football",
