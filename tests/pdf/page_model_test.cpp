@@ -391,6 +391,17 @@ TEST(PageModel, WordsThatLookDifferentBelongToTheirSentence) {
               "prices may have changed.");
 }
 
+// A program that writes whole rows says nothing about their cells; what begins below each other
+// does.
+TEST(PageModel, WordsBelowEachOtherBehindWhiteAreColumns) {
+    const PageTextLayout layout =
+        read({},
+             "BT /F1 10 Tf 50 700 Td [(Abbott )-3207(Leeds)] TJ 0 -14 Td "
+             "[(Chowdhury )-1041(Oslo)] TJ 0 -14 Td [(Moreau )-2708(Madrid)] TJ ET");
+    EXPECT_EQ(told(layout), (std::vector<std::string>{"cell Abbott", "cell Leeds", "cell Chowdhury",
+                                                      "cell Oslo", "cell Moreau", "cell Madrid"}));
+}
+
 // Few words may have more white between them there than columns have.
 TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
