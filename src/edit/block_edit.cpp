@@ -142,6 +142,9 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     pdfobj::TextChange change = piece.look.change;
     if (!in_place || !is_same) {
         change.elements = piece.letters;
+        if (old.first_step != 0)
+            change.elements->insert(change.elements->begin(),
+                                    {.gap = -old.first_step / em_of(piece.state) * 1000});
         change.char_spacing = old.state->char_spacing;
         change.word_spacing = old.state->word_spacing;
         change.reads_as = utf8_of(piece.text);

@@ -41,6 +41,17 @@ double cut_last_step(std::vector<pdfobj::TextElement>& letters,
     return step;
 }
 
+// The same in front of the first letter.
+double cut_first_step(std::vector<pdfobj::TextElement>& letters,
+                      const pdfobj::GraphicsState& state) {
+    const auto first = std::ranges::find(letters, true, &pdfobj::TextElement::is_letter);
+    double step = 0;
+    for (auto element = letters.begin(); element != first; ++element)
+        step += advance_of(*element, state);
+    letters.erase(letters.begin(), first);
+    return step;
+}
+
 // How far apart most of the block's letters are set, in text space: by the spacing that they are
 // drawn with, or each in its place. Some programs lead to the next word or cell with the spacing as
 // well.
@@ -96,7 +107,8 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
     std::vector<pdfobj::TextElement> letters =
         spaced_by_gaps(text_elements(painted.operand, *state.font), *painted.state, state);
     const double advance = painted.advance - cut_last_step(letters, state);
-    const Point begin = m.apply({0, state.rise});
+    const double first_step = cut_first_step(letters, state);
+    const Point begin = m.apply({first_step, state.rise});
     const Point end = m.apply({advance, state.rise});
     const double width = std::hypot(m.a, m.b);
     const double height = width > 0 ? std::abs(m.a * m.d - m.b * m.c) / width : 0;
@@ -104,6 +116,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .run = run,
                      .state = own,
                      .shown = {std::move(letters), {}, right_to_left},
+                     .first_step = first_step,
                      .baseline = begin.y,
                      .start = std::min(begin.x, end.x),
                      .end = std::max(begin.x, end.x),
@@ -283,22 +296,22 @@ bool BlockText::is_running() const {
 }
 
 Edges BlockText::room_for(std::optional<std::size_t> line) const {
-    if (!line) {
-        const Edges own = column();
-        // Further lines of a cell have as much room as the one that they go on from.
-        if (!place.cell || place.anchor == pdf::TextAnchor::Left) return own;
-        return {std::min(own.left, lines.back().room_left),
-                std::max(own.right, lines.back().room_right)};
-    }
-    const BlockLine& old = lines[*line];
-    if (place.is_justified && old.flows_on) return old;
-    Edges room{old.room_left, old.room_right};
-    if (is_running()) {
-        const bool begins_anywhere = place.anchor != pdf::TextAnchor::Left;
-        room = {begins_anywhere ? std::max<double>(place.column_left, old.room_left) : old.left,
-                std::min<double>(place.column_right, old.room_right)};
-    }
-    return {std::min(room.left, old.left), std::max(room.right, old.right)};
+    if (!line && is_running()) return column();
+    const BlockLine& old = lines[line.value_or(lines.size() - 1)];
+    if (line && place.is_justified && old.flows_on) return old;
+    if (!is_running() && place.kind != pdf::TextKind::Cell) return room_beside(line);
+    const Edges own = line ? Edges(old) : edges();
+    const bool begins_anywhere = place.anchor != pdf::TextAnchor::Left;
+    const double left =
+        begins_anywhere ? std::max<double>(place.column_left, old.room_left) : own.left;
+    return {std::min(left, own.left),
+            std::max(std::min<double>(place.column_right, old.room_right), own.right)};
+}
+
+Edges BlockText::room_beside(std::optional<std::size_t> line) const {
+    const BlockLine& old = lines[line.value_or(lines.size() - 1)];
+    const Edges own = line ? Edges(old) : edges();
+    return {std::min(old.room_left, own.left), std::max(old.room_right, own.right)};
 }
 
 double BlockText::pitch() const {

@@ -25,6 +25,7 @@ struct BlockPiece {
     // With the spacing that the block's letters have. What differs from that are gaps between them.
     std::shared_ptr<const pdfobj::GraphicsState> state{};
     ShownText shown{};
+    double first_step = 0;   // in text space, from where the object begins to its first letter
     std::u32string joint{};  // what joining the texts of a paragraph put in front
     std::size_t line = 0;
     double baseline = 0;
@@ -69,8 +70,10 @@ struct BlockText {
     // Whether its lines end where they are full, or would if there were several.
     bool is_running() const;
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
-    // a new one.
+    // a new one, which has as much room as the one that it goes on from.
     Edges room_for(std::optional<std::size_t> line) const;
+    // Up to what stands beside it.
+    Edges room_beside(std::optional<std::size_t> line) const;
 
     Point page_shift(double x, double y) const {
         return {to_page.a * x + to_page.c * y, to_page.b * x + to_page.d * y};

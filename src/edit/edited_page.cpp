@@ -304,17 +304,13 @@ std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
     return id;
 }
 
-void EditedPage::move_lines(const pdf::TextBlock& block, std::size_t first, std::size_t end,
-                            Point by) {
-    const std::vector<pdf::LinePlace>& lines = block.place.lines;
-    for (std::size_t i = first; i < end; ++i) {
-        Point& way = ways_[&lines[i]];
+void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
+    for (const pdf::LinePlace& line : block.place.lines) {
+        Point& way = ways_[&line];
         way = {way.x + by.x, way.y + by.y};
     }
-    const std::size_t run = lines[first].first_run;
-    const std::size_t next = end < lines.size() ? lines[end].first_run : block.object_ids.size();
     std::unordered_set<std::size_t> texts;
-    for (const std::uint64_t id : std::span(block.object_ids).subspan(run, next - run)) {
+    for (const std::uint64_t id : block.object_ids) {
         const auto text = texts_.find(id);
         if (text == texts_.end()) continue;  // it moves with its form
         texts.insert(text->second);

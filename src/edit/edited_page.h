@@ -96,7 +96,7 @@ class EditedPage {
         return changes_.are_painted_alike(one, other);
     }
     // Besides these changes, and adding up.
-    void move_lines(const pdf::TextBlock& block, std::size_t first, std::size_t end, Point by);
+    void move_block(const pdf::TextBlock& block, Point by);
     // How far one has come so far.
     Point way_of(const pdf::LinePlace& line) const;
     // Draws the shape once in each of these places, told from its present one.

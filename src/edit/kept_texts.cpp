@@ -4,7 +4,6 @@
 #include <unordered_map>
 
 #include "base/text_order.h"
-#include "pdf/text/grid/column_rows.h"
 #include "read_back.h"
 
 namespace orvan::edit {
@@ -13,15 +12,6 @@ namespace {
 
 // In parts of the page.
 constexpr double same_place = 5e-4;
-
-// What moves together: a paragraph, a row of a list, or a number in the margin.
-std::vector<pdf::ColumnPiece> pieces_of(const pdf::PageTextLayout& page, std::size_t block) {
-    if (page[block].place.kind != pdf::TextKind::Mark) return pdf::rows_in(page, block);
-    std::vector<pdf::ColumnPiece> lines;
-    for (std::size_t i = 0; i < page[block].place.lines.size(); ++i)
-        lines.push_back({block, i, i + 1});
-    return lines;
-}
 
 // Letters of a page by what they are and where they stand. Which text draws them doesn't matter:
 // what reads as one may read as two cells once a word beside it is shorter.
@@ -88,11 +78,13 @@ std::vector<std::size_t> find_displacing_edits(const pdf::PageTextLayout& before
         std::vector<PrintedLetter> letters = printed_letters(before[i]);
         std::erase_if(letters,
                       [&](const PrintedLetter& letter) { return edited.contains(letter.text); });
-        const std::vector<pdf::LinePlace>& lines = before[i].place.lines;
+        // A text moves as a whole, but each number in the margin with what stands beside it.
+        const bool is_whole = before[i].place.kind != pdf::TextKind::Mark;
         auto begin = letters.begin();
-        for (const pdf::ColumnPiece& piece : pieces_of(before, i)) {
-            const std::size_t next = piece.end_line < lines.size() ? lines[piece.end_line].first_run
-                                                                   : before[i].runs.size();
+        for (const pdf::LinePlace& line : before[i].place.lines) {
+            const bool is_last = &line == &before[i].place.lines.back();
+            if (is_whole && !is_last) continue;
+            const std::size_t next = is_last ? before[i].runs.size() : (&line + 1)->first_run;
             const auto end =
                 std::ranges::lower_bound(begin, letters.end(), next, {}, &PrintedLetter::run);
             if (!kept.are_whole({begin, end})) return all_of(edits);

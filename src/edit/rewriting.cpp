@@ -156,6 +156,20 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     return a == b;
 }
 
+// A blank is as wide as the words beside it ask for, or the cells: it stays with one of them.
+void drop_lone_blanks(std::vector<std::size_t>& kept, std::u32string_view old_text,
+                      std::u32string_view new_text) {
+    const std::vector<std::size_t> matched = kept;
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        if (matched[i] == is_new || !is_blank(new_text[i])) continue;
+        const std::size_t place = matched[i];
+        const bool stays_behind = i == 0 ? place == 0 : place > 0 && matched[i - 1] == place - 1;
+        const bool stays_before =
+            i + 1 == kept.size() ? place + 1 == old_text.size() : matched[i + 1] == place + 1;
+        if (!stays_behind && !stays_before) kept[i] = is_new;
+    }
+}
+
 // Letters that join are drawn as those beside them ask for it: their words stay or go as a whole.
 void keep_whole_words(std::vector<std::size_t>& kept, std::u32string_view old_text,
                       std::u32string_view new_text) {
@@ -195,6 +209,7 @@ std::vector<std::size_t> find_kept(const std::vector<DrawnCharacter>& old,
     } else {
         std::iota(kept.begin(), kept.end(), whole);
     }
+    drop_lone_blanks(kept, old_text, new_text);
     keep_whole_words(kept, old_text, new_text);
     // A ligature stays or goes as a whole.
     for (std::size_t i = 0; i < kept.size(); ++i) {

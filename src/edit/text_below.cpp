@@ -45,12 +45,11 @@ class Column {
           block_(change.old_block),
           blocks_(page.reading().blocks),
           own_(page.read(page.text_id(block_.pieces[0].text)).block),
-          own_lines_(changed_lines()),
-          old_end_(block_.lines[own_lines_.end_line - 1].baseline),
-          new_end_(old_end_ + growth()),
+          old_end_(block_.lines.back().baseline),
+          new_end_(change.last_line),
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
-        column_ = pdf::rows_of_column(blocks_, own_lines_);
+        column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
         std::vector<double> shifts = is_footer() ? std::vector<double>(column_.rows.size())
                                                  : column_.shifts(old_end_, new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
@@ -76,9 +75,8 @@ class Column {
                 step.shift = 0;
         }
         for (std::size_t row = 0; row < column_.rows.size(); ++row) {
-            for (const pdf::ColumnPiece& piece : column_.rows[row].pieces)
-                page_.move_lines(blocks_[piece.block], piece.first_line, piece.end_line,
-                                 block_.page_shift(0, steps_[row].shift - gone(piece)));
+            for (const std::size_t block : column_.rows[row].blocks)
+                page_.move_block(blocks_[block], block_.page_shift(0, steps_[row].shift));
         }
         move_shapes();
         move_annotations();
@@ -116,36 +114,6 @@ class Column {
         Edges reach{};  // as far as drawings belong to it
     };
 
-    // The rows of the block that have got longer or shorter.
-    pdf::ColumnPiece changed_lines() const {
-        const std::size_t count = block_.lines.size();
-        if (!own_) return {0, 0, count};
-        const auto block = static_cast<std::size_t>(own_ - blocks_.data());
-        std::vector<double> ends = change_.line_shifts;
-        if (ends.empty()) return {block, 0, count};
-        ends.push_back(change_.last_line - block_.lines.back().baseline);
-        const std::vector<pdf::ColumnPiece> rows = pdf::rows_in(blocks_, block);
-        std::optional<pdf::ColumnPiece> changed;
-        for (const pdf::ColumnPiece& row : rows) {
-            if (std::abs(ends[row.end_line] - ends[row.first_line]) < least_shift) continue;
-            if (!changed) changed = row;
-            changed->end_line = row.end_line;
-        }
-        return changed.value_or(rows.back());
-    }
-
-    double growth() const {
-        if (own_lines_.end_line < block_.lines.size())
-            return change_.line_shifts[own_lines_.end_line];
-        return change_.last_line - block_.lines.back().baseline;
-    }
-
-    // How far the edit itself has moved the lines up.
-    double gone(const pdf::ColumnPiece& piece) const {
-        const bool is_own = piece.block == own_lines_.block && piece != own_lines_;
-        return is_own ? change_.line_shifts[piece.first_line] : 0;
-    }
-
     double new_end() const {
         const std::vector<pdf::ColumnRow>& rows = column_.rows;
         const std::size_t own = column_.own;
@@ -181,10 +149,10 @@ class Column {
     }
 
     const pdf::TextPlace& first_place(std::size_t row) const {
-        return blocks_[column_.rows[row].pieces.front().block].place;
+        return blocks_[column_.rows[row].blocks.front()].place;
     }
     const pdf::LinePlace& first_line(std::size_t row) const {
-        return column_.rows[row].pieces.front().lines(blocks_).front();
+        return first_place(row).lines.front();
     }
 
     // Where that ends which the row follows: the one above it, or all columns above it.
@@ -197,10 +165,11 @@ class Column {
         std::size_t above = row;
         do {
             --above;
-            for (const pdf::ColumnPiece& piece : rows[above].pieces) {
+            for (const std::size_t block : rows[above].blocks) {
                 // Some reach down beside the row, or are notes in the margin.
-                const double its_end = end_of(piece, row);
-                const bool is_note = blocks_[piece.block].place.kind == pdf::TextKind::Note;
+                const pdf::TextPlace& place = blocks_[block].place;
+                const double its_end = end_of(place, row);
+                const bool is_note = place.kind == pdf::TextKind::Note;
                 if (!is_note && its_end > rows[row].top - least_shift) end = std::min(end, its_end);
             }
         } while (above > 0 && rows[above].depth > rows[row].depth);
@@ -208,10 +177,10 @@ class Column {
     }
 
     // The line below the last cells of a table belongs to these.
-    double end_of(const pdf::ColumnPiece& piece, std::size_t next) const {
-        const std::optional<Rect>& cell = blocks_[piece.block].place.cell;
+    double end_of(const pdf::TextPlace& place, std::size_t next) const {
+        const std::optional<Rect>& cell = place.cell;
         const std::optional<Rect>& below = first_place(next).cell;
-        if (!cell || cell == below) return piece.lines(blocks_).back().baseline - below_letters();
+        if (!cell || cell == below) return place.lines.back().baseline - below_letters();
         const bool is_shared = below && std::abs(below->top - cell->bottom) < border;
         return cell->bottom + (is_shared ? border : -border);
     }
@@ -475,8 +444,7 @@ class Column {
     const BlockText& block_;
     const pdf::PageTextLayout& blocks_;
     const pdf::TextBlock* own_;  // none for a block that was empty
-    const pdf::ColumnPiece own_lines_;
-    const double old_end_;  // the last baseline of these
+    const double old_end_;       // the last baseline of the block
     const double new_end_;
     pdf::ColumnRows column_;
     std::vector<Step> steps_;  // one for each row, from the top down, and one below the block

@@ -236,7 +236,11 @@ void Typesetter::move_into(Edges room, NewLine& line) const {
 }
 
 Edges Typesetter::room_for(const NewLine& line) const {
-    if (!alignment_.edges) return block_.room_for(line.old_line);
+    if (!alignment_.edges) {
+        // A word that cannot break may leave its column.
+        const bool keeps_column = block_.is_running() || !possible_ends(line).empty();
+        return keeps_column ? block_.room_for(line.old_line) : block_.room_beside(line.old_line);
+    }
     const Edges column = block_.column();
     return {std::min(column.left, alignment_.edges->left),
             std::max(column.right, alignment_.edges->right)};

@@ -86,14 +86,6 @@ void separate_repeated_pages(const pdfobj::Document& objects) {
     if (has_repeated) pdfobj::set_pages(objects, pdfobj::free_pages(objects));
 }
 
-Words words_of(const std::u32string& text) {
-    Words words;
-    for_each_word(text, [&](std::u32string word, std::size_t, std::size_t) {
-        words.insert(std::move(word));
-    });
-    return words;
-}
-
 // One go at the whole document.
 class Redaction {
   public:

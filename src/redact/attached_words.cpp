@@ -81,6 +81,19 @@ bool is_archive(std::string_view data) {
            (data.size() > tar_mark && data.substr(tar_mark).starts_with("ustar"));
 }
 
+bool has_byte_order_mark(std::string_view data) {
+    return data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
+}
+
+// Older files don't say in which letters they are written.
+std::vector<std::string> likely_texts(const std::string& bytes) {
+    std::vector<std::string> texts{pdfobj::decode_text(bytes)};
+    if (has_byte_order_mark(bytes) || is_utf8(bytes)) return texts;
+    for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
+        texts.push_back(decoded(bytes, charset).value_or(""));
+    return texts;
+}
+
 // Neither letters of any character set nor what programs put between them.
 bool is_text(std::string_view data) {
     return std::ranges::none_of(data, [](char c) {
@@ -164,15 +177,8 @@ class Search {
         look_in(words);
         if (has_tags && !is_markup) look_in(text);
         for (const std::string& reading : other_readings(words))
-            look_in_letters(reading);
-    }
-
-    // Older files don't say in which letters they are written.
-    void look_in_letters(const std::string& bytes) {
-        look_in(pdfobj::decode_text(bytes));
-        if (is_utf8(bytes)) return;
-        for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
-            look_in(decoded(bytes, charset).value_or(""));
+            for (const std::string& likely : likely_texts(reading))
+                look_in(likely);
     }
 
     void unpack_data_in(const File& file) {
@@ -185,17 +191,13 @@ class Search {
 
     void read_text(const File& file) {
         const std::string data(as_text(file.data));
-        const bool has_mark = data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
         if (const auto text =
                 file.charset.empty() ? std::nullopt : decoded(data, file.charset.c_str())) {
             look_in_text(*text);
         }
-        look_in_text(pdfobj::decode_text(data));
-        if (!has_mark && !is_utf8(data)) {
-            for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
-                look_in_text(decoded(data, charset).value_or(""));
-        }
-        if (has_mark || is_text(data)) return;
+        for (const std::string& likely : likely_texts(data))
+            look_in_text(likely);
+        if (has_byte_order_mark(data) || is_text(data)) return;
         answer_.unsearched.push_back(file.name);
         // Others have two bytes a letter somewhere within.
         for (const std::size_t begin : {0u, 1u})

@@ -167,6 +167,14 @@ void for_each_word(std::u32string_view text, const VisitWord& visit) {
     chain.end();
 }
 
+Words words_of(std::u32string_view text) {
+    Words words;
+    for_each_word(text, [&](std::u32string word, std::size_t, std::size_t) {
+        words.insert(std::move(word));
+    });
+    return words;
+}
+
 Words found_in(const std::u32string& word, const Words& words) {
     constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
     Words found;

@@ -22,6 +22,8 @@ void for_each_word(
     std::u32string_view text,
     const std::function<void(std::u32string word, std::size_t begin, std::size_t end)>& visit);
 
+Words words_of(std::u32string_view text);
+
 // Those that somebody would find in this one: the word itself, and longer ones within it, as names
 // change their endings.
 Words found_in(const std::u32string& word, const Words& words);

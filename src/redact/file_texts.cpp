@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <set>
 
 #include "content_notes.h"
@@ -16,9 +15,11 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 #include "private_copies.h"
 #include "record_texts.h"
+#include "text_readings.h"
 #include "unshown_drawings.h"
 
 namespace orvan::redact {
@@ -42,11 +43,8 @@ bool is_field(QPDFObjectHandle dictionary) {
 }
 
 // Viewers fill the window of a comment with the comment's own text.
-bool is_hidden(QPDFObjectHandle annotation) {
-    constexpr long long hidden = 2;
-    QPDFObjectHandle flags = annotation.getKey("/F");
-    return (flags.isInteger() && (flags.getIntValue() & hidden) != 0) ||
-           annotation.getKey("/Subtype").isNameAndEquals("/Popup");
+bool is_unseen(QPDFObjectHandle annotation) {
+    return pdfobj::is_hidden(annotation) || annotation.getKey("/Subtype").isNameAndEquals("/Popup");
 }
 
 void visit_private(QPDFObjectHandle stream, const VisitText& visit) {
@@ -117,15 +115,7 @@ std::string words_of_address(std::string_view address) {
     while (address.starts_with('/'))
         address.remove_prefix(1);
     if (address.starts_with("www.")) address.remove_prefix(4);
-    std::string words;
-    for (std::size_t i = 0; i < address.size(); ++i) {
-        int code = 0;
-        const char* const digits = address.data() + i + 1;
-        const bool is_coded = address[i] == '%' && i + 2 < address.size() &&
-                              std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
-        words += is_coded ? static_cast<char>(code) : address[i];
-        if (is_coded) i += 2;
-    }
+    std::string words = unescaped(address, '%');
     const std::size_t host_end = std::min(words.find_first_of("/?#"), words.size());
     const std::size_t country = words.rfind('.', host_end);  // or ".com"
     constexpr std::size_t longest = 5;
@@ -212,7 +202,7 @@ class Holder {
             }
         }
         // It draws the same text.
-        if (is_changed && is_hidden(holder_)) holder_.removeKey("/AP");
+        if (is_changed && is_unseen(holder_)) holder_.removeKey("/AP");
     }
 
     TextPlace place_of(std::string_view key) {
@@ -231,7 +221,7 @@ class Holder {
         }
         const bool is_listed =
             !holder_.isIndirect() || annotations_.contains(pdfobj::id_of(holder_));
-        return is_listed && !is_hidden(holder_);
+        return is_listed && !is_unseen(holder_);
     }
 
     template <typename Replace>

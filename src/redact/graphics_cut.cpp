@@ -32,6 +32,13 @@ bool has_only_paths(QPDFObjectHandle form) {
     return !has_others;
 }
 
+Rect place_of_sample(QPDFObjectHandle image, const Matrix& placement) {
+    const auto part_of = [&](const char* count) {
+        return 1 / std::max(pdfobj::number_of(image.getDict().getKey(count)).value_or(1), 1.0);
+    };
+    return placement.bounds({0, 0, part_of("/Width"), part_of("/Height")});
+}
+
 }  // namespace
 
 void ContentCut::Graphics::run() {
@@ -312,12 +319,9 @@ std::optional<QPDFObjectHandle> ContentCut::Graphics::once(QPDFObjectHandle obje
 // None when it stays as it is.
 std::optional<QPDFObjectHandle> ContentCut::Graphics::cropped(QPDFObjectHandle image) {
     // Samples stay that the edge of the crop runs through.
-    const auto part_of = [&](const char* count) {
-        const double all = pdfobj::number_of(image.getDict().getKey(count)).value_or(1);
-        return 0.999 / std::max(all, 1.0);
-    };
-    const Rect room = state_.matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
-    const Boxes margins = margins_of(*cut_.crop_, room.width(), room.height());
+    const Rect sample = place_of_sample(image, state_.matrix);
+    constexpr double most = 0.999;
+    const Boxes margins = margins_of(*cut_.crop_, most * sample.width(), most * sample.height());
     if (!overlaps(state_.matrix.bounds({0, 0, 1, 1}), margins)) return std::nullopt;
     const ImageVerdict verdict =
         ImageBlanking(cut_.document_, margins, Filling::Edge).treat({image, state_.matrix, true});
@@ -342,12 +346,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
         verdict = cut_.images_.treat({image, state_.matrix, true});
     }
     if (verdict.blanked) {
-        const auto part_of = [&](const char* count) {
-            return 1 /
-                   std::max(pdfobj::number_of(verdict.blanked->getDict().getKey(count)).value_or(1),
-                            1.0);
-        };
-        const Rect sample = state_.matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
+        const Rect sample = place_of_sample(*verdict.blanked, state_.matrix);
         for (const Rect& mark : cut_.marks_) {
             const Rect hidden = mark.intersected(bounds);
             if (hidden.empty()) continue;

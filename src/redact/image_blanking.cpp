@@ -205,6 +205,23 @@ void replace_jpeg2000(pdfobj::PackedStream& image, pdfobj::PixelSize size) {
 
 }  // namespace
 
+std::optional<std::string> ImageBlanking::blank(pdfobj::PackedStream& picture,
+                                                const MarkedImage& marked,
+                                                bool is_soft_mask) const {
+    const auto size = pdfobj::pixel_size(picture.entries);
+    if (!size) return "";
+    if (marked.has_to_stay) {
+        replace_jpeg2000(picture, *size);
+    } else if (std::string reason = reason_against(picture); !reason.empty()) {
+        return reason;
+    }
+    const Shade shade = filling_ == Filling::Edge ? Shade::Neighbours
+                        : is_soft_mask            ? Shade::Light
+                                                  : Shade::Dark;
+    const std::vector<PixelRect> rects = marked_pixels(marks_, marked.matrix, *size).rects;
+    return cover(picture, *size, rects, shade) ? std::nullopt : std::optional<std::string>("");
+}
+
 ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     if (!QPDFObjectHandle(marked.image).isStream()) return {};
     std::optional<pdfobj::PackedStream> image = pdfobj::read_stream(marked.image);
@@ -215,30 +232,15 @@ ImageVerdict ImageBlanking::treat(const MarkedImage& marked) const {
     const std::uint64_t pixels = std::uint64_t{size->width} * size->height;
     // Large plans are unpacked, changed, and packed in two ways.
     ForkedServer::allow_memory(6 * (has_one_bit(*image) ? pixels / 8 : pixels * 4));
-    if (marked.has_to_stay) {
-        replace_jpeg2000(*image, *size);
-    } else if (std::string reason = reason_against(*image); !reason.empty()) {
-        return {std::nullopt, std::move(reason)};
-    }
-    const bool is_black = filling_ == Filling::Black;
-    if (!cover(*image, *size, rects, is_black ? Shade::Dark : Shade::Neighbours)) return {};
+    if (auto reason = blank(*image, marked, false)) return {std::nullopt, std::move(*reason)};
     // What shines through can have the shape of what was there.
     for (const char* key : {"/SMask", "/Mask"}) {
         QPDFObjectHandle stream = pdfobj::entry(image->entries, key);
         if (!stream.isStream()) continue;
         std::optional<pdfobj::PackedStream> mask = pdfobj::read_stream(stream);
-        const auto mask_size = mask ? pdfobj::pixel_size(mask->entries) : std::nullopt;
-        if (!mask_size) return {};
-        if (marked.has_to_stay) {
-            replace_jpeg2000(*mask, *mask_size);
-        } else if (std::string reason = reason_against(*mask); !reason.empty()) {
-            return {std::nullopt, std::move(reason)};
-        }
-        const Shade black = std::string_view(key) == "/SMask" ? Shade::Light : Shade::Dark;
-        const MarkedPixels under_marks = marked_pixels(marks_, marked.matrix, *mask_size);
-        if (!cover(*mask, *mask_size, under_marks.rects, is_black ? black : Shade::Neighbours)) {
-            return {};
-        }
+        if (!mask) return {};
+        const bool is_soft = std::string_view(key) == "/SMask";
+        if (auto reason = blank(*mask, marked, is_soft)) return {std::nullopt, std::move(*reason)};
         image->entries[key] = store(document_, std::move(*mask));
     }
     return {store(document_, std::move(*image)), {}};

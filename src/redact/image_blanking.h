@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "pdfobj/document.h"
+#include "pdfobj/stream_packing.h"
 #include "text_cut.h"
 
 namespace orvan::redact {
@@ -37,6 +37,10 @@ class ImageBlanking {
     ImageVerdict treat(const MarkedImage& marked) const;
 
   private:
+    // Why it can't be; empty when that needs no words.
+    std::optional<std::string> blank(pdfobj::PackedStream& picture, const MarkedImage& marked,
+                                     bool is_soft_mask) const;
+
     const pdfobj::Document& document_;
     const Boxes& marks_;
     Filling filling_;

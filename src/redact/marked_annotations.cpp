@@ -250,11 +250,7 @@ bool is_drop_down(QPDFObjectHandle field) {
 Words words_of_annotations(const MarkedPage& page) {
     Words words;
     for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {
-        const auto add = [&](const std::string& text) {
-            for_each_word(code_points(text), [&](std::u32string word, std::size_t, std::size_t) {
-                words.insert(std::move(word));
-            });
-        };
+        const auto add = [&](const std::string& text) { words.merge(words_of(code_points(text))); };
         for (const char* key : {"/Contents", "/Subj", "/V"}) {
             QPDFObjectHandle value = pdfobj::inherited_field_attribute(annotation, key);
             add(pdfobj::pdf_object_text(value).value_or(""));

@@ -159,23 +159,10 @@ char32_t named_letter(const std::string& name) {
     const std::string_view accent =
         std::string_view(name).substr(std::min<std::size_t>(1, name.size()));
     if (is_among(accents, accent)) return static_cast<unsigned char>(name[0]);
-    if (accent != "strok") return 0;
-    switch (name[0]) {
-        case 'd':
-        case 'D':
-            return U'đ';
-        case 'h':
-        case 'H':
-            return U'ħ';
-        case 'l':
-        case 'L':
-            return U'ł';
-        case 't':
-        case 'T':
-            return U'ŧ';
-        default:
-            return 0;
-    }
+    constexpr std::string_view letters = "dDhHlLtT";
+    constexpr std::u32string_view with_stroke = U"đđħħłłŧŧ";
+    const std::size_t place = accent == "strok" ? letters.find(name[0]) : letters.npos;
+    return place == letters.npos ? 0 : with_stroke[place];
 }
 
 std::string without_named_letters(std::string_view text) {

@@ -17,38 +17,13 @@ bool is_letter(char c) {
 
 // Of the letters of a font, by its \fcharset. The others are those of the whole file.
 const char* charset_of_font(int number) {
-    switch (number) {
-        case 77:
-            return "macintosh";
-        case 128:
-            return "windows-932";
-        case 129:
-            return "windows-949";
-        case 134:
-            return "windows-936";
-        case 136:
-            return "windows-950";
-        case 161:
-            return "windows-1253";
-        case 162:
-            return "windows-1254";
-        case 163:
-            return "windows-1258";
-        case 177:
-            return "windows-1255";
-        case 178:
-            return "windows-1256";
-        case 186:
-            return "windows-1257";
-        case 204:
-            return "windows-1251";
-        case 222:
-            return "windows-874";
-        case 238:
-            return "windows-1250";
-        default:
-            return nullptr;
-    }
+    static const std::map<int, const char*> charsets{
+        {77, "macintosh"},     {128, "windows-932"},  {129, "windows-949"},  {134, "windows-936"},
+        {136, "windows-950"},  {161, "windows-1253"}, {162, "windows-1254"}, {163, "windows-1258"},
+        {177, "windows-1255"}, {178, "windows-1256"}, {186, "windows-1257"}, {204, "windows-1251"},
+        {222, "windows-874"},  {238, "windows-1250"}};
+    const auto known = charsets.find(number);
+    return known == charsets.end() ? nullptr : known->second;
 }
 
 class RtfReader {

@@ -37,9 +37,11 @@ class Letters {
             for (int x = std::max(left - room, 0); x < std::min(right + room, picture.width); ++x)
                 shades.push_back(picture.at(x, y));
         if (shades.empty()) return;
-        std::ranges::sort(shades);
-        paper_ = shades[shades.size() / 2];
-        const int darker = paper_ - shades.front(), lighter = shades.back() - paper_;
+        const auto middle = shades.begin() + std::ssize(shades) / 2;
+        std::ranges::nth_element(shades, middle);
+        paper_ = *middle;
+        const auto [darkest, lightest] = std::ranges::minmax(shades);
+        const int darker = paper_ - darkest, lighter = lightest - paper_;
         constexpr int faintest = 24;  // of 255
         is_dark_ = darker >= lighter;
         least_ = std::max({darker / 2, lighter / 2, faintest});

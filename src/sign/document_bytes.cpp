@@ -1,11 +1,14 @@
 #include "document_bytes.h"
 
+#include "base/app_error.h"
 #include "forms/drawn_fields.h"
 #include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
 #include "pdf/handlers/saving.h"
+#include "pdf/handlers/signed_look.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/incremental_update.h"
+#include "pdfobj/structure/plain_pages.h"
 #include "pdfobj/structure/shown_annotations.h"
 #include "pdfobj/structure/shown_layers.h"
 #include "signable.h"
@@ -24,6 +27,12 @@ bool has_sound_table(const SharedBytes& file) {
     } catch (const morvel::CoreError&) {
         return false;
     }
+}
+
+// Readers differ in what they make of odd, damaged and ambiguous files: then it is written by us.
+SharedBytes written_plainly(const SharedBytes& file) {
+    const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
+    return pdfobj::settle_pages(document) ? share(pdfobj::write_document(document)) : file;
 }
 
 // Readers draw fields without a look, and show layers that leave it to them, each in their own way,
@@ -45,12 +54,19 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
         engine.request(pdf::RequestKind::ReadDocument, document_id,
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) return file;
-    if (has_sound_table(file)) return as_it_looks(file);
-    // Readers repair a damaged file each in their own way, too.
-    return as_it_looks(engine.request(
-        pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
-            return document.written_by_pdfium("Could not save the document.");
+    if (has_sound_table(file)) {
+        const SharedBytes plain = written_plainly(file);
+        if (plain == file || pdf::shows_same_pages(engine, document_id, plain))
+            return as_it_looks(plain);
+    }
+    const SharedBytes repaired = written_plainly(
+        engine.request(pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& open) {
+            return open.written_by_pdfium("Could not save the document.");
         }));
+    if (pdf::shows_same_pages(engine, document_id, repaired)) return as_it_looks(repaired);
+    throw AppError(
+        "Other programs would show something else in this document than you see here. Print it "
+        "into a new PDF, and sign that one.");
 }
 
 }  // namespace orvan::sign

@@ -379,6 +379,16 @@ TEST_F(HiddenLayers, TheirPartsAreCutOut) {
     EXPECT_EQ(output_of("pdftoppm", {"-r", "30", out}), before);
 }
 
+TEST_F(HiddenLayers, WhatStandsBehindThemInALineStaysThere) {
+    open_layers(
+        "BT /F1 20 Tf 60 700 Td (one ) Tj /OC/B BDC (secret ) Tj EMC (two) Tj "
+        "/OC/B BDC 0 -40 Td ET BT EMC 9 500 Td (three) Tj ET");
+    const std::string before = output_of("pdftoppm", {"-r", "30", pdf});
+    ASSERT_EQ(remove({"hiddenLayers"}), "done");
+    EXPECT_FALSE(contains(unpacked(), "secret"));
+    EXPECT_EQ(output_of("pdftoppm", {"-r", "30", out}), before);
+}
+
 TEST_F(HiddenLayers, WhatCannotBeCutOutAloneIsRefused) {
     const struct {
         std::string content, configuration, page_entries, reason;
@@ -386,8 +396,6 @@ TEST_F(HiddenLayers, WhatCannotBeCutOutAloneIsRefused) {
         {"", "/Configs[<<>>]", "", "alternate layer configurations"},
         {"", "", "/Annots[<</Subtype/Stamp/OC 7 0 R/Rect[1 1 9 9]>>]",
          "the layer B is named by an object that is itself marked as optional content"},
-        {"BT /OC/B BDC (a) Tj EMC ET", "", "", "changes the graphics state"},
-        {"/OC/B BDC BT EMC ET", "", "", "changes the graphics state"},
         {"/OC/B BDC 1 1 9 9 re f", "", "", "do not pair up"},
         {"/OC/C BDC EMC", "", "", "does not name a layer"},
     };

@@ -232,6 +232,45 @@ TEST_F(Signing, FieldsThatViewersWouldDrawAreSignedAsTheyLook) {
     EXPECT_NEAR(box.top, 40, 1);  // poppler draws no signatures where it is to draw fields
 }
 
+TEST_F(Signing, AllReadersSeeTheSamePagesInASignedPaper) {
+    struct Case {
+        const char* what;
+        std::string page, contents;
+        const char* shown;  // by poppler; none: refused
+    };
+    const std::string over = "1 g 9 9 30 9 re f 0 g BT /F 9 Tf 9 9 Td (750) Tj ET";
+    const std::string length = "/Length " + std::to_string(over.size()) + ">>stream\n";
+    for (const Case& test : {
+             Case{"a page that is a node, too", "/Contents 4 0 R/Kids[7 0 R]/Count 1", "", "750"},
+             Case{"a number among the contents", "/Contents[4 0 R 5 6 0 R]",
+                  "<<" + length + over + "\nendstream", "750550"},
+             Case{"an unknown filter", "/Contents[4 0 R 6 0 R]",
+                  "<</Filter/Odd" + length + over + "\nendstream", "750550"},
+             Case{"a picture's filter", "/Contents[4 0 R 6 0 R]",
+                  "<</Filter/DCTDecode" + length + over + "\nendstream", nullptr},
+         }) {
+        SCOPED_TRACE(test.what);
+        const std::string document = open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]/Resources<</Font<</F 5 0 "
+            "R>>>>>>",
+            "<</Type/Page/Parent 2 0 R" + test.page + ">>",
+            stream_object("BT /F 9 Tf 9 9 Td (550) Tj ET"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+            test.contents.empty() ? "null" : test.contents,
+            "<</Type/Page/Parent 2 0 R/Contents 8 0 R>>",
+            stream_object(over),
+        }));
+        const std::string answer = sign(request(document, load("Ana.p12")));
+        if (test.shown == nullptr) {
+            EXPECT_NE(answer.find("Other programs would show something else"), std::string::npos);
+            continue;
+        }
+        ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
+        EXPECT_EQ(pages_of(signed_path), std::string(test.shown) + "|");
+    }
+}
+
 TEST_F(Signing, LayersAreSignedAsTheyAreShown) {
     struct Case {
         std::string layer, settings;

@@ -656,7 +656,7 @@ TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
                   {"edit",
                    {{"blockId", block["id"]},
                     {"objectIds", block["objectIds"]},
-                    {"newRuns", json{{{"text", "\u2022 False and no more than that"}}}},
+                    {"newRuns", json{{{"text", "\u2022 False and no more"}}}},
                     {"alignment", nullptr}}}});
     EXPECT_NE(places().find(" more@145,107 "), std::string::npos) << places();
     const std::string file = saved();
@@ -782,6 +782,26 @@ TEST_F(TextEdits, WordsBehindTheNumberOfAFootnoteFindTheNextLine) {
     const std::string words = places();
     EXPECT_NE(words.find(" again@50,64 or@"), std::string::npos) << words;
     EXPECT_NE(words.find(",64 not."), std::string::npos) << words;
+}
+
+// Each of its short lines was ended by who wrote it, and the last one has all of the cell.
+TEST_F(TextEdits, LinesOfACellAreAsLongAsItIsWide) {
+    open(
+        "40 250 240 .5 re f 40 290 240 .5 re f 40 250 .5 40 re f 280 250 .5 40 re f "
+        "BT /F1 10 Tf 45 278 Td (Windows below) Tj 0 -12 Td (in and out) Tj 0 -12 Td "
+        "(with frames) Tj ET");
+    apply({{{"text", "Windows below\nin and out\nwith frames and sills and blinds"}}});
+    EXPECT_NE(places().find("blinds@157,48 "), std::string::npos) << places();
+}
+
+// Some programs lead to a cell with a step in front of its first letter.
+TEST_F(TextEdits, WordsInTheMiddleStayThereBehindAStep) {
+    open(
+        "40 250 240 .5 re f 40 290 240 .5 re f 40 250 .5 40 re f 280 250 .5 40 re f "
+        "BT /F1 10 Tf 45 278 Td [-10916 (for)] TJ 0 -12 Td [-9193 (against 10)] TJ "
+        "0 -12 Td [-10388 (none)] TJ ET");
+    apply({{{"text", "forty\nagainst 10\nnone"}}});
+    EXPECT_NE(places().find("forty@150,"), std::string::npos) << places();
 }
 
 TEST_F(TextEdits, NotesStayInTheirColumnOfACell) {

@@ -391,6 +391,17 @@ TEST(PageModel, WordsThatLookDifferentBelongToTheirSentence) {
               "prices may have changed.");
 }
 
+// A program that writes whole rows says nothing about their cells; what begins below each other
+// does.
+TEST(PageModel, WordsBelowEachOtherBehindWhiteAreColumns) {
+    const PageTextLayout layout =
+        read({},
+             "BT /F1 10 Tf 50 700 Td [(Abbott )-3207(Leeds)] TJ 0 -14 Td "
+             "[(Chowdhury )-1041(Oslo)] TJ 0 -14 Td [(Moreau )-2708(Madrid)] TJ ET");
+    EXPECT_EQ(told(layout), (std::vector<std::string>{"cell Abbott", "cell Leeds", "cell Chowdhury",
+                                                      "cell Oslo", "cell Moreau", "cell Madrid"}));
+}
+
 // Few words may have more white between them there than columns have.
 TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
@@ -427,6 +438,19 @@ TEST(PageModel, TellsHowFarLinesReach) {
     EXPECT_NEAR(amount.lines[0].room_right, 290, 4);
     EXPECT_NEAR(layout[2].place.lines[0].room_right, 230, 4);
     EXPECT_NEAR(amount.lines[0].baseline, 686, 0.01);
+}
+
+// The longest text of the next column tells, also where the row itself has a short one there.
+TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
+    const PageTextLayout layout = read({{50, 700, "Paper"},
+                                        {255.3, 700, "75.00"},
+                                        {50, 686, "Ink"},
+                                        {249.74, 686, "210.00"},
+                                        {50, 672, "Pens"},
+                                        {241.4, 672, "1,300.00"}});
+    ASSERT_EQ(layout.size(), 6u);
+    for (const std::size_t name : {0, 2, 4})
+        EXPECT_NEAR(layout[name].place.column_right, 241.4 - 6, 0.1) << text_of(layout[name]);
 }
 
 // Two figures as wide as each other say nothing: the lines around them do.
@@ -513,12 +537,11 @@ TEST(PageModel, WholeRowsMakeWay) {
     };
     const std::size_t block = find("Shelves");
     ASSERT_LT(block, layout.size());
-    const ColumnRows column = rows_of_column(layout, {block, 0, 1});
+    const ColumnRows column = rows_of_column(layout, block);
     ASSERT_EQ(column.rows.size(), column.own + 3);
     const ColumnRow* below = &column.rows[column.own + 1];
-    const auto line = [&](const std::string& text) { return ColumnPiece{find(text), 0, 1}; };
-    EXPECT_EQ(below[0].pieces, (std::vector{line("Counter"), line("180.00")}));
-    EXPECT_EQ(below[1].pieces, std::vector{line("Payable within a fortnight.")});
+    EXPECT_EQ(below[0].blocks, (std::vector{find("Counter"), find("180.00")}));
+    EXPECT_EQ(below[1].blocks, std::vector{find("Payable within a fortnight.")});
     // The cell beside has three lines: only a fourth one needs room.
     const auto shifts = [&](double new_end) {
         const std::vector<double> all = column.shifts(700, new_end);
@@ -545,11 +568,11 @@ TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
         }
         const PageTextLayout layout = read(words);
         EXPECT_EQ(layout.size(), 6U);
-        const ColumnRows column = rows_of_column(layout, {0, 0, 4});
-        std::vector<std::size_t> pieces;
+        const ColumnRows column = rows_of_column(layout, 0);
+        std::vector<std::size_t> blocks;
         for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-            pieces.push_back(column.rows[row].pieces.size());
-        return pieces;
+            blocks.push_back(column.rows[row].blocks.size());
+        return blocks;
     };
     EXPECT_EQ(rows_below(0), (std::vector<std::size_t>{1, 1})) << "columns of a newspaper";
     EXPECT_EQ(rows_below(1), (std::vector<std::size_t>{2, 2})) << "two languages";
@@ -571,11 +594,11 @@ TEST(PageModel, TheColumnsOfACurriculumVitaeMoveAlone) {
               "2012 to 2019", "Kept the ledgers.", "", "Business school", "2008 to 2012"});
     const PageTextLayout layout = read(words);
     ASSERT_EQ(text_of(layout[0]), "Phone\n0047 55 01");
-    const ColumnRows column = rows_of_column(layout, {0, 0, 2});
+    const ColumnRows column = rows_of_column(layout, 0);
     ASSERT_GT(column.rows.size(), column.own + 1);
     for (std::size_t row = column.own + 1; row < column.rows.size(); ++row) {
-        for (const ColumnPiece& piece : column.rows[row].pieces)
-            EXPECT_LT(piece.lines(layout).front().left, 200);
+        for (const std::size_t block : column.rows[row].blocks)
+            EXPECT_LT(layout[block].place.lines.front().left, 200);
     }
 }
 
@@ -591,10 +614,10 @@ TEST(PageModel, NamesStayBesideWhatIsSaidOfEach) {
         words.push_back({150, y, value});
     }
     const PageTextLayout layout = read(words);
-    const ColumnRows column = rows_of_column(layout, rows_in(layout, 0)[0]);
+    const ColumnRows column = rows_of_column(layout, 0);
     ASSERT_GT(column.rows.size(), column.own + 2);
     for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-        EXPECT_EQ(column.rows[row].pieces.size(), 2U);
+        EXPECT_EQ(column.rows[row].blocks.size(), 2U);
 }
 
 // Small letters begin no sentence, but the names beside them say that each stands alone.
@@ -609,20 +632,14 @@ TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
                                         {150, 646, "reading"}});
     for (const TextBlock& block : layout)
         EXPECT_TRUE(std::ranges::none_of(block.place.lines, &LinePlace::flows_on));
-    const auto values = std::ranges::find_if(layout, [](const TextBlock& block) {
-        return text_of(block).find("fluent") != std::string::npos;
-    });
-    ASSERT_NE(values, layout.end());
-    const auto block = static_cast<std::size_t>(values - layout.begin());
-    const std::vector<ColumnPiece> rows = rows_in(layout, block);
-    const auto own = std::ranges::find_if(rows, [&](const ColumnPiece& row) {
-        return std::abs(row.lines(layout).front().baseline - 682) < 1;
-    });
-    ASSERT_NE(own, rows.end());
-    const ColumnRows column = rows_of_column(layout, *own);
+    const auto own = std::ranges::find_if(
+        layout, [](const TextBlock& block) { return text_of(block) == "fluent (C1)"; });
+    ASSERT_NE(own, layout.end());
+    const ColumnRows column =
+        rows_of_column(layout, static_cast<std::size_t>(own - layout.begin()));
     ASSERT_EQ(column.rows.size(), column.own + 3);
     for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-        EXPECT_EQ(column.rows[row].pieces.size(), 2U) << "a name and what is said of it";
+        EXPECT_EQ(column.rows[row].blocks.size(), 2U) << "a name and what is said of it";
 }
 
 // The few lines of a short letter tell no column; the margins do.
@@ -695,11 +712,11 @@ TEST(PageModel, NotesGoWithTheTextBesideThem) {
         layout, [](const TextBlock& block) { return block.place.lines.size() == 3; });
     ASSERT_NE(first, layout.end());
     const ColumnRows column =
-        rows_of_column(layout, {static_cast<std::size_t>(first - layout.begin()), 0, 3});
+        rows_of_column(layout, static_cast<std::size_t>(first - layout.begin()));
     ASSERT_EQ(column.rows.size(), column.own + 2);
     std::vector<std::string> moving;
-    for (const ColumnPiece& piece : column.rows.back().pieces)
-        moving.push_back(text_of(layout[piece.block]).substr(0, 12));
+    for (const std::size_t block : column.rows.back().blocks)
+        moving.push_back(text_of(layout[block]).substr(0, 12));
     EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 
@@ -731,7 +748,7 @@ TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
           {40, 686, "Library"},
           {40, 676, "Hours"},
           {220, 700, "Football"},
-          {220, 680, "Market"},
+          {220, 683, "Market"},
           {400, 700, "Doctor"},
           {400, 691, "Thanks"}},
          {"head The Alder Post", "label Bridge", "label Library\nHours", "label Football",

@@ -1,11 +1,15 @@
 #include "signed_look.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
+#include <numeric>
 #include <random>
 #include <set>
+#include <utility>
 
+#include "base/parallel.h"
 #include "opening.h"
 
 namespace orvan::pdf {
@@ -80,37 +84,62 @@ bool hides_something(EngineDocument& document, std::size_t page, float scale) {
     return true;
 }
 
-}  // namespace
+void show(Engine& engine, const std::string& document_id, const SignedLook& look) {
+    engine.request(RequestKind::RenderPage, document_id, [&](EngineDocument& document) {
+        document.choice<SignedLook>() = look;
+        document.copies()->discard();
+    });
+}
 
-bool show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
-                    const std::optional<pdfobj::Password>& password, std::uint64_t length,
-                    std::vector<PagePlace> later) {
-    const auto show = [&](const SignedLook& look) {
-        engine.request(RequestKind::RenderPage, document_id, [&](EngineDocument& document) {
-            document.choice<SignedLook>() = look;
-            document.copies()->discard();
-        });
-    };
-    std::set<std::size_t> pages;
-    for (const PagePlace& place : later)
-        pages.insert(place.page);
-    show({std::make_shared<const ShownFile>(shown_file(engine, file, password, length)),
-          std::move(later), nullptr});
+// Whether that is so on one of these pages.
+bool hides_something(Engine& engine, const std::string& document_id,
+                     const std::vector<std::size_t>& pages) {
     // One that no file can foresee.
     std::random_device chance;
     const float scale = std::uniform_real_distribution<float>(0.8F, 2.5F)(chance);
-    for (const std::size_t page : pages) {
+    std::atomic<bool> is_found = false;
+    run_parallel(pages.size(), [&](std::size_t i, std::size_t) {
+        if (is_found) return;
         const Bytes answer = engine.request_apart(
             RequestKind::RenderPage, document_id, "Failed to render this page.",
             [](EngineDocument& document, std::size_t index, float pixels_per_point) {
                 return Bytes{hides_something(document, index, pixels_per_point)};
             },
-            page, scale);
-        if (!answer.front()) continue;
-        show({});
-        return false;
-    }
-    return true;
+            pages[i], scale);
+        if (answer.front() != 0) is_found = true;
+    });
+    return is_found;
+}
+
+}  // namespace
+
+bool show_as_signed(Engine& engine, const std::string& document_id, const SharedBytes& file,
+                    const std::optional<pdfobj::Password>& password, std::uint64_t length,
+                    std::vector<PagePlace> later) {
+    std::set<std::size_t> pages;
+    for (const PagePlace& place : later)
+        pages.insert(place.page);
+    show(engine, document_id,
+         {std::make_shared<const ShownFile>(shown_file(engine, file, password, length)),
+          std::move(later), nullptr});
+    if (!hides_something(engine, document_id, {pages.begin(), pages.end()})) return true;
+    show(engine, document_id, {});
+    return false;
+}
+
+bool shows_same_pages(Engine& engine, const std::string& document_id, const SharedBytes& file) {
+    const auto other =
+        std::make_shared<const ShownFile>(shown_file(engine, file, {}, file->size()));
+    std::vector<std::size_t> pages(other->page_count);
+    std::iota(pages.begin(), pages.end(), std::size_t{0});
+    const int count =
+        engine.request(RequestKind::RenderPage, document_id,
+                       [](EngineDocument& document) { return document.pdfium().page_count(); });
+    if (std::cmp_not_equal(count, pages.size())) return false;
+    show(engine, document_id, {other, {}, nullptr});
+    const bool is_same = !hides_something(engine, document_id, pages);
+    show(engine, document_id, {});
+    return is_same;
 }
 
 PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float scale,

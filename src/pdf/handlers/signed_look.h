@@ -25,6 +25,10 @@ bool show_as_signed(Engine& engine, const std::string& document_id, const Shared
                     const std::optional<pdfobj::Password>& password, std::uint64_t length,
                     std::vector<PagePlace> later);
 
+// Whether the window would show the pages of this file as it shows those of the document, which
+// nobody has signed. Throws AppError.
+bool shows_same_pages(Engine& engine, const std::string& document_id, const SharedBytes& file);
+
 // For copies of the process: what the window shows of a page, or of a part of it. Throws AppError.
 PngCanvas draw_shown_page(EngineDocument& document, std::size_t index, float scale,
                           const std::optional<PixelArea>& part = std::nullopt);

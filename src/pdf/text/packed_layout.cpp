@@ -36,7 +36,7 @@ template <>
 inline constexpr auto packed_members<TextPlace> = std::tuple(
     &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,
     &TextPlace::lines, &TextPlace::column_left, &TextPlace::column_right, &TextPlace::text_left,
-    &TextPlace::foot, &TextPlace::cell, &TextPlace::in_table, &TextPlace::figure);
+    &TextPlace::foot, &TextPlace::cell, &TextPlace::in_table, &TextPlace::part, &TextPlace::figure);
 template <>
 inline constexpr auto packed_members<TextBlock> = std::tuple(&TextBlock::id, &TextBlock::object_ids,
                                                              &TextBlock::cell, &TextBlock::runs,

@@ -8,6 +8,7 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "pdf/page_objects.h"
+#include "pdf/text/grid/page_parts.h"
 #include "pdf/text/grid/table_cells.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/reading_direction.h"
@@ -130,9 +131,9 @@ class PageInspection {
         std::vector<Passage> passages = group(around, std::move(texts.own));
         std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
-        sort_by_reading_order(paragraphs);
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
         std::vector<TextPlace> places = tell_places(paragraphs, around);
+        find_page_parts(paragraphs, places, around.shapes);
         for (std::size_t i = 0; i < paragraphs.size(); ++i) {
             places[i].direction = static_cast<std::uint16_t>(direction);
             layout.push_back(make_block(std::move(paragraphs[i]), std::move(places[i])));

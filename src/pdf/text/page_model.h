@@ -104,6 +104,10 @@ struct TextPlace {
     // The cell that drawn lines and shading make around it.
     std::optional<Rect> cell{};
     std::optional<TableCell> in_table{};
+    // A page consists of rows; these of columns side by side, and the columns of rows again. The
+    // first number says in which row of the page the text is, the next one in which column of that,
+    // and so on, as people read them. What no straight line parts has the same place.
+    std::vector<std::uint32_t> part{};
     // The chart or other figure that it is a part of.
     std::optional<Rect> figure{};
 };

@@ -152,7 +152,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     if (has(Category::Descriptions)) remove_descriptions(document);
 
     RemovedContent removed(document, fonts);
-    if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed);
+    if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed, fonts);
     if (has(Category::HiddenText)) remove_hidden_text(document, removed, fonts);
     if (has(Category::DeletedOrCroppedContent)) {
         std::size_t page_number = 0;

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "drawn_shapes.h"
-#include "page_cuts.h"
-#include "pdf/text/paragraphs/paragraphs.h"
+#include "page_parts.h"
+#include "pdf/text/lines/line_shape.h"
 
 namespace orvan::pdf {
 
@@ -17,68 +17,58 @@ bool is_fixed(const TextBlock& block) {
     return std::ranges::find(fixed, block.place.kind) != std::end(fixed);
 }
 
+// Walks down to the place of a block in the rows and columns of its page.
 class RowsOfColumn {
   public:
-    RowsOfColumn(const PageTextLayout& layout, const ColumnPiece& own)
-        : layout_(layout), right_to_left_(layout[own.block].right_to_left) {
-        const TextPlace& place = layout[own.block].place;
-        PagePieces pieces, marks;
+    RowsOfColumn(const PageTextLayout& layout, std::size_t own)
+        : layout_(layout), own_(own), right_to_left_(layout[own].right_to_left) {
+        const TextPlace& place = layout[own].place;
+        const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
+        PagePieces texts, marks;
         for (std::size_t i = 0; i < layout.size(); ++i) {
             const TextPlace& other = layout[i].place;
-            if (other.kind == TextKind::Mark && other.direction == place.direction)
-                marks.push_back(piece_of(other.lines, layout[i].right_to_left, {}, i));
-            const bool is_in_column = place.kind == TextKind::Footer
-                                          ? other.kind == TextKind::Footer
-                                          : i == own.block || !is_fixed(layout[i]);
-            if (!is_in_column || other.direction != place.direction) continue;
-            for (const ColumnPiece& row : rows_in(layout, i)) {
-                const bool is_own = i == own.block && row.first_line >= own.first_line &&
-                                    row.end_line <= own.end_line;
-                if (is_own && row.first_line > own.first_line) continue;
-                if (is_own) own_ = all_.size();
-                all_.push_back(is_own ? own : row);
-                pieces.push_back(piece_of(all_.back().lines(layout), layout[i].right_to_left,
-                                          other.figure ? other.figure : other.cell, pieces.size()));
-                pieces.back().order = i;
-            }
+            if (other.direction != place.direction) continue;
+            const PagePiece piece = piece_of(other, layout[i].right_to_left, i);
+            const bool is_in_column = i == own || (is_at_edge && other.kind == place.kind) ||
+                                      (place.kind != TextKind::Footer && !is_fixed(layout[i]));
+            if (is_in_column) texts.push_back(piece);
+            if (other.kind == TextKind::Mark) marks.push_back(piece);
+            if (i == own) own_cell_ = piece.cell;
         }
-        own_cell_ = pieces[own_].cell;
-        reach_ = reach_beside(pieces, marks);
-        find_tables(pieces);
-        add_rows(pieces, 0);
+        reach_ = reach_beside(texts, marks);
+        add_rows(texts, 0, 0);
     }
 
     ColumnRows take() { return std::move(found_); }
 
   private:
-    // Those of `pieces`, which hold the block.
-    void add_rows(const PagePieces& pieces, int depth) {
-        PageCut cut = cut_page(pieces, right_to_left_);
-        if (cut.along == PageCut::Along::Columns) {
-            std::vector<PagePieces> rows = parallel_rows(pieces, right_to_left_);
-            if (rows.empty()) rows = cut_into_bands(pieces);
-            if (rows.size() > 1) cut = {PageCut::Along::Rows, std::move(rows)};
-        }
-        if (cut.parts.size() == 1) return add_overlapping(pieces, depth);
-        if (cut.along == PageCut::Along::Rows) put_beside(cut.parts);
-        PagePieces beside;
-        const PagePieces* own = nullptr;
-        for (const PagePieces& part : cut.parts) {
-            if (std::ranges::find(part, own_, &PagePiece::index) != part.end()) {
-                own = &part;
-                if (cut.along == PageCut::Along::Rows) add_rows(part, depth);
-            } else if (cut.along == PageCut::Along::Rows) {
-                add_row(part, depth);
+    // Of texts that are one part of the page down to this level, and hold the block.
+    void add_rows(const PagePieces& texts, std::size_t level, int depth) {
+        std::vector<PagePieces> parts = parts_at(level, texts);
+        if (parts.empty()) return add_overlapping(texts, depth);
+        if (parts.size() == 1) return add_rows(texts, level + 1, depth);
+        const bool are_columns = level % 2 != 0;
+        if (!are_columns) put_beside(parts);
+        PagePieces column, beside;
+        for (const PagePieces& part : parts) {
+            const bool is_own = holds_own(part);
+            if (!are_columns) {
+                is_own ? add_rows(part, level + 1, depth) : add_row(part, depth);
             } else {
-                beside.insert(beside.end(), part.begin(), part.end());
+                PagePieces& side = is_own ? column : beside;
+                side.insert(side.end(), part.begin(), part.end());
             }
         }
-        if (cut.along == PageCut::Along::Rows) return;
+        if (!are_columns) return;
         add_row(beside, depth);
-        const Edges outer = std::exchange(reach_, reach_beside(*own, beside));
-        add_rows(*own, depth + 1);
+        const Edges outer = std::exchange(reach_, reach_beside(column, beside));
+        add_rows(column, level + 1, depth + 1);
         reach_ = outer;
         hold(beside);
+    }
+
+    bool holds_own(const PagePieces& part) const {
+        return std::ranges::find(part, own_, &PagePiece::index) != part.end();
     }
 
     // Where a column would reach over others beside it, it does so only up to these.
@@ -86,7 +76,7 @@ class RowsOfColumn {
         const Rect texts = around(own);
         Edges columns{texts.left, texts.right};
         for (const PagePiece& piece : own) {
-            const TextBlock& block = layout_[all_[piece.index].block];
+            const TextBlock& block = layout_[piece.index];
             const TextPlace& place = block.place;
             const Edges column =
                 place.cell
@@ -118,14 +108,12 @@ class RowsOfColumn {
     // A cell may reach over several rows. These stand beside it, and only what is below it follows.
     void put_beside(std::vector<PagePieces>& rows) const {
         if (!own_cell_) return;
-        const auto is_own = [&](const PagePieces& row) {
-            return std::ranges::find(row, own_, &PagePiece::index) != row.end();
-        };
         std::stable_partition(
-            std::ranges::find_if(rows, is_own), rows.end(), [&](const PagePieces& row) {
+            std::ranges::find_if(rows, [&](const PagePieces& row) { return holds_own(row); }),
+            rows.end(), [&](const PagePieces& row) {
                 const std::optional<Rect>& cell = row.front().cell;
                 return cell && cell->top < own_cell_->top - thickest_rule &&
-                       cell->top > own_cell_->bottom + thickest_rule && !is_own(row);
+                       cell->top > own_cell_->bottom + thickest_rule && !holds_own(row);
             });
     }
 
@@ -162,16 +150,15 @@ class RowsOfColumn {
         row.top = -unlimited;
         for (const PagePiece& piece : pieces) {
             row.top = std::max(row.top, piece.bounds.top + (height_of_type - 0.5) * piece.size);
-            row.pieces.push_back(all_[piece.index]);
+            row.blocks.push_back(piece.index);
         }
         row.bottom = around(pieces).bottom;
     }
 
     const PageTextLayout& layout_;
+    const std::size_t own_;
     const bool right_to_left_;
     Edges reach_{-unlimited, unlimited};  // of the present column
-    std::vector<ColumnPiece> all_;        // by the indexes of the page's pieces
-    std::size_t own_ = 0;
     std::optional<Rect> own_cell_;
     ColumnRows found_;
     std::optional<double> held_at_;  // of the next row
@@ -194,48 +181,17 @@ std::vector<double> ColumnRows::shifts(double old_end, double new_end) const {
     return shifts;
 }
 
-std::vector<ColumnPiece> rows_in(const PageTextLayout& layout, std::size_t block) {
-    const TextPlace& own = layout[block].place;
-    const std::size_t count = own.lines.size();
-    const auto begins_text = [](const std::vector<LinePlace>& lines, std::size_t line) {
-        return line == 0 || !lines[line - 1].flows_on;
-    };
-    const auto begins_row = [&](std::size_t line) {
-        const LinePlace& here = own.lines[line];
-        const auto begins_beside = [&](const TextBlock& other) {
-            const std::vector<LinePlace>& lines = other.place.lines;
-            if (&other == &layout[block] || is_fixed(other)) return false;
-            for (std::size_t i = 0; i < lines.size(); ++i) {
-                const double size = std::max(lines[i].size, here.size);
-                if (are_on_one_line(lines[i].baseline, here.baseline, size) &&
-                    begins_text(lines, i))
-                    return other.place.direction == own.direction;
-            }
-            return false;
-        };
-        return begins_text(own.lines, line) && std::ranges::any_of(layout, begins_beside);
-    };
-    if (count == 1 || own.kind == TextKind::Cell || is_fixed(layout[block]) || !begins_row(0))
-        return {{block, 0, count}};
-    std::vector<ColumnPiece> rows{{block, 0, 1}};
-    for (std::size_t i = 1; i < count; ++i) {
-        if (begins_row(i)) rows.push_back({block, i, i});
-        rows.back().end_line = i + 1;
-    }
-    return rows;
-}
-
-ColumnRows rows_of_column(const PageTextLayout& layout, const ColumnPiece& own) {
-    ColumnRows column = RowsOfColumn(layout, own).take();
+ColumnRows rows_of_column(const PageTextLayout& layout, std::size_t block) {
+    ColumnRows column = RowsOfColumn(layout, block).take();
     for (std::size_t i = 0; i < layout.size(); ++i) {
         const TextPlace& note = layout[i].place;
-        if (i == own.block || note.kind != TextKind::Note ||
-            note.direction != layout[own.block].place.direction)
+        if (i == block || note.kind != TextKind::Note ||
+            note.direction != layout[block].place.direction)
             continue;
         // Goes with the row that it begins beside.
         for (auto row = column.rows.rbegin(); row != column.rows.rend(); ++row) {
             if (row->top <= note.lines.front().baseline) continue;
-            row->pieces.push_back({i, 0, note.lines.size()});
+            row->blocks.push_back(i);
             break;
         }
     }

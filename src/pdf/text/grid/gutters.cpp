@@ -318,6 +318,37 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     return false;
 }
 
+// Whether the words of the next rows begin there as well, or their amounts end there, behind white:
+// however wide its blanks are, no sentence does that.
+bool is_below_others(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr int fewest = 2;
+    constexpr double narrowest = 1, farthest = 8;  // type sizes
+    const Word& own = rows[row][word];
+    const auto is_behind_white = [&](const WordRow& words, std::size_t i) {
+        return width_of(gap_before(words, i)) > narrowest * own.size;
+    };
+    if (!is_behind_white(rows[row], word)) return false;
+    int count = 0;
+    for (const int way : {-1, 1}) {
+        double last = own.baseline;
+        for (std::size_t i = row + way; i < rows.size(); i += way) {
+            const auto other = std::ranges::find_if(rows[i], [&](const Word& next) {
+                return next.edges.right > own.edges.left && next.edges.left < own.edges.right;
+            });
+            if (other == rows[i].end()) continue;
+            const bool is_there =
+                std::abs(other->edges.left - own.edges.left) < same_place ||
+                (other->is_figure && std::abs(other->edges.right - own.edges.right) < same_place);
+            if (!is_there || std::abs(other->baseline - last) > farthest * own.size ||
+                !is_behind_white(rows[i], static_cast<std::size_t>(other - rows[i].begin())))
+                break;
+            last = other->baseline;
+            ++count;
+        }
+    }
+    return count >= fewest;
+}
+
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
 // many of them have nothing behind them.
 bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
@@ -385,9 +416,9 @@ std::vector<WordRow> find_columns(std::vector<Word> words,
                                     is_between_sides(rows, before);
             const double enough =
                 before.is_figure && word.is_figure ? white_of_figures : white_of_words;
-            const bool may_be_parted =
-                is_on_edge || (!is_blank && (gap > most_blanks * word.blank ||
-                                             white_before(rows, row, i) > enough));
+            const bool may_be_parted = is_on_edge || is_below_others(rows, row, i) ||
+                                       (!is_blank && (gap > most_blanks * word.blank ||
+                                                      white_before(rows, row, i) > enough));
             word.begins_column =
                 are_parted || (may_be_parted && !is_dots(before) && !is_dots(word) &&
                                !is_mark_of(rows[row], i, columns));

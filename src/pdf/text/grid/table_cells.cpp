@@ -6,7 +6,7 @@
 
 #include "base/unicode.h"
 #include "drawn_shapes.h"
-#include "page_cuts.h"
+#include "page_parts.h"
 #include "pdf/text/letters/reading_direction.h"
 
 namespace orvan::pdf {
@@ -87,7 +87,7 @@ class Arrangement {
     void add(TextBlock& block) {
         const TextPlace& place = block.place;
         if (place.cell) table_ = table_ ? united(*table_, *place.cell) : *place.cell;
-        pieces_.push_back(piece_of(place.lines, block.right_to_left, place.cell, pieces_.size()));
+        pieces_.push_back(piece_of(place, block.right_to_left, pieces_.size()));
         blocks_.push_back(&block);
         for (const TextRun& run : block.runs)
             words_ += code_points(run.text);
@@ -100,7 +100,7 @@ class Arrangement {
         std::vector<Extent> across, down;
         for (const PagePiece& piece : pieces_)
             across.push_back(width_of(piece));
-        find_rows(PagePieces(pieces_), right_to_left);
+        find_rows(PagePieces(pieces_), 0);
         for (const PagePiece& piece : pieces_)
             down.push_back(height_of(piece));
         const std::vector<TableSpan> rows = span_lines(down);
@@ -154,18 +154,17 @@ class Arrangement {
 
     // A cell may hold several texts, and be as high as its row for that. In all else that stands
     // side by side, each text has a row of its own.
-    void find_rows(const PagePieces& pieces, bool right_to_left) {
-        const PageCut cut = cut_page(pieces, right_to_left);
-        if (cut.parts.size() == 1) return;
+    void find_rows(const PagePieces& pieces, std::size_t level) {
+        const std::vector<PagePieces> parts = parts_at(level, pieces);
         const bool is_row =
-            cut.along == PageCut::Along::Columns &&
-            std::ranges::any_of(cut.parts, [](const auto& part) { return part.size() == 1; }) &&
+            level % 2 != 0 && parts.size() > 1 &&
+            std::ranges::any_of(parts, [](const auto& part) { return part.size() == 1; }) &&
             std::ranges::all_of(pieces, [&](const PagePiece& piece) {
                 return blocks_[piece.index]->place.kind == TextKind::Cell;
             });
         if (!is_row) {
-            for (const PagePieces& part : cut.parts)
-                find_rows(part, right_to_left);
+            for (const PagePieces& part : parts)
+                find_rows(part, level + 1);
             return;
         }
         const Rect row = around(pieces);

@@ -225,6 +225,23 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
+namespace {
+
+// Which of the texts follows the mark of an item, where only the room between them tells: "2.1" may
+// be an amount as well. Each letter may be a text of its own. 0 when there is none.
+std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_bullet) {
+    std::string mark = texts.front().run.text;
+    for (std::size_t i = 1; i < texts.size(); ++i) {
+        if (begins_bullet) return i;
+        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
+            return is_item_mark(mark) ? i : 0;
+        mark += texts[i].run.text;
+    }
+    return 0;
+}
+
+}  // namespace
+
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band,
                           bool right_to_left) {
     LineShape shape;
@@ -237,8 +254,10 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.baseline = main->bounds.bottom + depth_of_type * shape.size;
 
     std::u32string text;
+    std::vector<std::size_t> begins;  // of the texts in it
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
+        begins.push_back(text.size());
         text += code_points(texts[i].run.text);
     }
     while (!text.empty() && is_white_space(text.back()))
@@ -254,19 +273,20 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     const auto first = std::ranges::find_if_not(text, is_white_space);
     shape.begins_bullet = begins_with_bullet(texts.front().run, shape.is_typewritten);
     shape.number = leading_number({first, text.end()});
-    shape.begins_item = !shape.begins_bullet && find_item_text({first, text.end()}) > 0;
+    const std::size_t item_text = find_item_text({first, text.end()});
+    shape.begins_item = !shape.begins_bullet && item_text > 0;
     shape.text_left = shape.value_left = shape.left;
     for (std::size_t i = texts.size(); i-- > 1 && shape.value_left == shape.left;) {
         if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
             shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
     }
-    // "2.1" may be an amount as well, unless it stands apart.
-    const bool has_number = texts.size() > 1 && is_item_mark(texts[0].run.text) &&
-                            gap_between(texts[0].bounds, texts[1].bounds) > 2 * texts[1].blank;
+    const auto item_begin = static_cast<std::size_t>(first - text.begin()) + item_text;
     if (texts.front().item_text) {
         shape.text_left = *texts.front().item_text;
-    } else if (texts.size() > 1 && (shape.begins_item || shape.begins_bullet || has_number)) {
-        shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
+    } else if (const std::size_t next =
+                   item_text > 0 ? std::ranges::upper_bound(begins, item_begin) - begins.begin() - 1
+                                 : text_behind_mark(texts, shape.begins_bullet)) {
+        shape.text_left = right_to_left ? -texts[next].bounds.right : texts[next].bounds.left;
     }
     read_sentence({first, text.end()}, shape);
     return shape;

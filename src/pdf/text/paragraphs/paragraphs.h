@@ -93,10 +93,6 @@ struct Paragraph {
 // lines, by indents, and by lines that end early. The passages are those of one page.
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages);
 
-// Puts them into the order in which people read them: columns one after the other, tables row by
-// row.
-void sort_by_reading_order(std::vector<Paragraph>& paragraphs);
-
 // The numbers that were taken out.
 Paragraph numbering(std::vector<PlacedText> numbers);
 

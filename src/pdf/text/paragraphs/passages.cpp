@@ -57,6 +57,19 @@ class Stacking {
         }
     }
 
+    void part_rows(std::vector<Stack>& stacks) const {
+        std::vector<Stack> parted;
+        for (const Stack& stack : stacks) {
+            for (const std::size_t line : stack.lines) {
+                if (line == stack.lines.front() ||
+                    are_in_rows(stack, parted.back().lines.back(), line))
+                    parted.push_back({{}, stack.bounds});
+                parted.back().lines.push_back(line);
+            }
+        }
+        stacks = std::move(parted);
+    }
+
     std::vector<Stack> run() {
         // Text in wide lines is told from rows of single lines by going on from line to line, again
         // and again at the same distance.
@@ -92,6 +105,15 @@ class Stacking {
         const double edge =
             Edges{stack.bounds.left, stack.bounds.right}.turned(lines_[above].right_to_left).right;
         return line.is_long() && line.flows_into(lines_[below].shape, edge);
+    }
+
+    // Outside of tables, names and what is said of each beside them stand further apart than the
+    // lines of a text: each is in a row of its own.
+    bool are_in_rows(const Stack& stack, std::size_t above, std::size_t below) const {
+        constexpr double least_distance = 1.5;  // type sizes
+        const TextLine& line = lines_[below];
+        return !line.is_cell && distance(above, below) > least_distance * line.shape.size &&
+               !is_alone(above) && !is_alone(below) && !goes_on(stack, above, below);
     }
 
     bool is_usual(double wide_distance) const {
@@ -238,6 +260,7 @@ std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
         std::vector<TextLine>& lines = cells[cell];
         if (std::ranges::any_of(lines, &TextLine::begins_row))
             stacks[cell] = Stacking(lines, rules).run();
+        Stacking(lines, rules).part_rows(stacks[cell]);
         for (const Stack& stack : stacks[cell]) {
             Passage& passage = passages.emplace_back();
             for (const std::size_t line : stack.lines)

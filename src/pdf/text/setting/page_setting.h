@@ -26,6 +26,10 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
 // A line alone tells nothing: those above and below it do.
 void find_anchors(const PageSetting& page, std::vector<TextPlace>& places);
 
+// cell_columns.cpp: where no lines are drawn, other cells tell how much room a column has. To be
+// called when the anchors are known.
+void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places);
+
 // text_flow.cpp: which lines go on in the next one because their next word had no room.
 
 // Tells it of the lines of a paragraph, and between which edges these are set. Cells of tables

@@ -21,26 +21,38 @@ TextColumn extent_of(const Paragraph& paragraph) {
 
 void StretchedLines::add(const LineShape& line, bool flows_on) {
     size = line.size;
-    ++line_count;
     if (flows_on) ends.push_back(line.right);
-    if (line.word_gap > 0) gaps.push_back(line.word_gap / line.size);
+    if (line.word_gap > 0) (flows_on ? gaps : own_gaps).push_back(line.word_gap / line.size);
+}
+
+void StretchedLines::add(const StretchedLines& others) {
+    for (const auto list :
+         {&StretchedLines::ends, &StretchedLines::gaps, &StretchedLines::own_gaps})
+        std::ranges::copy(others.*list, std::back_inserter(this->*list));
 }
 
 bool StretchedLines::are_justified() const {
     if (ends.empty()) return false;
-    std::vector<double> sorted = ends;
-    std::ranges::sort(sorted);
-    const double edge = sorted[sorted.size() / 2];
-    const auto even =
-        std::ranges::count_if(ends, [&](double end) { return end_together(end, edge, size); });
-    if (2 * even <= std::ssize(ends)) return false;
+    const auto middle_of = [](std::vector<double> values) {
+        std::ranges::sort(values);
+        return values[values.size() / 2];
+    };
+    const auto most = [](const std::vector<double>& values, const auto& are_so) {
+        return 2 * std::ranges::count_if(values, are_so) > std::ssize(values);
+    };
+    const double edge = middle_of(ends);
+    const auto is_even = [&](double end) { return end_together(end, edge, size); };
+    if (!most(ends, is_even)) return false;
     // Japanese is stretched between its letters.
-    if (2 * gaps.size() < line_count) return true;
-    // More than places are rounded by. Some ragged lines end together by chance, and one alone ends
-    // with none.
-    const double least = even > 1 && even == std::ssize(ends) ? 0.011 : 0.02;
-    const auto [closest, widest] = std::ranges::minmax(gaps);
-    return widest - closest > least;
+    if (2 * gaps.size() < ends.size()) return true;
+    // Fonts are a little wider in one size than in another.
+    constexpr double rounded = 0.02;
+    if (own_gaps.empty()) return std::ranges::max(gaps) - std::ranges::min(gaps) > rounded;
+    const double own = middle_of(own_gaps);
+    const auto is_stretched = [&](double gap) { return std::abs(gap - own) > rounded; };
+    // Two lines may end together by chance.
+    return std::ranges::count_if(ends, is_even) > 2 ? std::ranges::any_of(gaps, is_stretched)
+                                                    : most(gaps, is_stretched);
 }
 
 bool fills_lines(const Paragraph& paragraph) {
@@ -83,9 +95,7 @@ void TextColumns::add(TextColumn column, double size) {
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
         other.top = std::max(other.top, column.top);
-        other.lines.line_count += column.lines.line_count;
-        for (const auto list : {&StretchedLines::ends, &StretchedLines::gaps})
-            std::ranges::copy(column.lines.*list, std::back_inserter(other.lines.*list));
+        other.lines.add(column.lines);
         return;
     }
     columns_.push_back(std::move(column));

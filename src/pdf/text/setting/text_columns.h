@@ -10,13 +10,15 @@ namespace orvan::pdf {
 // Lines of running text that may be stretched to a common edge.
 struct StretchedLines {
     double size = 0;
-    std::size_t line_count = 0;
     std::vector<double> ends{};  // of those that went on
-    std::vector<double> gaps{};  // between the words of all, in ems
+    // Between the words of these, and of the others, in ems.
+    std::vector<double> gaps{};
+    std::vector<double> own_gaps{};
 
     void add(const LineShape& line, bool flows_on);
-    // Whether most end together, and their blanks were made wider or closer for it: others have
-    // one width for all of them.
+    void add(const StretchedLines& others);
+    // Whether most end together, and their blanks were made wider or closer for it: those of a
+    // sentence's last line have their own width.
     bool are_justified() const;
 
     static bool end_together(double a, double b, double size) {

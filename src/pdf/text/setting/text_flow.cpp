@@ -25,6 +25,16 @@ std::optional<double> longest_cell_near(const PageSetting& page, const Paragraph
     return longest;
 }
 
+// Where lines end that fill a drawn cell: as far from its edge as they begin from the other one.
+// None where other texts stand in it as well.
+std::optional<double> end_in_cell(const TextPlace& place, const TextColumn& own, double room) {
+    if (!place.cell) return std::nullopt;
+    if (place.anchor != TextAnchor::Left) return room;
+    const auto [left, right] = Edges{place.cell->left, place.cell->right}.turned(own.right_to_left);
+    const double end = right - (own.left - left);
+    return room > end - same_place ? std::optional(std::max(end, own.right)) : std::nullopt;
+}
+
 // A long line had no room for the next word in front of the margin, whatever else the page tells.
 bool fills_page(const PageSetting& page, const TextLine& line, const LineShape& next) {
     const LineShape& shape = line.shape;
@@ -75,7 +85,12 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
     const std::optional<double> longest = longest_cell_near(page, paragraph, place);
     double right = std::min<double>(column ? column->right : longest.value_or(room), room);
-    if (goes_on_in_most_lines(paragraph)) right = std::min(right, own.right);
+    const std::optional<double> cell_end = end_in_cell(place, own, room);
+    if (cell_end) {
+        right = *cell_end;
+    } else if (goes_on_in_most_lines(paragraph)) {
+        right = std::min(right, own.right);
+    }
     // An edge that others tell says more than a few lines alone, but not more than many.
     const bool is_full = fills_lines(paragraph);
     const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
@@ -101,6 +116,7 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
         const LineShape& line = lines[i].shape;
         const LineShape& next = lines[i + 1].shape;
+        if (cell_end && !line.flows_into(next, right)) continue;
         // Writers end no line in the middle of such a sentence.
         const bool is_in_sentence = paragraph.is_running && next.begins_small &&
                                     line.is_unfinished(next) &&
@@ -155,10 +171,12 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
     for (TextPlace& place : places) {
         const bool may_go_on = holds_sentences(place.kind) || place.kind == TextKind::Label ||
                                (place.kind == TextKind::Footer && !stands_behind_others(place));
-        const bool breaks = place.cell || place.kind == TextKind::Note ||
-                            ((place.kind == TextKind::Cell || place.kind == TextKind::Label) &&
-                             place.anchor == TextAnchor::Left) ||
-                            std::ranges::any_of(place.lines, &LinePlace::flows_on);
+        const bool breaks =
+            place.cell || place.kind == TextKind::Note ||
+            (place.kind == TextKind::Cell &&
+             (place.anchor == TextAnchor::Left || place.anchor == TextAnchor::Centre)) ||
+            (place.kind == TextKind::Label && place.anchor == TextAnchor::Left) ||
+            std::ranges::any_of(place.lines, &LinePlace::flows_on);
         for (LinePlace& line : place.lines)
             line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
     }

@@ -205,7 +205,7 @@ void find_item_texts(std::vector<TextPlace>& places) {
     for (TextPlace& place : places) {
         if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
         for (const TextPlace& other : places) {
-            const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
+            const bool is_like = other.kind == place.kind && other.lines.size() > 1 &&
                                  std::abs(other.lines[0].left - place.lines[0].left) < same_place;
             if (is_like) place.text_left = other.text_left;
         }
@@ -253,6 +253,7 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
         places.push_back(place_of(paragraph, page, rooms));
     find_cells_beside(places);
     find_anchors(page, places);
+    find_cell_columns(page, places);
     find_open_ends(page, places);
     mark_page_edges(page, places);
     close_ends_within(places);

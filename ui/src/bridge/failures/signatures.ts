@@ -24,6 +24,10 @@ export default [
     'Zaštićen dokument ne može da se potpiše. Prvo sačuvajte kopiju bez lozinke.',
   ],
   [
+    'Other programs would show something else in this document than you see here. Print it into a new PDF, and sign that one.',
+    'Drugi programi bi u ovom dokumentu prikazali nešto drugo nego što vi ovde vidite. Odštampajte ga u novi PDF, pa potpišite taj.',
+  ],
+  [
     'This document is certified against all changes, so it takes no further signature.',
     'Dokument je overen tako da se više ne menja, pa ne prima nove potpise.',
   ],

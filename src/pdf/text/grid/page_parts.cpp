@@ -1,0 +1,456 @@
+#include "page_parts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <iterator>
+
+namespace orvan::pdf {
+
+namespace {
+
+// Beyond this a page is no text for reading, and the search for its parts would take too long.
+constexpr std::size_t most_texts = 5000;
+
+// Columns stand apart; the lines of one column need not.
+constexpr double narrowest_gutter = 3;
+
+// Between the lines of one cell, in type sizes.
+constexpr double widest_leading = 1.2;
+
+using Parts = std::vector<PagePieces>;
+
+// What is parted first: tables that stand beside others, then the cells of one, then texts.
+enum class Unit { Table, Cell, Text };
+
+Unit unit_of(const PagePieces& pieces) {
+    const auto differ = [&](auto member) {
+        return std::ranges::any_of(pieces, [&](const PagePiece& piece) {
+            return piece.*member != pieces.front().*member;
+        });
+    };
+    if (differ(&PagePiece::table)) return Unit::Table;
+    return differ(&PagePiece::cell) ? Unit::Cell : Unit::Text;
+}
+
+// That the piece takes up among the others. Lines between two cells belong to neither.
+Rect room_of(const PagePiece& piece, Unit unit) {
+    const std::optional<Rect>& drawn =
+        unit == Unit::Table && piece.table ? piece.table : piece.cell;
+    if (unit == Unit::Text || !drawn) return piece.bounds;
+    return {drawn->left + thickest_rule, drawn->bottom + thickest_rule,
+            drawn->right - thickest_rule, drawn->top - thickest_rule};
+}
+
+// Cuts wherever a white line goes through: `begin` and `end` of rooms grow as they are read.
+Parts cut(PagePieces pieces, double narrowest, const std::function<Extent(const PagePiece&)>& of) {
+    std::ranges::stable_sort(pieces, {}, [&](const PagePiece& piece) { return of(piece).begin; });
+    Parts parts;
+    double reach = -unlimited;
+    for (const PagePiece& piece : pieces) {
+        const auto [begin, end] = of(piece);
+        if (begin - reach >= narrowest) parts.emplace_back();
+        reach = std::max(reach, end);
+        parts.back().push_back(piece);
+    }
+    return parts;
+}
+
+Parts columns_of(const PagePieces& pieces, Unit unit) {
+    return cut(pieces, narrowest_gutter, [unit](const PagePiece& piece) {
+        const Rect room = room_of(piece, unit);
+        return Extent{room.left, room.right};
+    });
+}
+
+Parts rows_of(const PagePieces& pieces, Unit unit) {
+    return cut(pieces, 0, [unit](const PagePiece& piece) {
+        const Rect room = room_of(piece, unit);
+        return Extent{-room.top, -room.bottom};
+    });
+}
+
+// A cell that reaches over several rows belongs to the first of them.
+Parts rows_of_cells(PagePieces pieces) {
+    const auto top_of = [](const PagePiece& piece) {
+        return piece.cell ? piece.cell->top : piece.bounds.top;
+    };
+    std::ranges::stable_sort(pieces, std::greater(), top_of);
+    Parts rows;
+    double top = unlimited;
+    for (PagePiece& piece : pieces) {
+        if (rows.empty() || (piece.cell && top_of(piece) < top - 2 * thickest_rule)) {
+            rows.emplace_back();
+            top = top_of(piece);
+        }
+        rows.back().push_back(std::move(piece));
+    }
+    return rows;
+}
+
+double first_baseline(const PagePiece& piece) {
+    return piece.bounds.top - 0.5 * piece.size;
+}
+
+// Whether a line of one stands beside a line of the other, or beside the middle of all its lines.
+bool share_line(const PagePiece& a, const PagePiece& b) {
+    const PagePiece& shorter = a.lines < b.lines ? a : b;
+    const PagePiece& longer = a.lines < b.lines ? b : a;
+    const double lines = static_cast<double>(longer.lines - 1);
+    const double step = (first_baseline(longer) - longer.bounds.bottom) / std::max(2 * lines, 1.0);
+    const double depth = first_baseline(longer) - first_baseline(shorter);
+    const double steps = step > 0 ? std::clamp(std::round(depth / step), 0.0, 2 * lines) : 0;
+    const bool is_between_lines = std::fmod(steps, 2) != 0 && steps != lines;
+    // They stand by their baselines or by their upper edges. Lines of two columns come nearly as
+    // near to each other by chance.
+    const double off = depth - steps * step;
+    const double off_at_top = off + height_of_type * (longer.size - shorter.size);
+    const double nearest = off * off_at_top < 0 ? 0 : std::min(std::abs(off), std::abs(off_at_top));
+    return !is_between_lines && nearest < same_line / 2 * std::max(a.size, b.size);
+}
+
+// What two texts side by side tell: 1 when they can stand in one row, -1 when they are parts of
+// columns. Running text may begin beside other text by chance, and tells nothing then.
+int vote_for_row(const PagePiece& a, const PagePiece& b) {
+    if ((a.table && b.table) || !share_line(a, b)) return -1;
+    if (a.is_running && b.is_running) return 0;
+    const bool end_together =
+        a.lines == b.lines && are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
+    return std::min(a.lines, b.lines) == 1 || end_together ? 1 : 0;
+}
+
+// Whether what stands side by side are rows, of a table or a form: short texts on a line with each
+// other. Columns are cut without regard to what is beside them.
+bool stand_in_rows(PagePieces pieces) {
+    const auto top_of = [](const PagePiece& piece) {
+        return first_baseline(piece) + height_of_type * piece.size;
+    };
+    std::ranges::sort(pieces, std::greater(), top_of);
+    std::vector<std::optional<int>> votes(pieces.size());
+    std::vector<Extent> others(pieces.size(), {unlimited, -unlimited});
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        const PagePiece& piece = pieces[i];
+        const double bottom = piece.bounds.bottom - depth_of_type * piece.size;
+        for (std::size_t j = i + 1; j < pieces.size() && top_of(pieces[j]) > bottom; ++j) {
+            const PagePiece& other = pieces[j];
+            const bool are_of_one_table = piece.table && piece.table == other.table;
+            if (are_of_one_table || piece.bounds.intersected(other.bounds).width() > 0) continue;
+            for (const std::size_t own : {i, j}) {
+                votes[own] = votes[own].value_or(0) + vote_for_row(piece, other);
+                const Rect& beside = pieces[i + j - own].bounds;
+                others[own] = {std::min(others[own].begin, beside.top),
+                               std::max(others[own].end, beside.bottom)};
+            }
+        }
+        // Running text with several others beside it, below each other, is in the row of none.
+        if (others[i].end > others[i].begin && piece.is_running) votes[i] = -1;
+    }
+    std::size_t lines = 0, in_rows = 0;
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        if (votes[i]) lines += pieces[i].lines;
+        if (votes[i] > 0) in_rows += pieces[i].lines;
+    }
+    return 4 * in_rows >= 3 * lines;
+}
+
+// Whether the pieces stand side by side, and the first ones in one line.
+bool begin_together(const PagePieces& pieces, Unit unit) {
+    std::vector<double> begins;
+    for (const PagePieces& column : columns_of(pieces, unit)) {
+        begins.push_back(-unlimited);
+        for (const PagePiece& piece : column)
+            begins.back() = std::max(begins.back(), first_baseline(piece));
+    }
+    const auto [lowest, highest] = std::ranges::minmax(begins);
+    return begins.size() > 1 && highest - lowest < 1;
+}
+
+// Whether the boxes of a row are as high as each other, as in a calendar.
+bool are_of_one_height(const PagePieces& row) {
+    const auto differ = [&](auto edge) {
+        const auto [lowest, highest] = std::ranges::minmax(
+            row, {}, [&](const PagePiece& piece) { return room_of(piece, Unit::Table).*edge; });
+        return room_of(highest, Unit::Table).*edge - room_of(lowest, Unit::Table).*edge >
+               2 * thickest_rule;
+    };
+    return !differ(&Rect::top) && !differ(&Rect::bottom);
+}
+
+// Whether what stands side by side ends at different heights.
+bool has_shorter_side(const PagePieces& row) {
+    std::vector<double> ends;
+    for (const PagePieces& column : columns_of(row, Unit::Text))
+        ends.push_back(around(column).bottom);
+    const auto [lowest, highest] = std::ranges::minmax(ends);
+    return !are_on_one_line(lowest, highest, row.front().size);
+}
+
+// What stands in two languages side by side begins together, paragraph for paragraph, and so do the
+// entries of a list and what is said of each: the shorter side waits for the other. Columns that
+// are read one after the other wait for nobody, though all of their paragraphs may be equally long.
+bool wait_for_each_other(const PagePieces& columns) {
+    // A few may begin together by chance.
+    constexpr std::size_t fewest = 3, fewest_without_waiting = 5;
+    std::size_t count = 0;
+    bool waits = false;
+    const Parts rows = rows_of(columns, Unit::Text);
+    for (const PagePieces& row : rows) {
+        if (row.size() == 1) continue;  // a heading or a date
+        if (!begin_together(row, Unit::Text)) return false;
+        waits |= &row != &rows.back() && has_shorter_side(row);
+        ++count;
+    }
+    return count >= (waits ? fewest : fewest_without_waiting);
+}
+
+PagePieces both(const PagePieces& a, const PagePieces& b) {
+    PagePieces all = a;
+    std::ranges::copy(b, std::back_inserter(all));
+    return all;
+}
+
+// Joins neighbours that belong together: `joined` are those so far.
+Parts join(const Parts& parts,
+           const std::function<bool(const PagePieces& joined, const PagePieces& next)>& are_one) {
+    Parts all;
+    for (const PagePieces& part : parts) {
+        if (!all.empty() && are_one(all.back(), part)) {
+            all.back() = both(all.back(), part);
+        } else {
+            all.push_back(part);
+        }
+    }
+    return all;
+}
+
+// Whether it is one text across, and stands above or below several columns of the others.
+bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit unit) {
+    if (columns_of(row, unit).size() > 1) return false;
+    const Rect own = around(row);
+    return std::ranges::count_if(columns_of(others, unit), [&](const PagePieces& column) {
+               return own.intersected(around(column)).width() > row.front().size;
+           }) > 1;
+}
+
+// A title belongs to all columns below it. It may be short enough to stand above one of them only,
+// but then they begin together.
+bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
+    return reaches_over_columns(row, below, unit) ||
+           (columns_of(row, unit).size() == 1 && begin_together(below, unit));
+}
+
+// Rows above each other that one gutter goes through belong together: they are columns whose texts
+// happen to end at the same height, or a table. What stands above or below all columns is a part of
+// the page of its own, and so it is where short texts of all columns begin anew together, behind
+// some white, as in the head of an invoice.
+Parts join_columns(const Parts& rows, Unit unit) {
+    constexpr double least_white = 1.5;  // type sizes
+    const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
+    return join(rows, [&](const PagePieces& above, const PagePieces& row) {
+        const double size = std::ranges::max(row, {}, &PagePiece::size).size;
+        const bool begins_anew = begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
+                                 around(above).bottom - around(row).top > least_white * size;
+        return !begins_anew && !is_title_of(above, row, unit) &&
+               !reaches_over_columns(row, above, unit) &&
+               columns_of(both(above, row), unit).size() > 1;
+    });
+}
+
+class PageParts {
+  public:
+    PageParts(std::vector<TextPlace>& places, bool right_to_left)
+        : places_(places), right_to_left_(right_to_left) {}
+
+    // `part` is where the first of the texts are; then it is where the last ones are.
+    void add(const PagePieces& texts, std::vector<std::uint32_t>& part) {
+        const auto [are_columns, parts] = next_parts(texts, unit_of(texts));
+        if (parts.size() == 1) {
+            for (const PagePiece& text : texts) {
+                places_[text.index].part = part;
+                order_.push_back(text.index);
+            }
+            return;
+        }
+        // Rows of a row are rows beside that one.
+        const bool is_next_level = are_columns == (part.size() % 2 != 0);
+        if (is_next_level) part.push_back(0);
+        for (const PagePieces& own : parts) {
+            if (&own != &parts.front()) ++part.back();
+            add(own, part);
+        }
+        if (is_next_level) part.pop_back();
+    }
+
+    const std::vector<std::size_t>& order() const { return order_; }
+
+  private:
+    struct Cut {
+        bool are_columns = false;
+        Parts parts;  // one: no straight line goes between the texts
+    };
+
+    // One step down.
+    Cut next_parts(const PagePieces& texts, Unit unit) const {
+        Parts rows = unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit);
+        const bool are_cells = unit == Unit::Cell || (unit == Unit::Table &&
+                                                      std::ranges::all_of(rows, are_of_one_height));
+        Parts bands = are_cells ? rows : join_columns(rows, unit);
+        if (bands.size() > 1) return {false, std::move(bands)};
+        const Parts columns = columns_of(texts, unit);
+        Parts apart = join(columns, [unit](const PagePieces& before, const PagePieces& column) {
+            const PagePieces neighbours = both(columns_of(before, unit).back(), column);
+            return stand_in_rows(neighbours) || wait_for_each_other(neighbours);
+        });
+        if (apart.size() == 1) {
+            rows = join_rests(std::move(rows));
+            if (rows.size() > 1) return {false, std::move(rows)};
+            if (unit == Unit::Table) return next_parts(texts, Unit::Cell);
+            // Some cells are as high as their table, and hold a text of each row.
+            if (unit == Unit::Cell && columns.size() < texts.size())
+                return next_parts(texts, Unit::Text);
+            apart = columns;
+        }
+        if (right_to_left_) std::ranges::reverse(apart);
+        return {true, std::move(apart)};
+    }
+
+    // Whether a row has nothing but further lines of a cell above it.
+    bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
+        if (columns_of(below, Unit::Text).size() > 1) return false;
+        const Rect own = around(below);
+        PagePieces above;  // in its column
+        bool is_first = true;
+        for (const PagePiece& piece : row) {
+            const Rect& other = piece.bounds;
+            if (other.left < own.right && other.right > own.left) above.push_back(piece);
+            is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
+        }
+        if (is_first || above.empty() || below.front().cell != above.back().cell) return false;
+        const double size = below.front().size;
+        const double gap = around(above).bottom - own.top;
+        const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
+        return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
+    }
+
+    // A row of a table begins with its first cell. What has nothing but further lines of another
+    // one is the rest of the row above it.
+    Parts join_rests(Parts rows) const {
+        Parts joined;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
+            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
+                std::ranges::move(rows[i], std::back_inserter(joined.back()));
+            } else {
+                joined.push_back(std::move(rows[i]));
+            }
+        }
+        return joined;
+    }
+
+    std::vector<TextPlace>& places_;
+    const bool right_to_left_;
+    std::vector<std::size_t> order_;
+};
+
+// Tables are made of cells that touch each other. What has a frame or a ground of its own stands
+// together as well.
+void find_tables(PagePieces& pieces, const std::vector<Rect>& boxes) {
+    std::vector<Rect> drawn;
+    for (const PagePiece& piece : pieces) {
+        if (piece.cell) drawn.push_back(*piece.cell);
+    }
+    const auto is_in = [](const PagePiece& piece, const Rect& area) {
+        const Rect& own = piece.cell ? *piece.cell : piece.bounds;
+        return own.intersected(area) == own;
+    };
+    for (const Rect& box : boxes) {
+        PagePieces own;
+        std::ranges::copy_if(pieces, std::back_inserter(own),
+                             [&](const PagePiece& piece) { return is_in(piece, box); });
+        const bool is_part = own.size() > 1 && own.size() < pieces.size();
+        if (is_part && rows_of(own, Unit::Text).size() > 1) drawn.push_back(box);
+    }
+    for (const Rect& table : joined_areas(drawn, thickest_rule)) {
+        for (PagePiece& piece : pieces) {
+            if (is_in(piece, table)) piece.table = table;
+        }
+    }
+}
+
+template <typename Value>
+std::vector<Value> sorted(std::vector<Value> values, const std::vector<std::size_t>& order) {
+    std::vector<Value> all;
+    for (const std::size_t i : order)
+        all.push_back(std::move(values[i]));
+    return all;
+}
+
+}  // namespace
+
+PagePiece piece_of(const TextPlace& place, bool right_to_left, std::size_t index) {
+    const auto [left, right] = edges_of(place.lines).turned(right_to_left);
+    const LinePlace& first = place.lines.front();
+    const double top = first.baseline + 0.5 * first.size;
+    const double bottom = std::min<double>(top, place.lines.back().baseline);
+    return {{left, bottom, right, top},
+            first.size,
+            place.lines.size(),
+            index,
+            holds_sentences(place.kind) || place.kind == TextKind::Mark,
+            place.figure ? place.figure : place.cell,
+            {},
+            place.part};
+}
+
+Rect around(const PagePieces& pieces) {
+    Rect room = pieces.front().bounds;
+    for (const PagePiece& piece : pieces)
+        room = united(room, piece.bounds);
+    return room;
+}
+
+std::vector<PagePieces> parts_at(std::size_t level, const PagePieces& pieces) {
+    std::vector<PagePieces> parts;
+    for (const PagePiece& piece : pieces) {
+        if (piece.part.size() <= level) return {};
+        if (parts.empty() || parts.back().front().part[level] != piece.part[level])
+            parts.emplace_back();
+        parts.back().push_back(piece);
+    }
+    return parts;
+}
+
+void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>& places,
+                     const DrawnShapes& shapes) {
+    if (paragraphs.empty() || paragraphs.size() > most_texts) return;
+    // What stands at the edges of the page has nothing to do with its columns, and the numbers of
+    // its lines are no text.
+    enum { Header, Text, Footer, Numbers, Count };
+    PagePieces texts[Count];
+    std::size_t right_to_left = 0;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const bool is_leftwards = paragraphs[i].lines.front().right_to_left;
+        const TextKind kind = places[i].kind;
+        const int part = kind == TextKind::Header     ? Header
+                         : kind == TextKind::Footer   ? Footer
+                         : paragraphs[i].counts_lines ? Numbers
+                                                      : Text;
+        texts[part].push_back(piece_of(places[i], is_leftwards, i));
+        right_to_left += is_leftwards;
+    }
+    std::vector<Rect> boxes = shapes.frames;
+    for (const DrawnShapes::Shade& ground : visible_grounds(shapes.shades))
+        boxes.push_back(ground.place);
+    PageParts page(places, 2 * right_to_left > places.size());
+    std::vector<std::uint32_t> row{0};
+    for (PagePieces& part : texts) {
+        if (part.empty()) continue;
+        find_tables(part, boxes);
+        page.add(part, row);
+        ++row.back();
+    }
+    paragraphs = sorted(std::move(paragraphs), page.order());
+    places = sorted(std::move(places), page.order());
+}
+
+}  // namespace orvan::pdf
