@@ -359,8 +359,13 @@ class NumberReader {
         static const Expression joint(
             R"(\A ?(?:[,/]|bis|do|to|a|und|oder|and|or|i|ili|et|ou|e|o)(?:(?: ?Tele)?fax:?)? ?(?=-?\d))");
         constexpr std::size_t fewest_digits = 6;
+        static const Expression extension(
+            R"((?i)\A,? ?(?:ext\.?|extension|x|durchwahl|dw\.?|poste|interno|int\.|lokal|lok\.) ?\d{1,5}(?!\d))");
         for (std::size_t i = 0; i < phones.size(); ++i) {
-            const PatternMatch phone = phones[i];
+            PatternMatch& first = phones[i];
+            first.end += extension.find(std::string_view(plain_).substr(first.end), 0).end;
+            if (plain_[first.begin] == '(' && plain(first).find(')') == plain_.npos) ++first.begin;
+            const PatternMatch phone = first;
             const std::string_view behind = std::string_view(plain_).substr(phone.end);
             const std::size_t begin = joint.find(behind, 0).end;
             if (begin == 0) continue;
