@@ -509,7 +509,7 @@ TEST_F(CoveredPages, LettersAreMarkedAsWideAsTheyAre) {
     look.objects[92] =
         "<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/DescendantFonts["
         "<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica/CIDSystemInfo<</Registry(Adobe)"
-        "/Ordering(Identity)/Supplement 0>>>>]>>";
+        "/Ordering(Identity)/Supplement 0>>/DW 500>>]>>";
     const auto first =
         judge(morvel::SignedFile(folder.path()).sign().show(look).sign("second"));
     ASSERT_EQ(first.later_places.size(), 1u) << first.summary;
