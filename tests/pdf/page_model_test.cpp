@@ -887,6 +887,23 @@ TEST(PageModel, OuterColumnsBelongToTheirTable) {
                                                           "Zinc 1 0", "21.00 1 1", "Celje 1 2"}));
 }
 
+// Forms have labels with empty cells between them.
+TEST(PageModel, EmptyCellsPartNoTable) {
+    std::string lines;
+    for (const char* row : {"670", "695", "720"})
+        lines += "50 " + std::string(row) + " 400 .5 re f ";
+    for (const char* column : {"50", "150", "250", "350", "450"})
+        lines += column + std::string(" 670 .5 50.5 re f ");
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{55, 702, "Surname"},
+                                        {255, 702, "Name"},
+                                        {55, 677, "Born"},
+                                        {255, 677, "Phone"}},
+                                       lines))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
+}
+
 TEST(PageModel, CellsStandInRowsAndColumns) {
     const struct {
         const char* what;

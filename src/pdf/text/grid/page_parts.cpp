@@ -349,10 +349,11 @@ class PageParts {
     std::vector<std::size_t> order_;
 };
 
-// Tables are made of cells that touch each other. What has a frame or a ground of its own stands
-// together as well.
-void find_tables(PagePieces& pieces, const std::vector<Rect>& boxes) {
-    std::vector<Rect> drawn;
+// Tables are made of cells that touch each other; lines lead on through those that are empty. What
+// has a frame or a ground of its own stands together as well.
+void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
+                 const std::vector<Rect>& boxes) {
+    std::vector<Rect> drawn = rules;
     for (const PagePiece& piece : pieces) {
         if (piece.cell) drawn.push_back(*piece.cell);
     }
@@ -442,7 +443,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
-        find_tables(part, boxes);
+        find_tables(part, shapes.rules, boxes);
         page.add(part, row);
         ++row.back();
     }
