@@ -118,6 +118,7 @@ class ScannedWords {
     }
 
     void add_words(pdf::TextBlock& block) {
+        const int turn = block.place.direction % 180;
         bool is_in_word = false;
         for (pdf::TextRun& run : block.runs) {
             const std::u32string codes = code_points(run.text);
@@ -125,7 +126,7 @@ class ScannedWords {
             for (std::size_t i = 0; i < codes.size(); ++i) {
                 const bool is_letter = i >= first && !pdf::is_white_space(codes[i]);
                 if (is_letter && !is_in_word)
-                    words_.push_back({.is_upright = block.place.direction % 180 != 0});
+                    words_.push_back({.is_upright = turn > 45 && turn < 135});
                 if (is_letter) add_letter(words_.back(), run.char_boxes[i - first]);
                 is_in_word = is_letter;
             }
