@@ -1,6 +1,7 @@
 #include "raw_object.h"
 
 #include <algorithm>
+#include <cctype>
 #include <iterator>
 #include <span>
 
@@ -122,8 +123,8 @@ class ValueReader {
 
     void take_rest_of_reference() {
         Cursor ahead = cursor_;
-        if (!ahead.take_number()) return;
-        ahead.take_space();
+        // "42 0R" is a reference to some readers only.
+        if (!ahead.take_number() || ahead.take_space().empty()) return;
         if (ahead.take_word() == "R") cursor_ = ahead;
     }
 
@@ -230,6 +231,33 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
     if (!cursor.take("endobj")) return std::nullopt;
     object.end = cursor.at();
     return object;
+}
+
+void find_possible_references(
+    std::string_view text, const std::function<bool(std::uint32_t number)>& wanted,
+    const std::function<void(std::uint32_t number, std::string_view written)>& visit) {
+    const auto parts_words = [](char c) {
+        return !std::isalnum(static_cast<unsigned char>(c)) && c != '#' &&
+               (c == '%' || !is_delimiter(c));
+    };
+    // The number in front of the present one, and where it begins.
+    std::uint32_t former = 0;
+    std::size_t former_begin = text.npos;
+    for (Cursor cursor(text); !cursor.is_at_end();) {
+        const std::size_t begin = cursor.at();
+        std::uint32_t present = 0;
+        for (const char digit : cursor.take_while(is_digit))  // some readers cut off the first bits
+            present = present * 10 + static_cast<std::uint32_t>(digit - '0');
+        cursor.take_while(parts_words);
+        const bool is_reference = cursor.sees("R") || cursor.sees("#");
+        if (former_begin != text.npos && is_reference && wanted(former)) {
+            cursor.take(1);
+            visit(former, cursor.since(former_begin));
+        }
+        former = present;
+        former_begin = is_digit(cursor.next()) ? begin : text.npos;
+        cursor.take_while([](char c) { return !is_digit(c); });
+    }
 }
 
 bool is_name(std::string_view written, std::string_view name) {

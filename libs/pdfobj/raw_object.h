@@ -58,6 +58,12 @@ struct ObjectStart {
 // The "12 0 obj" behind white space and comments at `at`.
 std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at);
 
+// What could lead some reader to one of the `wanted` objects: some take "4294967346 0 R", "50 0R"
+// and "50 0 #52" for references to object 50, some for nothing. Calls `visit` with each, as written.
+void find_possible_references(
+    std::string_view text, const std::function<bool(std::uint32_t number)>& wanted,
+    const std::function<void(std::uint32_t number, std::string_view written)>& visit);
+
 bool is_name(std::string_view written, std::string_view name);  // "/T#79pe" is "/Type"
 
 // Behind what stands at `at` up to the next white space or delimiter.

@@ -287,10 +287,6 @@ Edges BlockText::column() const {
     return {std::min<double>(left, place.column_left), std::max<double>(right, place.column_right)};
 }
 
-double BlockText::full_right() const {
-    return std::ranges::any_of(lines, &BlockLine::flows_on) ? edges().right : column().right;
-}
-
 bool BlockText::is_running() const {
     return pdf::holds_sentences(place.kind) || std::ranges::any_of(lines, &BlockLine::flows_on);
 }
@@ -311,7 +307,14 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
 Edges BlockText::room_beside(std::optional<std::size_t> line) const {
     const BlockLine& old = lines[line.value_or(lines.size() - 1)];
     const Edges own = line ? Edges(old) : edges();
-    return {std::min(old.room_left, own.left), std::max(old.room_right, own.right)};
+    Edges room{old.room_left, old.room_right};
+    if (place.cell) {
+        constexpr double least_distance = 1;  // points
+        const Edges cell = Edges{place.cell->left, place.cell->right}.turned(right_to_left);
+        if (room.left < cell.left + size) room.left = cell.left + least_distance;
+        if (room.right > cell.right - size) room.right = cell.right - least_distance;
+    }
+    return {std::min(room.left, own.left), std::max(room.right, own.right)};
 }
 
 double BlockText::pitch() const {

@@ -60,9 +60,8 @@ struct BlockText {
     std::set<std::size_t> own_clips{};  // of the page's painting, around nothing else
 
     Edges edges() const;
-    Edges column() const;       // that its lines are set in, or would be if they were longer
-    double full_right() const;  // where full lines end, or would if there were any
-    double pitch() const;       // from line to line
+    Edges column() const;  // that its lines are set in, or would be if they were longer
+    double pitch() const;  // from line to line
     // From a full line to the one that it goes on in: here, or else in other texts of the page.
     double flowing_pitch(const pdf::PageTextLayout& page) const;
     // From its last line to the first one of a further paragraph, as others follow each other.
@@ -72,7 +71,7 @@ struct BlockText {
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
     // a new one, which has as much room as the one that it goes on from.
     Edges room_for(std::optional<std::size_t> line) const;
-    // Up to what stands beside it.
+    // Up to what stands beside it, and nearly up to the lines around its cell.
     Edges room_beside(std::optional<std::size_t> line) const;
 
     Point page_shift(double x, double y) const {

@@ -269,6 +269,9 @@ std::vector<Typesetter::Blank> Typesetter::blanks_in(const NewLine& line) const 
             is_behind_word = true;
         }
     }
+    const bool begins_with_mark = block_.place.kind == pdf::TextKind::Item && line.old_line == 0 &&
+                                  !blanks.empty() && pdf::find_item_text(line.pieces[0].text) > 0;
+    if (begins_with_mark) blanks.erase(blanks.begin());
     return blanks;
 }
 
@@ -322,7 +325,7 @@ void Typesetter::fit_blanks(NewLine& line, double right) const {
 // come a little closer.
 void Typesetter::close_up(NewLine& line) const {
     constexpr double most_closer = 0.04;  // in ems
-    const Edges room = room_for(line);
+    const Edges room = block_.room_for(line.old_line);
     const double end = line.right();
     const double before = std::max(room.left - line.left, 0.0);
     const double lacking = before + std::max(end - room.right, 0.0);

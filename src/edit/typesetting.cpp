@@ -251,15 +251,6 @@ bool Typesetter::has_room(const NewLine& line) const {
     return line.left > room.left - unseen && line.right() < room.right + unseen;
 }
 
-// What cannot break may come nearer to the lines around its cell than the others do.
-bool Typesetter::is_within_cell(const NewLine& line) const {
-    constexpr double least_distance = 1;  // points
-    if (!block_.place.cell) return false;
-    const auto [left, right] =
-        Edges{block_.place.cell->left, block_.place.cell->right}.turned(block_.right_to_left);
-    return line.left > left + least_distance && line.right() < right - least_distance;
-}
-
 bool Typesetter::can_hold(NewLine line) const {
     if (!has_room(line)) fit_blanks(line, room_for(line).right);
     return has_room(line);
@@ -280,7 +271,6 @@ void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
         NewLine& line = lines[index];
         NewLine& next = lines[index + 1];
         if (!next.pieces.empty()) {
-            if (line.right() + 0.3 * size_of(next) > room_for(line).right) return;
             NewLine word = next;
             const std::vector<LineEnd> ends = possible_ends(word);
             NewLine rest = ends.empty() ? NewLine() : cut_line(word, ends.front());
@@ -341,7 +331,7 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     }
     // The next column or page may have kept the words that would fill the last line.
     const NewLine& present = lines[index];
-    const double width = block_.full_right() - present.left;
+    const double width = block_.column().right - present.left;
     const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on &&
                                    present.right() - present.left > 0.75 * width;
     bool is_full = goes_on_elsewhere || flows_on(lines, index);
@@ -358,19 +348,15 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     if (!block_.is_running() || !may_break) {
         if (!has_letters(line)) close_up(line);
         if (!can_hold(line)) move_into(room_for(line), line);
-        if (!can_hold(line) && !is_within_cell(line)) throw AppError(no_room);
+        if (!can_hold(line)) throw AppError(no_room);
     }
     // Lines that ended together still do, and a letter more makes no new line.
     if (is_full && alignment_.is_justified) {
         const bool was_full = own && block_.lines[*own].flows_on;
-        fit_blanks(line, was_full ? block_.lines[*own].right : block_.full_right());
+        fit_blanks(line, was_full ? block_.lines[*own].right : block_.column().right);
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
     }
-    // What can neither break nor come closer would run into the things beside it.
-    constexpr double hanging_sign = 0.5;  // type sizes
-    if (!line.pieces.empty() && line.right() > room_for(line).right + hanging_sign * size_of(line))
-        throw AppError(no_room);
 }
 
 double Typesetter::drop_to(const std::vector<NewLine>& lines, std::size_t index) const {

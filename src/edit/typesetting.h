@@ -68,7 +68,6 @@ class Typesetter {
 
     Edges room_for(const NewLine& line) const;
     bool has_room(const NewLine& line) const;
-    bool is_within_cell(const NewLine& line) const;
     bool can_hold(NewLine line) const;  // also with closer blanks
     double size_of(const NewLine& line) const {
         return block_.pieces[line.pieces.at(0).piece].size;

@@ -120,8 +120,9 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
-struct Ink {
+struct State {
     bool multiplies = false, is_light = false;
+    std::size_t code_size = 1;  // of the font's letters, in bytes
 };
 
 // Copies a look so that it paints in the colour that is set, and without any effect. Its text is
@@ -136,7 +137,7 @@ class LookCopy {
     // Nothing but light colours through which everything can be read.
     bool is_marker() const { return is_marker_; }
 
-    QPDFObjectHandle of(QPDFObjectHandle form, Ink ink = {}, int depth = 0) {
+    QPDFObjectHandle of(QPDFObjectHandle form, State state = {}, int depth = 0) {
         constexpr int deepest = 12, most_forms = 200;
         Bytes bytes;
         if (depth > deepest || ++form_count_ > most_forms ||
@@ -145,7 +146,7 @@ class LookCopy {
         }
         QPDFObjectHandle resources = form.getDict().getKey("/Resources");
         QPDFObjectHandle objects = QPDFObjectHandle::newDictionary();
-        const std::string content = rewrite(as_text(bytes), resources, objects, ink, depth);
+        const std::string content = rewrite(as_text(bytes), resources, objects, state, depth);
         QPDFObjectHandle copy =
             pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), content, 1, 1);
         QPDFObjectHandle entries = copy.getDict();
@@ -167,13 +168,13 @@ class LookCopy {
 
   private:
     std::string rewrite(std::string_view content, QPDFObjectHandle resources,
-                        QPDFObjectHandle objects, Ink ink, int depth) {
+                        QPDFObjectHandle objects, State state, int depth) {
         std::string copy;
         std::size_t end = 0;
-        std::vector<Ink> states{ink};  // of those that are open
+        std::vector<State> states{state};  // of those that are open
         const bool is_whole = pdfobj::for_each_operation(content, [&](const Operation& operation) {
             if (part_ == Part::Drawing) check(operation, resources, content, end);
-            follow_ink(operation, resources, states.back());
+            follow(operation, resources, states.back());
             const Operators& wanted = part_ == Part::Drawing ? drawing : writing;
             if (!has_its_operands(operation, wanted)) return true;
             if (operation.name == "q") states.push_back(states.back());
@@ -188,7 +189,7 @@ class LookCopy {
                 copy += name + " Do\n";
                 return true;
             }
-            copy += written(operation, content) + "\n";
+            copy += written(operation, content, states.back().code_size) + "\n";
             return true;
         });
         if (!is_whole && part_ == Part::Drawing) throw Unclear();
@@ -197,25 +198,30 @@ class LookCopy {
         return copy;
     }
 
-    void follow_ink(const Operation& operation, QPDFObjectHandle resources, Ink& ink) {
+    void follow(const Operation& operation, QPDFObjectHandle resources, State& state) {
         const std::string_view name = operation.name;
         const auto& operands = operation.operands;
         if (name == "gs" && !operands.empty()) {
             QPDFObjectHandle mode =
                 resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
-            if (!mode.isNull()) ink.multiplies = mode.isNameAndEquals("/Multiply");
+            if (!mode.isNull()) state.multiplies = mode.isNameAndEquals("/Multiply");
         } else if (name == "g" || name == "rg" || name == "k" || name == "sc" || name == "scn") {
             const auto is_strong = [](auto part) { return pdfobj::number_operand(part) > 0.5; };
             const auto strong = std::ranges::count_if(operands, is_strong);
             if (operands.size() == 4) {  // of ink, with black as the last
-                ink.is_light = strong < 3 && !is_strong(operands[3]);
+                state.is_light = strong < 3 && !is_strong(operands[3]);
             } else {
-                ink.is_light = strong > 0 && (operands.size() == 3 || name == "g");
+                state.is_light = strong > 0 && (operands.size() == 3 || name == "g");
             }
+        }
+        if (name == "Tf" && !operands.empty()) {
+            QPDFObjectHandle font = resource(resources, "/Font", operation);
+            state.code_size =
+                font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
         }
         static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
                                                          "b", "b*", "Tj", "TJ", "'",  "\""};
-        if (painting.contains(name) && !(ink.multiplies && ink.is_light)) is_marker_ = false;
+        if (painting.contains(name) && !(state.multiplies && state.is_light)) is_marker_ = false;
     }
 
     static bool has_its_operands(const Operation& operation, const Operators& operators) {
@@ -268,7 +274,8 @@ class LookCopy {
         }
     }
 
-    std::string written(const Operation& operation, std::string_view content) const {
+    std::string written(const Operation& operation, std::string_view content,
+                        std::size_t code_size) const {
         const std::string_view name = operation.name;
         if (part_ != Part::PlainText) return std::string(operation.written_in(content));
         if (name == "Tz") return {};
@@ -278,15 +285,16 @@ class LookCopy {
         }
         const bool is_shown = name == "Tj" || name == "TJ" || name == "'" || name == "\"";
         if (!is_shown) return std::string(operation.written_in(content));
-        const std::string text(pdfobj::string_operand(operation.operands.back()).size(), 'n');
+        const std::size_t size = pdfobj::string_operand(operation.operands.back()).size();
+        const std::string text((size + code_size - 1) / code_size, 'n');
         return (name == "'" || name == "\"" ? "T* (" : "(") + text + ") Tj";
     }
 
     // Null for what has no text.
-    QPDFObjectHandle copy_object(QPDFObjectHandle object, Ink ink, int depth) {
+    QPDFObjectHandle copy_object(QPDFObjectHandle object, State state, int depth) {
         QPDFObjectHandle subtype =
             object.isStream() ? object.getDict().getKey("/Subtype") : QPDFObjectHandle::newNull();
-        if (subtype.isNameAndEquals("/Form")) return of(object, ink, depth + 1);
+        if (subtype.isNameAndEquals("/Form")) return of(object, state, depth + 1);
         if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
         is_marker_ = false;

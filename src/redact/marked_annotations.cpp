@@ -14,12 +14,11 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
-#include "pdfobj/structure/marked_content.h"
-#include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
+#include "structure_traces.h"
 
 namespace orvan::redact {
 
@@ -183,22 +182,6 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     if (form.isDictionary()) pdfobj::remove_xfa(form);
 }
 
-// The document's structure may say in words what an annotation was.
-void drop_descriptions(const pdfobj::Document& document, const ObjectSet& annotations) {
-    QPDFObjectHandle tree =
-        entry_of(entry_of(document.catalog(), "/StructTreeRoot"), "/ParentTree");
-    if (!tree.isDictionary()) return;
-    std::set<long long> keys;
-    for (const pdfobj::ObjectId& id : annotations) {
-        QPDFObjectHandle key = entry_of(document.object(id), "/StructParent");
-        if (key.isInteger()) keys.insert(key.getIntValue());
-    }
-    if (keys.empty()) return;
-    for (const pdfobj::NumberedObject& entry : pdfobj::read_number_tree(tree)) {
-        if (keys.contains(entry.number)) pdfobj::drop_element_descriptions(entry.object);
-    }
-}
-
 // A highlight or a line at words to which nobody has written anything that would be lost.
 bool is_bare_markup(QPDFObjectHandle annotation, QPDFObjectHandle page) {
     static constexpr std::array kinds{"/Highlight", "/Underline", "/StrikeOut", "/Squiggly"};
@@ -311,6 +294,7 @@ void remove_annotations(const pdfobj::Document& document,
                         const std::vector<QPDFObjectHandle>& pages, ObjectSet annotations) {
     for (const QPDFObjectHandle& page : pages)
         add_followers(page, annotations);
+    silence_structure(document, {}, annotations);
     ObjectSet widgets;
     for (const pdfobj::ObjectId& id : annotations) {
         if (pdfobj::is_widget(document.object(id))) widgets.insert(id);
@@ -320,7 +304,6 @@ void remove_annotations(const pdfobj::Document& document,
         remove_fields(document, widgets);
     }
     if (annotations.empty()) return;
-    drop_descriptions(document, annotations);
     for (const QPDFObjectHandle& page : pages)
         pdfobj::remove_annots_from_page(page, annotations);
     pdfobj::erase_objects(document, annotations);

@@ -564,6 +564,23 @@ TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
     EXPECT_EQ(pages_of(out), "X|");
 }
 
+// Also where the tree does not lead to what says it.
+TEST_F(ApplyRedactions, NobodyTellsWhatAnAnnotationWas) {
+    for (const char* tree : {"/K 7 0 R", "/ParentTree<</Nums[0 7 0 R]>>"}) {
+        write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 6 0 R>>",
+                                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[5 0 R]>>",
+                                   stream_object(""),
+                                   "<</Subtype/Square/Rect[20 695 60 715]/StructParent 0>>",
+                                   "<</Type/StructTreeRoot" + std::string(tree) + ">>",
+                                   "<</S/Annot/P 6 0 R/Alt(Seal of Ann)/K<</Type/OBJR/Obj 5 0 R>>"
+                                   ">>"}));
+        id = program.open(pdf);
+        ASSERT_EQ(apply(0, 690, 600, 720), "done");
+        EXPECT_EQ(unpacked().find("Seal"), std::string::npos) << tree;
+    }
+}
+
 std::string wide(std::string_view text) {
     std::string out;
     for (const char letter : text)

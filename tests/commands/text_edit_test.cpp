@@ -753,6 +753,16 @@ TEST_F(TextEdits, JustifiedItemsKeepTheirLeftEdge) {
     EXPECT_NE(words.find(" you@115,"), std::string::npos) << words;
 }
 
+// Whatever becomes of the blanks behind it.
+TEST_F(TextEdits, TheTextOfAnItemStaysWhereItBegins) {
+    open(
+        "BT /F1 10 Tf 100 250 Td [(2.) -670 (Anyone can open it, all that)] TJ 15.04 -12 Td "
+        "1.2067 Tw (you need is a reader for it) Tj 0 Tw 0 -12 Td (and some time.) Tj ET");
+    apply({{{"text",
+             "2. Anybody can open it, all that\nyou need is a reader for it\nand some time."}}});
+    EXPECT_NE(places().find("Anybody@115,"), std::string::npos) << places();
+}
+
 TEST_F(TextEdits, TypedItemsStandAsTheOthersDo) {
     open(
         "BT /F1 10 Tf 60 280 Td (1.) Tj 15 0 Td (The tenant pays for all that was broken by those "

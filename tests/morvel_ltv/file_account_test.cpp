@@ -98,7 +98,7 @@ TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
     for (const char* object :
          {"<</A\v(x)>>", "<</A\f(x)>>", "<</A\x80(x)>>", "<</A\x7F(x)>>", "<</A\xA0 1>>",
           "<</A%\n(x)>>", "<</#41(x)>>", "<</A#0B(x)>>", "<</A#(x)>>", "<</ (x)>>", "<</A +5>>",
-          "<</A 1.2.3>>", "<</A 4294967297>>", "<</A 01 0 R>>", "<</A 1 %\n0 R>>", "<</A 90 0 R>>",
+          "<</A 1.2.3>>", "<</A 4294967297>>", "<</A 01 0 R>>", "<</A 1 %\n0 R>>", "<</A 1 0R>>", "<</A 90 0 R>>",
           "<</A<FE\f>>>", "<</Length 3>>stream\rabc\nendstream"}) {
         const LaterChanges changes = verdict_on(object, "");
         EXPECT_TRUE(changes.is_unclear) << object;
@@ -121,6 +121,23 @@ TEST(FileAccount, CannotJudgeADocumentThatSomethingStandsBefore) {
             analyze_revisions(update.append_to(file).bytes(), {&signature, 1}), file.size());
         EXPECT_EQ(changes.covers_latest_revision, front.empty()) << front;
         EXPECT_EQ(changes.is_unclear || changes.suspicious, !front.empty()) << front;
+    }
+}
+
+// Readers take odd references in different ways: for nothing, until an object comes that some of
+// them had been looking for.
+TEST(FileAccount, SeesWhatSomeReadersAlreadyLookedFor) {
+    const std::pair<const char*, bool> cases[] = {
+        {"<</X 4294967346 0 R>>", true}, {"<</X 50 0R>>", true},
+        {"<</X 50 0 #52>>", true},       {"<</X 50 0 R/X 1 0 R>>", true},
+        {"[50 0 51 0 /R]", false},       {"<</X 51 0 R/Range[50 0]>>", false},
+    };
+    for (const auto& [object, leads_there] : cases) {
+        const PdfHistory file = signed_page().update({.objects = {{60, object}}});
+        const SignatureEnd signature{file.size()};
+        const LaterChanges changes = changes_after(
+            analyze_revisions(RawUpdate().append_to(file).bytes(), {&signature, 1}), file.size());
+        EXPECT_EQ(changes.is_unclear, leads_there) << object;
     }
 }
 

@@ -456,7 +456,7 @@ TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
                                         {241.4, 672, "1,300.00"}});
     ASSERT_EQ(layout.size(), 6u);
     for (const std::size_t name : {0, 2, 4})
-        EXPECT_NEAR(layout[name].place.column_right, 241.4 - 6, 0.1) << text_of(layout[name]);
+        EXPECT_NEAR(layout[name].place.column_right, 241.4 - 4, 0.1) << text_of(layout[name]);
 }
 
 // Two figures as wide as each other say nothing: the lines around them do.

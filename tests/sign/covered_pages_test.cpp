@@ -500,6 +500,23 @@ TEST_F(CoveredPages, WhatIsNewIsMarkedAndNothingElse) {
     }
 }
 
+// Each is two bytes in the fonts that this program puts into signatures.
+TEST_F(CoveredPages, LettersAreMarkedAsWideAsTheyAre) {
+    Look look = drawing("60 600 600 740", "/X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("BT /C 4 Tf 2 10 Td <0001000200030004> Tj ET",
+                                     "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
+                                     "/Font<</C 92 0 R>>>>");
+    look.objects[92] =
+        "<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/DescendantFonts["
+        "<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica/CIDSystemInfo<</Registry(Adobe)"
+        "/Ordering(Identity)/Supplement 0>>/DW 500>>]>>";
+    const auto first =
+        judge(morvel::SignedFile(folder.path()).sign().show(look).sign("second"));
+    ASSERT_EQ(first.later_places.size(), 1u) << first.summary;
+    const double widest_letter = 4 * 540 / 100;
+    EXPECT_LT(first.later_places[0].rect.width * 612, 3 * widest_letter);
+}
+
 TEST_F(CoveredPages, WhatCanBePaintedIsMarkedThoughNobodySeesItHere) {
     const auto first = judge(morvel::SignedFile(folder.path())
                                  .sign()

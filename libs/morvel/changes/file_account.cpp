@@ -13,6 +13,7 @@
 namespace morvel {
 
 using orvan::pdfobj::Cursor;
+using orvan::pdfobj::find_possible_references;
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::is_name;
 using orvan::pdfobj::ObjectId;
@@ -82,6 +83,7 @@ class UpdateReview {
         check_objects();
         if (doubt_.empty()) check_hiding_places();
         if (doubt_.empty()) check_places();
+        if (doubt_.empty()) check_references();
         for (const std::uint32_t number : revived)
             check_revived_object(number);
         return std::move(doubt_);
@@ -327,6 +329,31 @@ class UpdateReview {
             expect(after_.stored.find(number).empty() || brought_.contains(number),
                    object_name(number) + " is listed where it does not stand");
         }
+    }
+
+    // What was signed must not lead only some readers to what came later.
+    void check_references() {
+        for (const StoredObject& object : before_.stored.all()) {
+            const auto start = read_object_start(file_, static_cast<std::size_t>(object.offset));
+            if (object.holder == 0 && start) check_references(file_, start->value);
+        }
+        for (const std::uint32_t holder : before_.stored.holders()) {
+            const PackedObjects packed(before_.document.object({holder, 0}));
+            for (const auto& [number, place] : packed.objects())
+                check_references(packed.text(), place);
+        }
+    }
+    void check_references(std::string_view text, std::size_t at) {
+        const auto value = read_raw_value(text, at);
+        const std::size_t end = value ? value->end : std::min(text.find("endobj", at), text.size());
+        const auto is_new = [&](std::uint32_t number) {
+            return brought_.contains(number) && before_.stored.find(number).empty();
+        };
+        find_possible_references(
+            text.substr(at, end - at), is_new, [&](std::uint32_t number, std::string_view written) {
+                expect(value && !value->repeats_key && written == std::to_string(number) + " 0 R",
+                       "what was signed leads some readers to " + object_name(number));
+            });
     }
 
     std::string_view file_;

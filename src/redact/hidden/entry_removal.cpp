@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/structure/object_set.h"
 
 namespace orvan::redact {
@@ -14,63 +15,33 @@ const std::set<std::string> lists_of_names{
     "/Properties", "/CharProcs", "/Colorants", "/Dests",      "/RoleMap", "/ClassMap",
     "/N",          "/R",         "/D"};  // the last three: the states of an annotation
 
-class Dictionaries {
-  public:
-    void note_lists(QPDFObjectHandle value) {
-        walk(value, [&](QPDFObjectHandle dictionary, bool) {
-            for (const auto& [key, entry] : dictionary.getDictAsMap()) {
-                if (entry.isIndirect() && lists_of_names.contains(key)) {
-                    lists_.insert(pdfobj::id_of(entry));
-                }
-            }
-        });
-    }
-
-    void visit(QPDFObjectHandle value, const std::function<void(QPDFObjectHandle)>& visit) {
-        walk(value, [&](QPDFObjectHandle dictionary, bool is_list) {
-            if (!is_list) visit(dictionary);
-        });
-    }
-
-  private:
-    // Calls `visit(dictionary, is_list)` for the object's dictionaries, also those inside others.
-    template <typename Visit>
-    void walk(QPDFObjectHandle object, Visit visit) {
-        struct Part {
-            QPDFObjectHandle value;
-            bool is_list;
-        };
-        const bool is_list = object.isDictionary() && lists_.contains(pdfobj::id_of(object));
-        std::vector<Part> open{{object.isStream() ? object.getDict() : object, is_list}};
-        while (!open.empty()) {
-            Part part = open.back();
-            open.pop_back();
-            if (part.value.isArray()) {
-                for (const QPDFObjectHandle& item : part.value.aitems()) {
-                    if (!item.isIndirect()) open.push_back({item, false});
-                }
-            }
-            if (!part.value.isDictionary()) continue;
-            visit(part.value, part.is_list);
-            for (const auto& [key, entry] : part.value.getDictAsMap()) {
-                if (entry.isIndirect()) continue;
-                open.push_back({entry, !part.is_list && lists_of_names.contains(key)});
-            }
-        }
-    }
-
-    pdfobj::ObjectSet lists_;
-};
-
 }  // namespace
 
 void for_each_dictionary(const pdfobj::Document& document,
                          const std::function<void(QPDFObjectHandle)>& visit) {
-    Dictionaries dictionaries;
-    for (const pdfobj::ObjectId& id : document.listed())
-        dictionaries.note_lists(document.object(id));
-    for (const pdfobj::ObjectId& id : document.listed())
-        dictionaries.visit(document.object(id), visit);
+    struct Part {
+        QPDFObjectHandle value;
+        bool is_list = false;
+    };
+    std::vector<Part> parts;  // grows while it is walked
+    const auto add = [&](QPDFObjectHandle value, bool is_list = false) {
+        if (!value.isScalar()) parts.push_back({value, is_list});
+    };
+    for (const QPDFObjectHandle& value : pdfobj::values_of(document.trailer()))
+        add(value);
+    pdfobj::ObjectSet seen;
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        auto [value, is_list] = parts[i];
+        if (value.isIndirect() && !seen.insert(pdfobj::id_of(value)).second) continue;
+        if (value.isStream()) value = value.getDict();
+        if (value.isDictionary() && !is_list) visit(value);
+        if (value.isArray())
+            for (const QPDFObjectHandle& item : value.getArrayAsVector())
+                add(item);
+        if (!value.isDictionary()) continue;
+        for (auto& [key, entry] : value.getDictAsMap())
+            add(entry, !is_list && !entry.isStream() && lists_of_names.contains(key));
+    }
 }
 
 void remove_entries_everywhere(const pdfobj::Document& document,

@@ -92,21 +92,21 @@ double first_baseline(const PagePiece& piece) {
     return piece.bounds.top - 0.5 * piece.size;
 }
 
-// Whether a line of one stands beside a line of the other, or beside the middle of all its lines.
+double top_of_letters(const PagePiece& piece) {
+    return first_baseline(piece) + height_of_type * piece.size;
+}
+
+// Whether they stand in a row by their upper edges, their first or last lines, or their middles.
+// Lines of two columns come nearly as near to each other by chance.
 bool share_line(const PagePiece& a, const PagePiece& b) {
-    const PagePiece& shorter = a.lines < b.lines ? a : b;
-    const PagePiece& longer = a.lines < b.lines ? b : a;
-    const double lines = static_cast<double>(longer.lines - 1);
-    const double step = (first_baseline(longer) - longer.bounds.bottom) / std::max(2 * lines, 1.0);
-    const double depth = first_baseline(longer) - first_baseline(shorter);
-    const double steps = step > 0 ? std::clamp(std::round(depth / step), 0.0, 2 * lines) : 0;
-    const bool is_between_lines = std::fmod(steps, 2) != 0 && steps != lines;
-    // They stand by their baselines or by their upper edges. Lines of two columns come nearly as
-    // near to each other by chance.
-    const double off = depth - steps * step;
-    const double off_at_top = off + height_of_type * (longer.size - shorter.size);
-    const double nearest = off * off_at_top < 0 ? 0 : std::min(std::abs(off), std::abs(off_at_top));
-    return !is_between_lines && nearest < same_line / 2 * std::max(a.size, b.size);
+    const auto are_near = [&](auto place) {
+        return std::abs(place(a) - place(b)) < same_line / 2 * std::max(a.size, b.size);
+    };
+    const auto last_baseline = [](const PagePiece& piece) { return piece.bounds.bottom; };
+    return are_near(top_of_letters) || are_near(first_baseline) || are_near(last_baseline) ||
+           are_near([](const PagePiece& piece) {
+               return (first_baseline(piece) + piece.bounds.bottom) / 2;
+           });
 }
 
 // What two texts side by side tell: 1 when they can stand in one row, -1 when they are parts of
@@ -122,16 +122,13 @@ int vote_for_row(const PagePiece& a, const PagePiece& b) {
 // Whether what stands side by side are rows, of a table or a form: short texts on a line with each
 // other. Columns are cut without regard to what is beside them.
 bool stand_in_rows(PagePieces pieces) {
-    const auto top_of = [](const PagePiece& piece) {
-        return first_baseline(piece) + height_of_type * piece.size;
-    };
-    std::ranges::sort(pieces, std::greater(), top_of);
+    std::ranges::sort(pieces, std::greater(), top_of_letters);
     std::vector<std::optional<int>> votes(pieces.size());
     std::vector<Extent> others(pieces.size(), {unlimited, -unlimited});
     for (std::size_t i = 0; i < pieces.size(); ++i) {
         const PagePiece& piece = pieces[i];
         const double bottom = piece.bounds.bottom - depth_of_type * piece.size;
-        for (std::size_t j = i + 1; j < pieces.size() && top_of(pieces[j]) > bottom; ++j) {
+        for (std::size_t j = i + 1; j < pieces.size() && top_of_letters(pieces[j]) > bottom; ++j) {
             const PagePiece& other = pieces[j];
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || piece.bounds.intersected(other.bounds).width() > 0) continue;
@@ -145,12 +142,12 @@ bool stand_in_rows(PagePieces pieces) {
         // Running text with several others beside it, below each other, is in the row of none.
         if (others[i].end > others[i].begin && piece.is_running) votes[i] = -1;
     }
-    std::size_t lines = 0, in_rows = 0;
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        if (votes[i]) lines += pieces[i].lines;
-        if (votes[i] > 0) in_rows += pieces[i].lines;
+    std::size_t count = 0, in_rows = 0;
+    for (const std::optional<int>& vote : votes) {
+        count += vote.has_value();
+        in_rows += vote > 0;
     }
-    return 4 * in_rows >= 3 * lines;
+    return 4 * in_rows >= 3 * count;
 }
 
 // Whether the pieces stand side by side, and the first ones in one line.

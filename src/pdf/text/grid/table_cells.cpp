@@ -74,19 +74,8 @@ void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& co
 // Of texts that follow each other with no running text between them.
 class Arrangement {
   public:
-    // Drawn tables end where their lines do: what stands above, below or in another one has columns
-    // of its own.
-    bool goes_on(const TextPlace& place) const {
-        if (place.cell && table_) {
-            const Rect shared = table_->intersected(*place.cell);
-            return std::min(shared.width(), shared.height()) > -2 * thickest_rule;
-        }
-        return place.cell.has_value() == table_.has_value() || !is_apart(place);
-    }
-
     void add(TextBlock& block) {
         const TextPlace& place = block.place;
-        if (place.cell) table_ = table_ ? united(*table_, *place.cell) : *place.cell;
         pieces_.push_back(piece_of(place, block.right_to_left, pieces_.size()));
         blocks_.push_back(&block);
         for (const TextRun& run : block.runs)
@@ -120,19 +109,6 @@ class Arrangement {
     }
 
   private:
-    // Whether a text without a cell stands above or below a drawn table, or the other way round.
-    bool is_apart(const TextPlace& place) const {
-        const auto is_outside = [](const Rect& drawn, double top, double bottom) {
-            return bottom >= drawn.top || top <= drawn.bottom;
-        };
-        if (table_) {
-            return is_outside(*table_, place.lines.front().baseline, place.lines.back().baseline);
-        }
-        return std::ranges::all_of(pieces_, [&](const PagePiece& piece) {
-            return is_outside(*place.cell, piece.bounds.top, piece.bounds.bottom);
-        });
-    }
-
     // As wide as its cell, unless others stand beside it there.
     Extent width_of(const PagePiece& piece) const {
         const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
@@ -173,10 +149,29 @@ class Arrangement {
     }
 
     PagePieces pieces_;
-    std::optional<Rect> table_{};  // around its drawn cells
     std::vector<TextBlock*> blocks_;
     std::u32string words_;
 };
+
+// Around the drawn cells that touch each other.
+std::vector<Rect> drawn_tables(const PageTextLayout& layout, std::uint16_t direction) {
+    std::vector<Rect> cells;
+    for (const TextBlock& block : layout) {
+        if (block.place.cell && block.place.direction == direction)
+            cells.push_back(*block.place.cell);
+    }
+    return joined_areas(cells, thickest_rule);
+}
+
+// The one that the text is in or stands beside.
+std::optional<Rect> table_around(const TextPlace& place, const std::vector<Rect>& tables) {
+    const auto table = std::ranges::find_if(tables, [&](const Rect& drawn) {
+        return place.cell ? place.cell->intersected(drawn) == *place.cell
+                          : place.lines.back().baseline < drawn.top &&
+                                place.lines.front().baseline > drawn.bottom;
+    });
+    return table == tables.end() ? std::nullopt : std::optional(*table);
+}
 
 }  // namespace
 
@@ -184,18 +179,24 @@ void find_table_cells(PageTextLayout& layout) {
     TableSpan counted;
     Arrangement arrangement;
     std::uint16_t direction = 0;
+    std::vector<Rect> tables = drawn_tables(layout, direction);
+    std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
     for (TextBlock& block : layout) {
         const TextPlace& place = block.place;
         if (holds_sentences(place.kind) || place.direction != direction) end();
-        direction = place.direction;
+        if (std::exchange(direction, place.direction) != place.direction)
+            tables = drawn_tables(layout, direction);
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
         const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
         if (std::exchange(edge, own_edge) != own_edge) end();
         if (holds_sentences(place.kind)) continue;
-        if (!arrangement.goes_on(place)) end();
+        // Drawn tables end where their lines do: what stands above, below or in another one has
+        // columns of its own.
+        const std::optional<Rect> own_table = table_around(place, tables);
+        if (std::exchange(table, own_table) != own_table) end();
         arrangement.add(block);
     }
     end();

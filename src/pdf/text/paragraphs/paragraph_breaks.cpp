@@ -237,7 +237,7 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
         std::size_t first = 0;
         for (std::size_t line = 0; line < passages[i].size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
-                paragraphs.push_back({{}, readings[i].is_running_text(), false, i});
+                paragraphs.push_back({{}, readings[i].is_running_text()});
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;

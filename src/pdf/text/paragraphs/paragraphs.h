@@ -84,7 +84,6 @@ struct Paragraph {
     std::vector<TextLine> lines{};
     bool is_running = false;    // of several lines that go on with each other
     bool counts_lines = false;  // of the page
-    std::size_t passage = 0;    // that it is a part of
 
     Rect band() const { return band_of(lines); }
 };

@@ -26,10 +26,6 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
 // A line alone tells nothing: those above and below it do.
 void find_anchors(const PageSetting& page, std::vector<TextPlace>& places);
 
-// cell_columns.cpp: where no lines are drawn, other cells tell how much room a column has. To be
-// called when the anchors are known.
-void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places);
-
 // text_flow.cpp: which lines go on in the next one because their next word had no room.
 
 // Tells it of the lines of a paragraph, and between which edges these are set. Cells of tables
@@ -40,6 +36,9 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
 // Where other text follows below, there is no next column. Header and footer have to be known.
 void close_ends_within(std::vector<TextPlace>& places);
+// Where no lines are drawn, cells below each other tell how far their column reaches. The anchors
+// have to be known.
+void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places);
 // Which lines may go on in a new one when they get longer. Figures and what is set like them never
 // break.
 void find_breaking_lines(std::vector<TextPlace>& places);

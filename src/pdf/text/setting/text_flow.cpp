@@ -7,32 +7,20 @@ namespace orvan::pdf {
 
 namespace {
 
-// Where no lines are drawn, cells that begin below each other tell how far those with several lines
-// reach. None when there are no others.
-std::optional<double> longest_cell_near(const PageSetting& page, const Paragraph& own,
-                                        const TextPlace& place) {
-    const TextLine& first = own.lines.front();
-    if (place.cell || !first.is_cell || own.lines.size() == 1) return std::nullopt;
-    std::optional<double> longest;
-    for (const Paragraph& other : page.paragraphs) {
-        const TextLine& line = other.lines.front();
-        const bool is_near = &other != &own && line.is_cell &&
-                             line.right_to_left == first.right_to_left &&
-                             std::abs(line.shape.left - first.shape.left) < same_place;
-        if (is_near)
-            longest = std::max(longest.value_or(extent_of(own).right), extent_of(other).right);
-    }
-    return longest;
-}
-
 // Where lines end that fill a drawn cell: as far from its edge as they begin from the other one.
 // None where other texts stand in it as well.
 std::optional<double> end_in_cell(const TextPlace& place, const TextColumn& own, double room) {
     if (!place.cell) return std::nullopt;
-    if (place.anchor != TextAnchor::Left) return room;
+    if (place.anchor != TextAnchor::Left || place.lines.size() == 1) return room;
     const auto [left, right] = Edges{place.cell->left, place.cell->right}.turned(own.right_to_left);
     const double end = right - (own.left - left);
     return room > end - same_place ? std::optional(std::max(end, own.right)) : std::nullopt;
+}
+
+// That all of its lines have.
+Edges room_of(const TextPlace& place) {
+    return {std::ranges::max(place.lines, {}, &LinePlace::room_left).room_left,
+            std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right};
 }
 
 // A long line had no room for the next word in front of the margin, whatever else the page tells.
@@ -76,15 +64,56 @@ bool is_heading(const PageSetting& page, const Paragraph& paragraph) {
     });
 }
 
+// What stands below others with the same edge.
+struct StackedText {
+    explicit StackedText(const TextPlace& place)
+        : is_open_cell(place.kind == TextKind::Cell && !place.cell),
+          anchor(place.anchor),
+          baseline(place.lines.front().baseline),
+          room(room_of(place)) {
+        const auto [left, right] = edges_of(place.lines);
+        edge = anchor == TextAnchor::Centre ? (left + right) / 2 : left;
+    }
+
+    bool is_open_cell;  // without drawn lines
+    TextAnchor anchor;
+    double edge;
+    double baseline;
+    Edges room;
+};
+
+// As far as all cells reach that stand above and below this one. Other texts there part two tables.
+Edges column_of(const StackedText& own, const std::vector<StackedText>& texts) {
+    std::vector<const StackedText*> stack;
+    double top = unlimited, bottom = -unlimited;
+    for (const StackedText& other : texts) {
+        if (other.anchor != own.anchor || std::abs(other.edge - own.edge) >= same_place) continue;
+        if (other.is_open_cell) {
+            stack.push_back(&other);
+        } else if (other.baseline > own.baseline) {
+            top = std::min(top, other.baseline);
+        } else {
+            bottom = std::max(bottom, other.baseline);
+        }
+    }
+    Edges column = own.room;
+    for (const StackedText* cell : stack) {
+        if (cell->baseline > top || cell->baseline < bottom) continue;
+        column = {std::max(column.left, cell->room.left), std::min(column.right, cell->room.right)};
+    }
+    if (own.anchor != TextAnchor::Centre) return column;
+    const double half = std::min(own.edge - column.left, column.right - own.edge);
+    return {own.edge - half, own.edge + half};
+}
+
 }  // namespace
 
 void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column,
                TextPlace& place) {
     const std::vector<TextLine>& lines = paragraph.lines;
     const TextColumn own = extent_of(paragraph);
-    const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
-    const std::optional<double> longest = longest_cell_near(page, paragraph, place);
-    double right = std::min<double>(column ? column->right : longest.value_or(room), room);
+    const double room = room_of(place).right;
+    double right = std::min<double>(column ? column->right : room, room);
     const std::optional<double> cell_end = end_in_cell(place, own, room);
     if (cell_end) {
         right = *cell_end;
@@ -95,14 +124,12 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const bool is_full = fills_lines(paragraph);
     const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
     const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
-    const bool is_known =
-        !(is_full && paragraph.is_running) && !is_own && (column || longest || place.cell);
+    const bool is_known = !(is_full && paragraph.is_running) && !is_own && (column || place.cell);
     // Only the column of the text can have broken the lines of a heading.
     const bool is_written =
         is_program(paragraph) || (is_heading(page, paragraph) && (!column || is_own));
-    // Where something stands before the end of the column, the sentence has to tell, and so it has
-    // where the longest cell alone tells of it.
-    const bool is_edge = !longest && (!column || room > column->right - same_place);
+    // Where something stands before the end of the column, the sentence has to tell.
+    const bool is_edge = !column || room > column->right - same_place;
     const bool begins_together = place.anchor == TextAnchor::Left;
     const auto had_no_room = [&](const TextLine& text, const LineShape& next) {
         const LineShape& line = text.shape;
@@ -127,9 +154,36 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
             right = std::min(right, line.right + next.first_word + 0.15 * line.size);
     }
     place.column_left = static_cast<float>(column ? std::min(column->left, own.left) : own.left);
+    if (place.cell) place.column_left = static_cast<float>(room_of(place).left);
     place.column_right = static_cast<float>(std::max(right, own.right));
     place.text_left = place.lines[0].flows_on ? place.lines[1].left
                                               : static_cast<float>(lines[0].shape.text_left);
+}
+
+void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
+    std::vector<StackedText> texts;
+    for (const TextPlace& place : places)
+        texts.emplace_back(place);
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (!texts[i].is_open_cell) continue;
+        TextPlace& place = places[i];
+        const std::vector<TextLine>& lines = page.paragraphs[i].lines;
+        const double margin = page.margins.turned(lines.front().right_to_left).right;
+        const bool begins_together = place.anchor == TextAnchor::Left;
+        // What has nothing behind it may be one cell from there to the end of the table.
+        const bool is_told =
+            place.anchor == TextAnchor::Centre || (begins_together && texts[i].room.right < margin);
+        const Edges column = is_told ? column_of(texts[i], texts) : texts[i].room;
+        if (!begins_together) place.column_left = static_cast<float>(column.left);
+        if (std::ranges::none_of(place.lines, &LinePlace::flows_on))
+            place.column_right = static_cast<float>(column.right);
+        for (std::size_t line = 0; line + 1 < lines.size() && begins_together && is_told; ++line) {
+            const LineShape& shape = lines[line].shape;
+            place.lines[line].flows_on |=
+                !shape.ends_with_comma && shape.flows_into(lines[line + 1].shape, column.right);
+        }
+        if (place.lines.front().flows_on) place.text_left = place.lines[1].left;
+    }
 }
 
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {

@@ -139,6 +139,8 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
         line.may_break |= is_like_text || fills_column;
     }
     place.is_justified = is_justified(page, paragraph, place, column);
+    if (place.is_justified && std::ranges::any_of(place.lines, &LinePlace::flows_on))
+        place.column_right = static_cast<float>(edges_of(place.lines).right);
     return place;
 }
 
