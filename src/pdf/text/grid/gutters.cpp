@@ -269,7 +269,9 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     const std::size_t count = last - first + 1;
     const double size = words[word].size, slack = std::max(same_place, edge_slack * size);
     const Edges edges{words[first].edges.left, words[last].edges.right};
-    if ((count == 2 && own > most_stretched * size) ||
+    // Few words may stand apart alike in a table as well.
+    const bool are_few = count < 4 && !is_long_line(width_of(edges), size);
+    if (are_few || (count == 2 && own > most_stretched * size) ||
         widest_within(words, first, last) == unlimited)
         return false;
     // The first line of a paragraph may stand further in. So may figures below a longer word.
