@@ -45,9 +45,6 @@ constexpr std::u32string_view things[] = {U"artikel",
                                           U"parcel",
                                           U"ref",
                                           U"iban",
-                                          U"account",
-                                          U"konto",
-                                          U"racun",
                                           U"routing",
                                           U"blz",
                                           U"pib",
@@ -80,7 +77,6 @@ constexpr std::u32string_view things[] = {U"artikel",
                                           U"passport",
                                           U"opu",
                                           U"tin",
-                                          U"kart",
                                           U"oib",
                                           U"ado",
                                           U"cegjegyzek",
@@ -96,8 +92,6 @@ constexpr std::u32string_view things[] = {U"artikel",
                                           U"sku",
                                           U"klasa",
                                           U"urbroj",
-                                          U"reference",
-                                          U"referenz",
                                           U"charge",
                                           U"lieferschein",
                                           U"lot",
@@ -107,12 +101,17 @@ constexpr std::u32string_view things[] = {U"artikel",
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.
 constexpr std::u32string_view papers[] = {
-    U"invoice", U"rechnung", U"faktur",   U"factur",   U"factuur",   U"order",    U"auftrag",
-    U"bestell", U"pedido",   U"command",  U"ticket",   U"mandat",    U"dossier",  U"police",
-    U"policy",  U"polis",    U"predmet",  U"ugovor",   U"vertrag",   U"contract", U"agreement",
-    U"beleg",   U"customer", U"client",   U"kunden",   U"klant",     U"kupc",     U"member",
-    U"patient", U"case",     U"akten",    U"mitglied", U"lieferant", U"supplier", U"inventar",
-    U"posl",    U"contrat",  U"contratt", U"control",  U"szerzodes", U"pogodb",   U"polizz"};
+    U"invoice", U"rechnung",  U"faktur",   U"factur",   U"factuur",   U"order",    U"auftrag",
+    U"bestell", U"pedido",    U"command",  U"ticket",   U"mandat",    U"dossier",  U"police",
+    U"policy",  U"polis",     U"predmet",  U"ugovor",   U"vertrag",   U"contract", U"agreement",
+    U"beleg",   U"customer",  U"client",   U"kunden",   U"klant",     U"kupc",     U"member",
+    U"patient", U"case",      U"akten",    U"mitglied", U"lieferant", U"supplier", U"inventar",
+    U"posl",    U"contrat",   U"contratt", U"control",  U"geschaft",  U"matrikel", U"schaden",
+    U"sendung", U"drucksach", U"company",  U"rezept",   U"szerzodes", U"pogodb",   U"polizz"};
+
+// So are these, but "Accounts 020 7946 0958" is written as nobody writes an account.
+constexpr std::u32string_view accounts[] = {U"account", U"konto",     U"racun",
+                                            U"kart",    U"reference", U"referenz"};
 
 // May end another word: "Kundennummer".
 constexpr std::u32string_view numbers[] = {
@@ -138,7 +137,7 @@ std::optional<std::u32string_view> numbered(std::u32string_view word) {
     constexpr std::size_t shortest_ending = 4;
     for (const std::u32string_view number : numbers) {
         if (word == number) return U"";
-        if (number.size() >= shortest_ending && word.ends_with(number))
+        if ((number.size() >= shortest_ending || number == U"nr") && word.ends_with(number))
             return word.substr(0, word.size() - number.size());
     }
     return std::nullopt;
@@ -189,7 +188,7 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
         return std::ranges::any_of(own, [&](auto stem) { return word.starts_with(stem); });
     };
     if (std::ranges::any_of(words, is_own)) return NumberName::Sought;
-    bool is_number = is_label(before), is_in_front = true, is_of_paper = false;
+    bool is_number = false, is_in_front = true, is_of_paper = false;
     for (const std::u32string& word : words) {
         const std::optional<std::u32string_view> owner = numbered(word);
         const std::u32string_view named = owner.value_or(word);
@@ -199,11 +198,12 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
         is_of_paper = false;
         if (!is_in_front) continue;
         if (is_thing || (is_number && names(papers, named))) return NumberName::Other;
+        if (names(accounts, named)) return is_number ? NumberName::Other : NumberName::Account;
         is_of_paper = names(papers, named);
         is_number |= is_of_paper;
         is_in_front = named.empty() || std::ranges::find(joints, named) != std::end(joints);
     }
-    return is_number ? NumberName::Number : NumberName::None;
+    return is_number || is_label(before) ? NumberName::Number : NumberName::None;
 }
 
 }  // namespace orvan::redact

@@ -60,7 +60,7 @@ class NumberReader {
             add_other(account, sure);
         for (std::size_t i = 0; i < groups_.size(); ++i) {
             add_amount(i);
-            add_place(i);
+            if (is_of_place(i)) candidates_[i].push_back({Meaning::Other, i, i + 1, groups_[i], 1});
             add_numbers(i);
         }
     }
@@ -74,6 +74,7 @@ class NumberReader {
             if (number.meaning == Meaning::Card) numbers.cards.push_back(number.place);
         }
         add_rest(numbers.phones, [this](const auto& place) { return is_phone(plain(place)); });
+        add_further(numbers.phones);
         add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
         numbers.accounts = accounts_;
         return numbers;
@@ -101,7 +102,9 @@ class NumberReader {
     bool goes_on(std::size_t group) const {
         constexpr std::size_t widest = 4;
         const std::string_view signs = between(group);
-        return signs.size() <= widest && signs.find_first_not_of(" -/.()\n\v\f") == signs.npos;
+        const bool is_behind_ordinal = length(group) == 1 && signs.starts_with(". ");
+        return signs.size() <= widest && !is_behind_ordinal &&
+               signs.find_first_not_of(" -/.()\n\v\f") == signs.npos;
     }
 
     // With "+" and "(" in front.
@@ -169,13 +172,10 @@ class NumberReader {
     }
 
     // "50667 Bonn"
-    void add_place(std::size_t group) {
+    bool is_of_place(std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        const std::size_t digits = end - begin;
-        const bool is_code =
-            (digits == 4 || digits == 5) && (begin == 0 || plain_[begin - 1] == ' ');
-        if (is_code && is_before_name(text_, end))
-            candidates_[group].push_back({Meaning::Other, group, group + 1, groups_[group], 1});
+        return (end - begin == 4 || end - begin == 5) && (begin == 0 || plain_[begin - 1] == ' ') &&
+               is_before_name(text_, end);
     }
 
     // What can hardly be anything else.
@@ -187,7 +187,7 @@ class NumberReader {
             if (!may_go_on || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (!accept_word_boundary(plain_, place.begin, place.end) ||
-                (end > first + 1 && is_stray(end - 1)))
+                (end > first + 1 && is_stray(first, end - 1)))
                 continue;
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
@@ -205,13 +205,22 @@ class NumberReader {
         }
     }
 
-    // "0117 496 0777 9 to 17" and "030 5550184 / 1. floor", but not "0421 33 44 55 6 or".
-    bool is_stray(std::size_t group) const {
+    // "0117 496 0777 9 to 17", "030 5550184 / 1. floor", "07700 900461 - 1", "030 5550184. 14
+    // days", but not "0421 33 44 55 6 or".
+    bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
         const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
-        return !is_behind_pairs && end - begin == 1 && plain_[begin] != '0' &&
-               plain_[begin - 1] == ' ' &&
-               (plain_.compare(end, 1, " ") == 0 || plain_.compare(end, 2, ". ") == 0);
+        if (is_behind_pairs || end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ')
+            return false;
+        const bool is_before_blank = plain_.compare(end, 1, " ") == 0;
+        if (end - begin == 1 && (is_before_blank || plain_.compare(end, 2, ". ") == 0)) return true;
+        constexpr std::size_t most_before_extension = 10;
+        const std::string_view phone = plain(place_of(first, group));
+        const bool ends_sentence = plain_.compare(begin - 2, 2, ". ") == 0;
+        const bool is_behind_stroke =
+            plain_.compare(begin - 2, 2, "- ") == 0 && count_digits(phone) > most_before_extension;
+        return (ends_sentence || is_behind_stroke || (is_before_blank && length(group - 1) > 3)) &&
+               is_surely_phone(phone) && has_usual_length(phone);
     }
 
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
@@ -234,17 +243,34 @@ class NumberReader {
     // Whether a number that began in another text of the page ends before this group: it needs
     // nothing more, another one begins here, or both are rows of a list.
     bool ends_text(std::size_t first, std::size_t group) const {
-        if (group == first || between(group - 1).find('\f') == text_.npos) return false;
+        if (group == first) return false;
+        const bool is_beside = between(group - 1).find('\v') != text_.npos;
+        const bool are_in_boxes = length(group) == 1 && length(group - 1) == 1;
+        if (is_beside ? are_in_boxes : between(group - 1).find('\f') == text_.npos) return false;
         const std::string_view before = plain(place_of(first, group));
-        const bool is_whole = is_surely_phone(before) && has_usual_length(before);
+        const bool is_whole =
+            is_surely_phone(before) && has_usual_length(before) && !may_need(before, group);
+        if (is_beside)
+            return is_whole || length(group - 1) >= fewest_phone_digits || begins_another(group) ||
+                   is_of_place(group) ||
+                   (length(group) <= 2 && plain_.compare(groups_[group].end, 1, ".") == 0);
         const bool begins_above = first_in_line(group - 1) <= first && !lacks_pairs(before);
         return is_whole || begins_another(group) || (begins_above && are_rows(group));
+    }
+
+    // "0345/555 01" and "50", "064123456" and "7": some numbers need no more than nine digits.
+    bool may_need(std::string_view before, std::size_t group) const {
+        constexpr std::size_t fewest_digits = 9;
+        return count_digits(before) <= fewest_digits && length(group) < 4 &&
+               (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }
 
     // With a dialling code, and with enough digits behind it.
     bool begins_another(std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        if (plain_[begin] != '0' || end - begin <= 2) return false;
+        if (end - begin <= 2) return false;
+        if (begin_of(group) != begin) return true;
+        if (plain_[begin] != '0') return false;
         std::size_t last = group;
         while (last + 1 < groups_.size() && goes_on(last))
             ++last;
@@ -326,6 +352,42 @@ class NumberReader {
             first = longest - 1;
         }
         std::ranges::sort(numbers, {}, &PatternMatch::begin);
+    }
+
+    // "021/555-018, 555-019", "030 5550-1840 bis -1844": made as the end of the one before.
+    void add_further(std::vector<PatternMatch>& phones) const {
+        static const Expression joint(
+            R"(\A ?(?:[,/]|bis|do|to|a|und|oder|and|or|i|ili|et|ou|e|o)(?:(?: ?Tele)?fax:?)? ?(?=-?\d))");
+        constexpr std::size_t fewest_digits = 6;
+        static const Expression extension(
+            R"((?i)\A,? ?(?:ext\.?|extension|x|durchwahl|dw\.?|poste|interno|int\.|lokal|lok\.) ?\d{1,5}(?!\d))");
+        for (std::size_t i = 0; i < phones.size(); ++i) {
+            PatternMatch& first = phones[i];
+            first.end += extension.find(std::string_view(plain_).substr(first.end), 0).end;
+            if (plain_[first.begin] == '(' && plain(first).find(')') == plain_.npos) ++first.begin;
+            const PatternMatch phone = first;
+            const std::string_view behind = std::string_view(plain_).substr(phone.end);
+            const std::size_t begin = joint.find(behind, 0).end;
+            if (begin == 0) continue;
+            for (std::size_t at = phone.begin + 1; at < phone.end; ++at) {
+                const std::string_view end = plain({at, phone.end});
+                const bool is_extension =
+                    end.front() == '-' && end.find_last_not_of("0123456789") == 0;
+                const bool is_number = is_digit(end.front()) && !is_digit(plain_[at - 1]) &&
+                                       count_digits(end) >= fewest_digits;
+                const std::string_view next = behind.substr(begin, end.size());
+                const bool goes_on =
+                    begin + end.size() < behind.size() && is_digit(behind[begin + end.size()]);
+                if (!(is_extension || is_number) || goes_on || form_of(next) != form_of(end))
+                    continue;
+                const PatternMatch further{phone.end + begin, phone.end + begin + end.size()};
+                const auto is_known = [&](const PatternMatch& other) {
+                    return other.begin < further.end && further.begin < other.end;
+                };
+                if (std::ranges::none_of(phones, is_known)) phones.push_back(further);
+                break;
+            }
+        }
     }
 
     const std::string_view text_;

@@ -56,6 +56,7 @@ PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32
     }
     join_pieces();
     find_heads();
+    measure_rows();
     for (const PageLine& line : lines_)
         ways_.push_back(find_ways(line));
 }
@@ -289,6 +290,30 @@ bool PageLines::flows_on(const PageLine& first, const PageLine& last, const Page
            last.right + blank * size + word > right;
 }
 
+void PageLines::measure_rows() {
+    row_sizes_.resize(lines_.size());
+    for (const PageLine& first : lines_) {
+        if (beside(first, -1)) continue;
+        std::size_t size = 0;
+        for (const PageLine* line = &first; line; line = beside(*line))
+            size += piece_beside(*line, -1) ? 0 : 1;
+        for (const PageLine* line = &first; line; line = beside(*line))
+            row_sizes_[index_of(*line)] = size;
+    }
+}
+
+// Where a cell has a line more, others have none: in a table whose lines all hold as many texts,
+// each is a row.
+bool PageLines::begins_row(const PageLine& line) const {
+    constexpr std::size_t fewest = 3;
+    constexpr float around = 3;  // in type sizes
+    const std::size_t size = row_sizes_[index_of(line)];
+    // Recognition may take each word for a text.
+    return size >= fewest && !page_[line.block].over_image &&
+           std::ranges::all_of(below(line, -around, around),
+                               [&](auto* other) { return row_sizes_[index_of(*other)] == size; });
+}
+
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
@@ -317,13 +342,14 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const bool lies_beneath = overlap(line, *other);
         const PageLine* above = word_above(*other);
         is_foot &= !lies_beneath;
-        if (!are_alike(line, *other) || !(lies_beneath || above)) continue;
+        if (!are_alike(line, *other) || line.cell != other->cell || !(lies_beneath || above))
+            continue;
         // Of lines on one height, the nearest is that of the same column.
         const float way_back = std::max(line.left - other->left, 0.0F);
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
-        const bool flows =
-            line.cell != 0 ? line.cell == other->cell : above && flows_on(*above, line, *other);
+        const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
+        if (!flows && begins_row(*other)) continue;
         const PageLine* word = above ? above : &line;
         std::erase_if(lines, [&](const Below& known) {
             return known.above == word &&
@@ -335,6 +361,13 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();
     });
+    // Of what goes on right beneath this line, nothing flows on in the columns before it.
+    const auto goes_on_beneath = [&](const Below& below) {
+        return below.above == &line && std::abs(below.line->left - line.left) < slack;
+    };
+    if (std::ranges::any_of(lines, goes_on_beneath))
+        for (Way& way : ways)
+            way.flows_on &= std::abs(way.line->left - line.left) < slack;
     for (const PageLine* head : heads_)
         if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
             head->left > line.right && head->place->baseline > place.baseline)

@@ -100,6 +100,8 @@ class PageLines {
     std::span<const PageLine* const> below(const PageLine& line, float highest, float lowest) const;
     bool are_alike(const PageLine& line, const PageLine& other) const;
     const pdf::CharacterTable& letters_of(const PageLine& line) const;
+    void measure_rows();
+    bool begins_row(const PageLine& line) const;
     std::vector<Way> find_ways(const PageLine& line) const;
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
     struct Word {
@@ -118,6 +120,7 @@ class PageLines {
     std::vector<const PageLine*> by_height_;
     std::vector<const PageLine*> next_beside_, last_beside_;
     std::vector<const PageLine*> next_pieces_, last_pieces_;
+    std::vector<std::size_t> row_sizes_;  // how many texts stand on the height of each line
     mutable std::vector<pdf::CharacterTable> letters_;  // of the blocks that somebody asked for
     std::vector<const PageLine*> heads_;                // lines with nothing right above them
     std::vector<std::vector<Way>> ways_;                // of each line

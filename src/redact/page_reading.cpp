@@ -67,7 +67,7 @@ void PageReading::read_from(const PageLine& first) {
         const PageLine* last = line;
         line = lines_.piece_beside(*last);
         joint = last->is_digit_in_box ? row_gap : U' ';
-        if (!line || line->place == last->place)
+        if (!line || !last->is_digit_in_box)
             rows_.push_back({texts_.size() - 1, texts_.back().codes.size(), last});
         if (line) continue;
         joint = U'\n';
@@ -192,9 +192,7 @@ class PageReading::Walk {
         if (text.first_end == 0) text.first_end = text.last_end;
         text.distance = step.distance;
         text.goes_beside |= way.is_beside;
-        text.codes += !way.is_beside ? (way.flows_on ? U'\n' : text_end)
-                      : is_row_of_words(text.codes, codes.substr(begin)) ? U' '
-                                                                         : row_gap;
+        text.codes += way.is_beside ? row_gap : way.flows_on ? U'\n' : text_end;
         text.sources.push_back(next.sources[begin]);
         const ReadText joined = text;
         append(text, next, begin, end);
@@ -210,16 +208,6 @@ class PageReading::Walk {
             append(further, next, begin, row->end);
             add_ways(std::move(further), *row->last);
         }
-    }
-
-    // Or of the figures of a table.
-    static bool is_row_of_words(std::u32string_view before, std::u32string_view behind) {
-        constexpr std::u32string_view line_ends = U"\n\f";
-        const auto is_letter = [](char32_t code) {
-            return u_isalpha(static_cast<UChar32>(code)) != 0;
-        };
-        return std::ranges::any_of(before.substr(before.find_last_of(line_ends) + 1), is_letter) ||
-               std::ranges::any_of(behind.substr(0, behind.find_first_of(line_ends)), is_letter);
     }
 
     // Whether it is what stands there anyway, or was gone over before.

@@ -13,8 +13,8 @@ namespace orvan::redact {
 // Where one text of the page ends, and a reader may go on in another one below it or in the next
 // column.
 inline constexpr char32_t text_end = U'\f';
-// Between figures side by side, as forms have a box for each digit, and tables a cell for each
-// number. Words of a stretched line have a blank in between.
+// Between what stands side by side, as the words of a stretched line, the cells of a table, and the
+// digits of forms that have a box for each.
 inline constexpr char32_t row_gap = U'\v';
 
 struct ReadText {

@@ -191,7 +191,7 @@ class PatternSearch {
         const bool is_other = pattern_ == PatternId::SocialSecurityNumbers && kind == row_gap;
         if (pattern_ != PatternId::EmailAddresses)
             return ends_text || is_other ? Break::None : Break::Surely;
-        if (word.empty()) return Break::None;
+        if (word.empty() || kind == row_gap) return Break::None;
         const std::size_t next = std::min(text.codes.find(U' ', gap + 1), text.codes.size());
         const auto source_of = [&](std::size_t place) {
             return reading_.sources[text.sources[place]];

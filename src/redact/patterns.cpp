@@ -91,7 +91,7 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
 NumberName name_of(PatternId id, std::string_view text, const PatternMatch& number,
                    const HeadingsOf& headings_of) {
     std::string_view before = text.substr(0, number.begin);
-    before.remove_prefix(before.find_last_of("\v\f") + 1);
+    before.remove_prefix(before.rfind('\f') + 1);
     // "Steuer-ID: 86 095 742 719": its end looks like a phone number.
     static const Expression first_group(R"((?<!\d)(?<!\d )\d{1,2}[ \n]\z)");
     const PatternMatch first = first_group.find(before, 0);
@@ -135,11 +135,17 @@ PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsO
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;
-        const NumberName name = name_of(id, text, match, headings_of);
+        // A heading tells only what plain figures are.
+        const bool is_in_one = phone.find_first_not_of("0123456789") == phone.npos;
+        const bool is_sure = !is_in_one && is_surely_phone(phone) && has_usual_length(phone);
+        const NumberName name =
+            name_of(id, text, match,
+                    is_sure ? [](std::size_t) { return std::vector<std::string>(); } : headings_of);
         if (name == NumberName::Sought) return false;
         const bool looks_like_it = is_dialled(phone) || is_local_phone(phone);
         return name == NumberName::Other || needs_name(phone) ||
-               (name == NumberName::Number && !looks_like_it);
+               (name >= NumberName::Number && !looks_like_it) ||
+               (name == NumberName::Account && is_in_one);
     });
     return {std::move(numbers.phones), std::move(numbers.accounts)};
 }

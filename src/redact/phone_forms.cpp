@@ -16,8 +16,10 @@ namespace {
 // digit: of the area ("06 1 234 56 78", "(0 30) 1 23 45 67") and of an extension ("0221 12345-0").
 bool has_groups_of_phone(std::string_view number) {
     constexpr std::size_t most = 8, longest_area = 6;
-    const std::size_t end_of_area = number.find('+') == number.npos ? 3 : 4;
     const std::vector<std::size_t> lengths = digit_runs(number).lengths;
+    // "0 61 31/5 55 01"
+    const std::size_t end_of_area =
+        number.find('+') == number.npos && !number.starts_with("0 ") ? 3 : 4;
     for (std::size_t i = 1; i < lengths.size(); ++i) {
         const bool is_last = i + 1 == lengths.size();
         const bool is_of_area = !is_last && i < end_of_area && lengths[i - 1] <= longest_area;
@@ -68,13 +70,19 @@ bool ends_in_a_year(std::string_view number) {
                : number.front() != '0' && lengths[0] <= 4 && (is_slash || is_year(values[0]));
 }
 
+// "06188 0345", a postcode and the begin of a number. But "0800 0888 888".
+bool begins_twice(std::string_view number) {
+    static const Expression expression(R"(\A0(?![89]00|180)\d{2,4}[ \-/.]+0\d{3})");
+    return expression.find(number, 0).end > 0;
+}
+
 }  // namespace
 
 bool is_phone(std::string_view number) {
     const bool is_of_citizen = number.size() == jmbg_digits && is_citizen(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
            !ends_in_brackets(number) && !is_ip_address(number) && !is_amount(number) &&
-           !is_of_citizen && !counts_up(number);
+           !is_of_citizen && !counts_up(number) && !begins_twice(number);
 }
 
 bool is_amount(std::string_view number) {
@@ -111,6 +119,7 @@ bool has_usual_length(std::string_view phone) {
 bool is_dialled(std::string_view number) {
     static const Expression expression(
         R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
+        R"(0 [1-9]\d(?: \d\d?)? ?/|0 [1-9]\d [\d ]{4,}-|3[2-9]\d[ .\-/]\d{7}\z|)"
         R"(\(\d\) ?\d{3}-|800 \d{3} ?\d{3}\z|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
     return expression.find(number, 0).end > 0;

@@ -127,7 +127,7 @@ class PhraseOnPage {
                 ++next;
             } else if (is_long_number_ &&
                        (begins_group(signs, spot.sign) || begins_group(phrase_, next)) &&
-                       (sign == U'0' || sought == U'0')) {
+                       (sign == U'0' || (sought == U'0' && !begins_part(spot)))) {
                 // "160-0000123456789-12" and "160-123456789-12" are one account.
                 if (sign == U'0')
                     spot = behind;
@@ -225,6 +225,13 @@ class PhraseOnPage {
             --word.sign;
         return word.sign == 0 || signs[word.sign - 1] != blank ||
                neighbours().begin_alike(word, next);
+    }
+
+    // With nothing but zeros before it: those of the phrase may stand where the eye didn't go.
+    bool begins_part(Spot spot) const {
+        const Spot begin = parts_.back().begin;
+        return parts_.size() > 1 && spot.block == begin.block && spot.sign >= begin.sign &&
+               texts_[spot.block].codes.find_first_not_of(U'0', begin.sign) >= spot.sign;
     }
 
     bool begins_note_mark(Spot spot) const {

@@ -22,7 +22,9 @@ std::vector<std::string> headings_of(const pdf::PageTextLayout& page, const pdf:
         std::string words;
         for (const pdf::TextRun& run : other.runs)
             words += run.text + " ";
-        const bool is_value = words.find_first_of("0123456789") != words.npos;
+        constexpr std::size_t longest = 60;  // others are texts of their own
+        const bool is_value =
+            words.find_first_of("0123456789") != words.npos || words.size() > longest;
         auto& nearest = is_above ? above : left;
         const std::uint32_t place = (is_above ? cell->rows : cell->columns).last;
         if (!is_value && (nearest.words.empty() || place >= nearest.place))

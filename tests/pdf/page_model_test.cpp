@@ -788,6 +788,21 @@ TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
         EXPECT_EQ(told(read(words)), expected) << what;
 }
 
+TEST(PageModel, WhatHasAFrameIsReadTogether) {
+    const PageTextLayout layout = read({{50, 700, "Basic"},
+                                        {50, 682, "19.00"},
+                                        {50, 664, "Two visits a week"},
+                                        {230, 700, "Plus"},
+                                        {230, 682, "34.00"},
+                                        {230, 664, "Any day"}},
+                                       "40 650 150 70 re S 220 650 150 70 re S ");
+    std::vector<std::string> texts;
+    for (const TextBlock& block : layout)
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Basic", "19.00", "Two visits a week", "Plus",
+                                               "34.00", "Any day"}));
+}
+
 // However near they are: what is white through many lines parts them.
 TEST(PageModel, NarrowColumnsStayApart) {
     std::vector<Word> words;
@@ -856,6 +871,20 @@ std::vector<std::string> cells_of(const PageTextLayout& layout) {
         if (cell) all.push_back(text_of(block) + written(cell->rows) + written(cell->columns));
     }
     return all;
+}
+
+// Some tables have lines between their columns only, and none at their sides.
+TEST(PageModel, OuterColumnsBelongToTheirTable) {
+    const PageTextLayout layout = read({{50, 700, "Iron"},
+                                        {155, 700, "11.00"},
+                                        {255, 700, "Zenica"},
+                                        {50, 680, "Zinc"},
+                                        {155, 680, "21.00"},
+                                        {255, 680, "Celje"}},
+                                       "150 670 .5 45 re f 250 670 .5 45 re f 50 670 300 .5 re f "
+                                       "50 693 300 .5 re f 50 715 300 .5 re f ");
+    EXPECT_EQ(cells_of(layout), (std::vector<std::string>{"Iron 0 0", "11.00 0 1", "Zenica 0 2",
+                                                          "Zinc 1 0", "21.00 1 1", "Celje 1 2"}));
 }
 
 TEST(PageModel, CellsStandInRowsAndColumns) {
