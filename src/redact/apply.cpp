@@ -18,7 +18,6 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
-#include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_order.h"
 #include "private_copies.h"
 #include "proof.h"
@@ -137,7 +136,6 @@ class Redaction {
             const PageLetters letters = DrawnLetters(before_.load_page(page.index)).all();
             words.merge(words_under_marks(letters, page.marks));
             words.merge(said_words_under_marks(before_, page));
-            pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
         }
         return words;

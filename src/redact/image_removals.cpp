@@ -8,6 +8,32 @@ namespace orvan::redact {
 
 namespace {
 
+// That the boxes cover together.
+double union_area(const Boxes& boxes) {
+    std::vector<double> edges;
+    for (const Rect& box : boxes) {
+        if (!box.empty()) edges.insert(edges.end(), {box.left, box.right});
+    }
+    std::sort(edges.begin(), edges.end());
+    double area = 0;
+    for (std::size_t i = 0; i + 1 < edges.size(); ++i) {
+        std::vector<std::pair<double, double>> columns;
+        for (const Rect& box : boxes) {
+            if (!box.empty() && box.left <= edges[i] && box.right >= edges[i + 1]) {
+                columns.emplace_back(box.bottom, box.top);
+            }
+        }
+        std::sort(columns.begin(), columns.end());
+        double covered = 0, reached = columns.empty() ? 0 : columns.front().first;
+        for (const auto& [bottom, top] : columns) {
+            if (top > reached) covered += top - std::max(bottom, reached);
+            reached = std::max(reached, top);
+        }
+        area += (edges[i + 1] - edges[i]) * covered;
+    }
+    return area;
+}
+
 // What no mark covers of the image.
 double uncovered_area(const Boxes& marks, const Rect& image) {
     Boxes all = marks;
@@ -51,31 +77,6 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
 
 bool is_far_larger(const Rect& image, const Boxes& marks) {
     return image.area() > 4 * union_area(marks);
-}
-
-double union_area(const Boxes& boxes) {
-    std::vector<double> edges;
-    for (const Rect& box : boxes) {
-        if (!box.empty()) edges.insert(edges.end(), {box.left, box.right});
-    }
-    std::sort(edges.begin(), edges.end());
-    double area = 0;
-    for (std::size_t i = 0; i + 1 < edges.size(); ++i) {
-        std::vector<std::pair<double, double>> columns;
-        for (const Rect& box : boxes) {
-            if (!box.empty() && box.left <= edges[i] && box.right >= edges[i + 1]) {
-                columns.emplace_back(box.bottom, box.top);
-            }
-        }
-        std::sort(columns.begin(), columns.end());
-        double covered = 0, reached = columns.empty() ? 0 : columns.front().first;
-        for (const auto& [bottom, top] : columns) {
-            if (top > reached) covered += top - std::max(bottom, reached);
-            reached = std::max(reached, top);
-        }
-        area += (edges[i + 1] - edges[i]) * covered;
-    }
-    return area;
 }
 
 }  // namespace orvan::redact

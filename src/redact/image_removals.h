@@ -15,7 +15,4 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
 // Than what is marked: to take it off for that would harm the page.
 bool is_far_larger(const Rect& image, const Boxes& marks);
 
-// The area that the boxes cover together.
-double union_area(const Boxes& boxes);
-
 }  // namespace orvan::redact

@@ -16,7 +16,7 @@ namespace orvan::redact {
 namespace {
 
 constexpr const char* unread_texts = "Could not inspect page text.";
-constexpr std::size_t pages_at_once = 16;
+constexpr std::size_t pages_at_once = 4;  // scans take long
 
 using PageNumbers = std::vector<std::size_t>;
 

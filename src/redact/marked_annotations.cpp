@@ -200,8 +200,7 @@ bool joins_page(QPDFObjectHandle annotation, const MarkedPage& page) {
     return can_join_page(annotation) || is_bare_markup(annotation, page.page);
 }
 
-std::vector<QPDFObjectHandle> joining(const pdfobj::Document& document, const MarkedPage& page) {
-    pdfobj::make_objects_of_annotations(document, page.page);
+std::vector<QPDFObjectHandle> joining(const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
     std::erase_if(found, [&](const QPDFObjectHandle& one) { return !joins_page(one, page); });
     return found;
@@ -257,8 +256,8 @@ bool can_join_page(QPDFObjectHandle annotation) {
 void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas) {
     const auto is_there = [&](const pdfobj::Document& objects) {
         const std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
-        return std::ranges::any_of(
-            pages, [&](const MarkedPage& page) { return !joining(objects, page).empty(); });
+        return std::ranges::any_of(pages,
+                                   [](const MarkedPage& page) { return !joining(page).empty(); });
     };
     if (!is_there(pdf::read_objects(document, removal_failure))) return;
     pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
@@ -267,7 +266,7 @@ void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<A
         ObjectSet joined;
         for (const MarkedPage& page : find_marked_pages(objects, areas)) {
             std::string content;
-            for (QPDFObjectHandle& annotation : joining(objects, page)) {
+            for (QPDFObjectHandle& annotation : joining(page)) {
                 const pdfobj::ShownAppearance shown = *pdfobj::shown_appearance(annotation);
                 QPDFObjectHandle layer = annotation.getKey("/OC");
                 if (!layer.isNull()) {
@@ -314,7 +313,6 @@ void remove_marked_annotations(const pdfobj::Document& document,
     std::vector<QPDFObjectHandle> pages;
     ObjectSet removed;
     for (const MarkedPage& page : marked) {
-        pdfobj::make_objects_of_annotations(document, page.page);
         const auto across = annotations_across_marks(page);
         if (!across.empty()) refuse_crossing(across.front());
         for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_annotations.h"
 
 namespace orvan::redact {
 
@@ -18,8 +19,10 @@ std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
         page.marks.push_back(pdfobj::norm_rect_to_pdf(page.frame, area.rect));
     }
     std::vector<MarkedPage> list;
-    for (auto& [index, page] : marked)
+    for (auto& [index, page] : marked) {
+        pdfobj::make_objects_of_annotations(objects, page.page);
         list.push_back(std::move(page));
+    }
     return list;
 }
 

@@ -18,7 +18,7 @@ struct MarkedPage {
     Boxes emptied;  // where more went than the marks cover: all of a picture or sample
 };
 
-// In order. The areas are on pages that exist.
+// In order, with annotations that are objects. The areas are on pages that exist.
 std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
                                           const std::vector<Area>& areas);
 

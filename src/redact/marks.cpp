@@ -17,17 +17,17 @@ using pdf::EngineDocument;
         "the app that made it.");
 }
 
+Area read_area(const nlohmann::json& value) {
+    return read_members(value, "struct RedactionMark", Member{"page", &Area::page, read_u16},
+                        Member{"rect", &Area::rect, read_norm_rect});
+}
+
 Marks keep(EngineDocument& document, Marks marks) {
     pdf::set_redaction_marks(document, marks);
     return marks;
 }
 
 }  // namespace
-
-Area read_area(const nlohmann::json& value) {
-    return read_members(value, "struct RedactionMark", Member{"page", &Area::page, read_u16},
-                        Member{"rect", &Area::rect, read_norm_rect});
-}
 
 std::vector<Area> read_areas(const nlohmann::json& value) {
     return read_list(value, read_area);

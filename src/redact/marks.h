@@ -8,13 +8,13 @@ namespace orvan::redact {
 
 constexpr const char* removal_failure = "Could not remove redacted content.";
 
-// A part of a page that is to be removed: an object or a list of "page" and "rect".
+// A part of a page that is to be removed.
 struct Area {
     std::uint16_t page = 0;
     NormRect rect;  // of the visible box as displayed
 };
 
-Area read_area(const nlohmann::json& value);
+// Of objects with "page" and "rect".
 std::vector<Area> read_areas(const nlohmann::json& value);
 
 using Marks = std::vector<pdfobj::RedactionMark>;

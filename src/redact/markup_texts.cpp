@@ -17,6 +17,30 @@ namespace {
 
 using Change = std::function<std::optional<std::string>(const std::string&)>;
 
+// "Peri&#x107;" as "Perić". Signs with a meaning in XML stay as they are.
+std::string decoded_letters(std::string_view text) {
+    std::string out;
+    while (true) {
+        const std::size_t begin = text.find("&#");
+        out += text.substr(0, begin);
+        if (begin == text.npos) return out;
+        text.remove_prefix(begin);
+        const bool is_hexadecimal = text.size() > 2 && (text[2] == 'x' || text[2] == 'X');
+        const char* const digits = text.data() + (is_hexadecimal ? 3 : 2);
+        const char* const end = text.data() + text.size();
+        std::uint32_t code = 0;
+        const auto read = std::from_chars(digits, end, code, is_hexadecimal ? 16 : 10);
+        const bool is_letter = read.ec == std::errc() && read.ptr != end && *read.ptr == ';' &&
+                               code > 0x2F && code != '<' && code != '>' && code <= 0x10FFFF &&
+                               (code < 0xD800 || code > 0xDFFF);
+        if (is_letter) append_utf8(out, code);
+        const std::size_t length =
+            is_letter ? static_cast<std::size_t>(read.ptr + 1 - text.data()) : 2;
+        if (!is_letter) out += "&#";
+        text.remove_prefix(length);
+    }
+}
+
 // Element by element. Those that only programs read are left alone.
 class Metadata {
   public:
@@ -185,29 +209,6 @@ std::string without_named_letters(std::string_view text) {
 }
 
 }  // namespace
-
-std::string decoded_letters(std::string_view text) {
-    std::string out;
-    while (true) {
-        const std::size_t begin = text.find("&#");
-        out += text.substr(0, begin);
-        if (begin == text.npos) return out;
-        text.remove_prefix(begin);
-        const bool is_hexadecimal = text.size() > 2 && (text[2] == 'x' || text[2] == 'X');
-        const char* const digits = text.data() + (is_hexadecimal ? 3 : 2);
-        const char* const end = text.data() + text.size();
-        std::uint32_t code = 0;
-        const auto read = std::from_chars(digits, end, code, is_hexadecimal ? 16 : 10);
-        const bool is_letter = read.ec == std::errc() && read.ptr != end && *read.ptr == ';' &&
-                               code > 0x2F && code != '<' && code != '>' && code <= 0x10FFFF &&
-                               (code < 0xD800 || code > 0xDFFF);
-        if (is_letter) append_utf8(out, code);
-        const std::size_t length =
-            is_letter ? static_cast<std::size_t>(read.ptr + 1 - text.data()) : 2;
-        if (!is_letter) out += "&#";
-        text.remove_prefix(length);
-    }
-}
 
 std::string packet_text(QPDFObjectHandle stream) {
     Bytes data;

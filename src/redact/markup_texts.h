@@ -18,9 +18,6 @@ bool is_among(const std::array<std::string_view, size>& names, std::string_view 
 
 // What XML says, as metadata and office files hold it.
 
-// "Peri&#x107;" as "Perić". Signs with a meaning in XML stay as they are.
-std::string decoded_letters(std::string_view text);
-
 // A packet of metadata in UTF-8, whichever of the encodings that they may have it is stored in.
 std::string packet_text(QPDFObjectHandle stream);
 

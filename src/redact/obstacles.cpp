@@ -7,7 +7,6 @@
 #include "pdf/object_edit.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 
 namespace orvan::redact {
@@ -18,10 +17,7 @@ std::vector<MarkedPage> marked_pages(const pdfobj::Document& objects, const Mark
     std::vector<Area> areas;
     for (const pdfobj::RedactionMark& mark : marks)
         areas.push_back({mark.page, mark.rect});
-    std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
-    for (const MarkedPage& page : pages)
-        pdfobj::make_objects_of_annotations(objects, page.page);
-    return pages;
+    return find_marked_pages(objects, areas);
 }
 
 Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {

@@ -330,7 +330,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const auto word_above = [&](const PageLine& other) {
         const PageLine* before = &line;
         while (before && before->left >= other.left + slack)
-            before = is_column ? nullptr : beside(*before, -1);
+            before = beside(*before, -1);
         return before && before->left > other.left - slack ? before : nullptr;
     };
     struct Below {
@@ -350,13 +350,14 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
         const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
         if (!flows && begins_row(*other)) continue;
+        const bool leaves_column = is_column && !lies_beneath && above != &line;
         const PageLine* word = above ? above : &line;
         std::erase_if(lines, [&](const Below& known) {
             return known.above == word &&
                    known.line->place->baseline < other->place->baseline - slack;
         });
         lines.push_back({word, other});
-        ways.push_back({other, distance, false, flows});
+        ways.push_back({other, distance, false, flows && !leaves_column, leaves_column});
     }
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();

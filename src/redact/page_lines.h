@@ -33,6 +33,8 @@ struct Way {
     bool is_beside = false;
     // The first word there had no room behind this one, or both are in a cell.
     bool flows_on = false;
+    // Another line begins right below this one: only typed words are looked for elsewhere.
+    bool leaves_column = false;
 };
 
 // The lines of a page, and the ways between them. The page's texts don't tell these: a line that is

@@ -21,7 +21,10 @@ struct Word {
     Box box{};                // as recognised
     bool is_upright = false;  // written up or down the page
 
-    int height() const { return is_upright ? box.right - box.left : box.bottom - box.top; }
+    int height() const {
+        constexpr int most = 150;  // damaged ones are as high as the page
+        return std::min(is_upright ? box.right - box.left : box.bottom - box.top, most);
+    }
 };
 
 // The letters in and around a word: whatever has another shade than the paper, but for long lines,
@@ -33,9 +36,14 @@ class Letters {
         const int room = word.height() / 2;
         const auto [left, top, right, bottom] = word.box;
         std::vector<int> shades;
-        for (int y = std::max(top - room, 0); y < std::min(bottom + room, picture.height); ++y)
-            for (int x = std::max(left - room, 0); x < std::min(right + room, picture.width); ++x)
+        constexpr int step = 2;  // enough to tell
+        for (int y = std::max(top - room, 0); y < std::min(bottom + room, picture.height);
+             y += step) {
+            for (int x = std::max(left - room, 0); x < std::min(right + room, picture.width);
+                 x += step) {
                 shades.push_back(picture.at(x, y));
+            }
+        }
         if (shades.empty()) return;
         const auto middle = shades.begin() + std::ssize(shades) / 2;
         std::ranges::nth_element(shades, middle);
@@ -87,25 +95,18 @@ int reach(int begin, int step, int farthest, int widest_gap, const HasLetter& ha
 class ScannedWords {
   public:
     ScannedWords(pdf::PageTextLayout& texts, const pdf::Page& page)
-        : picture_(page, {.dots_per_inch = 200, .longest_side = 4000}),
-          owners_(picture_.pixels.size()) {
+        : picture_(page, {.dots_per_inch = 150, .longest_side = 3000}) {
         for (pdf::TextBlock& block : texts)
             if (block.over_image) add_words(block);
-        for (std::size_t i = 0; i < words_.size(); ++i) {
-            const auto [left, top, right, bottom] = words_[i].box;
-            for (int y = top; y < bottom; ++y)
-                for (int x = left; x < right; ++x)
-                    owner_at(x, y) = i + 1;
-        }
     }
 
     void place_by_ink() {
         const auto part = [](int pixels, int all) {
             return static_cast<float>(pixels) / static_cast<float>(all);
         };
-        for (std::size_t i = 0; i < words_.size(); ++i) {
-            const auto [left, top, right, bottom] = place_of(i);
-            for (NormRect* letter : words_[i].letters) {
+        for (const Word& word : words_) {
+            const auto [left, top, right, bottom] = place_of(word);
+            for (NormRect* letter : word.letters) {
                 *letter = {part(left, picture_.width), part(top, picture_.height),
                            part(right - left, picture_.width), part(bottom - top, picture_.height)};
             }
@@ -113,11 +114,8 @@ class ScannedWords {
     }
 
   private:
-    std::size_t& owner_at(int x, int y) {
-        return owners_[static_cast<std::size_t>(y) * picture_.width + x];
-    }
-
     void add_words(pdf::TextBlock& block) {
+        const int turn = block.place.direction % 180;
         bool is_in_word = false;
         for (pdf::TextRun& run : block.runs) {
             const std::u32string codes = code_points(run.text);
@@ -125,7 +123,7 @@ class ScannedWords {
             for (std::size_t i = 0; i < codes.size(); ++i) {
                 const bool is_letter = i >= first && !pdf::is_white_space(codes[i]);
                 if (is_letter && !is_in_word)
-                    words_.push_back({.is_upright = block.place.direction % 180 != 0});
+                    words_.push_back({.is_upright = turn > 45 && turn < 135});
                 if (is_letter) add_letter(words_.back(), run.char_boxes[i - first]);
                 is_in_word = is_letter;
             }
@@ -146,13 +144,15 @@ class ScannedWords {
     }
 
     // Recognition may end a word in the middle of a letter, or leave out the last ones.
-    Box place_of(std::size_t index) {
-        const Word& word = words_[index];
+    Box place_of(const Word& word) const {
         const int height = word.height();
         const Letters letters(picture_, word);
         const auto is_letter = [&](int x, int y) { return letters.has(x, y); };
         const auto is_lost_letter = [&](int x, int y) {
-            return letters.has(x, y) && (owner_at(x, y) == 0 || owner_at(x, y) == index + 1);
+            return letters.has(x, y) && std::ranges::none_of(words_, [&](const Word& other) {
+                       const auto [left, top, right, bottom] = other.box;
+                       return &other != &word && x >= left && x < right && y >= top && y < bottom;
+                   });
         };
         Box place = word.box;
         for (const bool is_across : {false, true}) {
@@ -182,7 +182,6 @@ class ScannedWords {
     }
 
     const GreyPicture picture_;
-    std::vector<std::size_t> owners_;  // of each pixel: the recognised word, counted from 1
     std::vector<Word> words_;
 };
 

@@ -848,7 +848,8 @@ TEST_F(RedactionSearch, CoversAllInkOfAWordInScans) {
                                                    {72, 77},   {78, 83},   {84, 89},
                                                    {100, 105}, {106, 111}, {112, 117}};
     for (const char* words :
-         {"50 Tz 63 700 Td (Smith ) Tj 40 0 Td (now ) Tj", "80 Tz 60 700 Td (Smith) Tj"}) {
+         {"50 Tz 63 700 Td (Smith ) Tj 40 0 Td (now ) Tj", "80 Tz 60 700 Td (Smith) Tj",
+          "80 Tz 1 0.02 -0.02 1 60 700 Tm (Smith) Tj"}) {
         open_scan(words, letters);
         const json rect =
             search({{"query", {{"kind", "phrase"}, {"value", "Smith"}}}})["hits"].at(0)["rect"];

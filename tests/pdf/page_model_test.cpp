@@ -402,6 +402,12 @@ TEST(PageModel, WordsBelowEachOtherBehindWhiteAreColumns) {
                                                       "cell Oslo", "cell Moreau", "cell Madrid"}));
 }
 
+TEST(PageModel, ShortTextsWithALineBetweenThemAreTwo) {
+    const PageTextLayout layout =
+        read({{50, 700, "2 GB"}, {50, 684, "no"}}, "45 696 60 .5 re f 45 680 60 .5 re f");
+    EXPECT_EQ(layout.size(), 2u);
+}
+
 // Few words may have more white between them there than columns have.
 TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},

@@ -153,14 +153,14 @@ class Arrangement {
     std::u32string words_;
 };
 
-// Around the drawn cells that touch each other.
+// Around the drawn cells that touch each other. The border between two may be two lines.
 std::vector<Rect> drawn_tables(const PageTextLayout& layout, std::uint16_t direction) {
     std::vector<Rect> cells;
     for (const TextBlock& block : layout) {
         if (block.place.cell && block.place.direction == direction)
             cells.push_back(*block.place.cell);
     }
-    return joined_areas(cells, thickest_rule);
+    return joined_areas(cells, 2 * thickest_rule);
 }
 
 // The one that the text is in or stands beside.

@@ -280,12 +280,14 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
             shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
     }
-    const auto item_begin = static_cast<std::size_t>(first - text.begin()) + item_text;
+    std::size_t next = text_behind_mark(texts, shape.begins_bullet);
+    if (item_text > 0) {
+        const std::size_t begin = static_cast<std::size_t>(first - text.begin()) + item_text;
+        next = std::ranges::upper_bound(begins, begin) - begins.begin() - 1;
+    }
     if (texts.front().item_text) {
         shape.text_left = *texts.front().item_text;
-    } else if (const std::size_t next =
-                   item_text > 0 ? std::ranges::upper_bound(begins, item_begin) - begins.begin() - 1
-                                 : text_behind_mark(texts, shape.begins_bullet)) {
+    } else if (next > 0) {
         shape.text_left = right_to_left ? -texts[next].bounds.right : texts[next].bounds.left;
     }
     read_sentence({first, text.end()}, shape);

@@ -128,7 +128,7 @@ class Stacking {
         // On lines to write on, sentences go on.
         const LineShape& before = lines_[above].shape;
         const bool is_one_sentence =
-            before.is_unfinished(line.shape) &&
+            before.is_long() && before.is_unfinished(line.shape) &&
             before.flows_into(line.shape, std::max(before.right, line.shape.right));
         if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
         if (before.ends_sentence && has_number(below)) return false;

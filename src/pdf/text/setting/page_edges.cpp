@@ -80,6 +80,7 @@ class EdgeSearch {
             double largest = 0;
             bool is_number = false;
             bool is_sentence = false;  // behind the number of a clause
+            bool is_short = true;      // and no row of a table
             std::size_t next = i;
             for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
                  ++next) {
@@ -89,11 +90,12 @@ class EdgeSearch {
                 largest = std::max(largest, pieces[next].size);
                 is_number |= pieces[next].is_number;
                 is_sentence |= !pieces[next].is_short && !pieces[next].is_number;
+                is_short &= pieces[next].is_short;
             }
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
             const double part = end / paper_.height();
             const bool is_small = largest < 0.93 * size;
-            const bool is_alone = gap > 1.6 * size && pieces[i].is_short;
+            const bool is_alone = gap > 1.6 * size && is_short;
             const bool is_edge = is_number && !is_sentence
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
