@@ -69,6 +69,9 @@ std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
     const PageLine* line = line_of(spot);
     if (!line) return {};
     std::vector<Next> next;
+    // In scans, each word of a line may be a text of its own.
+    if (const PageLine* piece = lines_.piece_beside(*line))
+        next.push_back({spot_of(piece->block, piece->begin), true});
     for (const Way& way : lines_.ways_on(*line))
         next.push_back({spot_of(way.line->block, way.line->begin), way.is_beside});
     return next;

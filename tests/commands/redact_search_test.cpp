@@ -102,6 +102,17 @@ TEST_F(RedactionSearch, CoversWholeWordsOfScans) {
     EXPECT_LT(right, 123);
 }
 
+// Which may take each word for a text of its own.
+TEST_F(RedactionSearch, WordsOfAScanAreReadOnAlongTheirLine) {
+    const std::string next_group = ") Tj 38 0 Td (", next_row = ") Tj -76 -14 Td (";
+    open_scan("60 700 Td (01632" + next_group + "960" + next_group + "184" + next_row + "07700" +
+              next_group + "900" + next_group + "185" + next_row + "02079" + next_group + "460" +
+              next_group + "958" + next_row + "01184" + next_group + "961" + next_group +
+              "331) Tj");
+    EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "07700 900 185"}}}}),
+              (Texts{"07700 900 185"}));
+}
+
 TEST_F(RedactionSearch, Patterns) {
     EXPECT_EQ(program.text("list_redact_patterns", json::object()),
               R"([["phoneNumbers","Phone Numbers"],["creditCards","Credit Cards"],)"
