@@ -170,7 +170,9 @@ class Column {
                 const pdf::TextPlace& place = blocks_[block].place;
                 const double its_end = end_of(place, row);
                 const bool is_note = place.kind == pdf::TextKind::Note;
-                if (!is_note && its_end > rows[row].top - least_shift) end = std::min(end, its_end);
+                // High letters may touch the last line of a table.
+                const double overlap = place.cell ? 2 * border : least_shift;
+                if (!is_note && its_end > rows[row].top - overlap) end = std::min(end, its_end);
             }
         } while (above > 0 && rows[above].depth > rows[row].depth);
         return std::min(end, steps_[row - 1].top);

@@ -524,6 +524,25 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// High letters below a table reach up to its last line.
+TEST_F(TextEdits, TheLineAboveTheLastRowStays) {
+    open(
+        "40 279 200 1 re f 40 259 200 1 re f 40 239 200 1 re f 40 239 1 41 re f 240 239 1 41 re f "
+        "BT /F1 12 Tf 45 266 Td (Net) Tj 0 -20 Td (Total) Tj -5 -16 Td (Pay within two weeks) Tj "
+        "ET");
+    for (const json& block : blocks()) {
+        if (block["runs"][0]["text"] != "Total") continue;
+        const json edit = {{"blockId", block["id"]},
+                           {"objectIds", block["objectIds"]},
+                           {"newRuns", {{{"text", "Total\nmore"}}}}};
+        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    }
+    EXPECT_NE(places().find("more@"), std::string::npos) << places();
+    const std::string line = output_of("pdftoppm", {"-r", "72", "-gray", "-x", "200", "-y", "40",
+                                                    "-W", "1", "-H", "1", saved()});
+    EXPECT_LT(static_cast<unsigned char>(line.back()), 100);
+}
+
 TEST_F(TextEdits, ACellThatReachesOverRowsGrowsWithTheLastOfThem) {
     const auto edited = [&](const std::string& first_word, const char* text) {
         open(
