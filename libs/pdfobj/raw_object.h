@@ -59,7 +59,8 @@ struct ObjectStart {
 std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at);
 
 // What could lead some reader to one of the `wanted` objects: some take "4294967346 0 R", "50 0R"
-// and "50 0 #52" for references to object 50, some for nothing. Calls `visit` with each, as written.
+// and "50 0 #52" for references to object 50, some for nothing. Calls `visit` with each, as
+// written.
 void find_possible_references(
     std::string_view text, const std::function<bool(std::uint32_t number)>& wanted,
     const std::function<void(std::uint32_t number, std::string_view written)>& visit);

@@ -216,8 +216,7 @@ class LookCopy {
         }
         if (name == "Tf" && !operands.empty()) {
             QPDFObjectHandle font = resource(resources, "/Font", operation);
-            state.code_size =
-                font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
+            state.code_size = font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
         }
         static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
                                                          "b", "b*", "Tj", "TJ", "'",  "\""};

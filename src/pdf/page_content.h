@@ -30,8 +30,8 @@ std::string mark_name(FPDF_PAGEOBJECTMARK mark);
 // Whether the object lies in a sequence with this tag, as contents write it: "/Artifact".
 bool has_mark(FPDF_PAGEOBJECT object, std::string_view tag);
 
-// Whether an object was put onto the page without being a part of it: headers, footers, page numbers
-// and watermarks, also those of other programs that mark them as such.
+// Whether an object was put onto the page without being a part of it: headers, footers, page
+// numbers and watermarks, also those of other programs that mark them as such.
 bool is_stamp(FPDF_PAGEOBJECT object);
 
 // Looks into the page's forms, but not into forms within these.

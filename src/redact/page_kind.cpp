@@ -11,6 +11,7 @@
 #include "pdf/page_content.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/letters/text_objects.h"
+#include "pdfobj/fonts/joined_glyphs.h"
 
 namespace orvan::redact {
 
@@ -51,7 +52,7 @@ bool is_mostly_image(const Page& page) {
 // Some fonts number their letters and do not say which is which, or give numbers that mean
 // something in their own program only. A bullet or an arrow of that kind hides no word.
 bool is_unreadable(char32_t code) {
-    return code < ' ' || code == 0xFFFD || (code >= 0xE000 && code <= 0xF8FF);
+    return code < ' ' || code == 0xFFFD || pdfobj::is_private(code);
 }
 
 bool parts_words(char32_t code) {

@@ -538,8 +538,8 @@ TEST_F(TextEdits, TheLineAboveTheLastRowStays) {
         program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
     }
     EXPECT_NE(places().find("more@"), std::string::npos) << places();
-    const std::string line = output_of("pdftoppm", {"-r", "72", "-gray", "-x", "200", "-y", "40",
-                                                    "-W", "1", "-H", "1", saved()});
+    const std::string line = output_of(
+        "pdftoppm", {"-r", "72", "-gray", "-x", "200", "-y", "40", "-W", "1", "-H", "1", saved()});
     EXPECT_LT(static_cast<unsigned char>(line.back()), 100);
 }
 
@@ -669,14 +669,13 @@ TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
     }
     open(grounds + "0 g " + texts);
     const json block = blocks().at(4);
-    program.text("apply_text_edit",
-                 {{"documentId", id},
-                  {"page", 0},
-                  {"edit",
-                   {{"blockId", block["id"]},
-                    {"objectIds", block["objectIds"]},
-                    {"newRuns", json{{{"text", "\u2022 False and no more"}}}},
-                    {"alignment", nullptr}}}});
+    program.text("apply_text_edit", {{"documentId", id},
+                                     {"page", 0},
+                                     {"edit",
+                                      {{"blockId", block["id"]},
+                                       {"objectIds", block["objectIds"]},
+                                       {"newRuns", json{{{"text", "\u2022 False and no more"}}}},
+                                       {"alignment", nullptr}}}});
     EXPECT_NE(places().find(" more@145,107 "), std::string::npos) << places();
     const std::string file = saved();
     const auto pixel = [&](int x, int y) {

@@ -98,8 +98,8 @@ TEST(FileAccount, CannotJudgeWhatNoProgramWrites) {
     for (const char* object :
          {"<</A\v(x)>>", "<</A\f(x)>>", "<</A\x80(x)>>", "<</A\x7F(x)>>", "<</A\xA0 1>>",
           "<</A%\n(x)>>", "<</#41(x)>>", "<</A#0B(x)>>", "<</A#(x)>>", "<</ (x)>>", "<</A +5>>",
-          "<</A 1.2.3>>", "<</A 4294967297>>", "<</A 01 0 R>>", "<</A 1 %\n0 R>>", "<</A 1 0R>>", "<</A 90 0 R>>",
-          "<</A<FE\f>>>", "<</Length 3>>stream\rabc\nendstream"}) {
+          "<</A 1.2.3>>", "<</A 4294967297>>", "<</A 01 0 R>>", "<</A 1 %\n0 R>>", "<</A 1 0R>>",
+          "<</A 90 0 R>>", "<</A<FE\f>>>", "<</Length 3>>stream\rabc\nendstream"}) {
         const LaterChanges changes = verdict_on(object, "");
         EXPECT_TRUE(changes.is_unclear) << object;
         EXPECT_FALSE(changes.suspicious || changes.covers_latest_revision) << object;

@@ -901,11 +901,9 @@ TEST(PageModel, EmptyCellsPartNoTable) {
     for (const char* column : {"50", "150", "250", "350", "450"})
         lines += column + std::string(" 670 .5 50.5 re f ");
     std::vector<std::string> texts;
-    for (const TextBlock& block : read({{55, 702, "Surname"},
-                                        {255, 702, "Name"},
-                                        {55, 677, "Born"},
-                                        {255, 677, "Phone"}},
-                                       lines))
+    for (const TextBlock& block :
+         read({{55, 702, "Surname"}, {255, 702, "Name"}, {55, 677, "Born"}, {255, 677, "Phone"}},
+              lines))
         texts.push_back(text_of(block));
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }

@@ -510,8 +510,7 @@ TEST_F(CoveredPages, LettersAreMarkedAsWideAsTheyAre) {
         "<</Type/Font/Subtype/Type0/BaseFont/Helvetica/Encoding/Identity-H/DescendantFonts["
         "<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica/CIDSystemInfo<</Registry(Adobe)"
         "/Ordering(Identity)/Supplement 0>>/DW 500>>]>>";
-    const auto first =
-        judge(morvel::SignedFile(folder.path()).sign().show(look).sign("second"));
+    const auto first = judge(morvel::SignedFile(folder.path()).sign().show(look).sign("second"));
     ASSERT_EQ(first.later_places.size(), 1u) << first.summary;
     const double widest_letter = 4 * 540 / 100;
     EXPECT_LT(first.later_places[0].rect.width * 612, 3 * widest_letter);

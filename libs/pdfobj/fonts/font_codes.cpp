@@ -317,9 +317,8 @@ void FontCodes::read_texts(QPDFObjectHandle program) {
         std::u32string text = with_bytes_in_order(text_of_utf16(bytes));
         if (text == U"\t") text = U" ";  // a common maker's name for its blanks
         const bool is_text = !text.empty() && text[0] >= ' ' && text[0] != 0xFFFD;
-        const bool is_private = text.size() == 1 && text[0] >= 0xE000 && text[0] < 0xF900;
         const auto letter = static_cast<std::uint32_t>(code);
-        if (!is_text || is_private) {
+        if (!is_text || (text.size() == 1 && is_private(text[0]))) {
             const std::optional<Rect> drawn = ink(letter);
             const std::u32string joined = drawn ? text_of_joined_glyph(name_, *drawn) : U"";
             if (!joined.empty()) texts_[letter] = joined;

@@ -91,9 +91,8 @@ class JoinedGlyphs {
         hb_face_collect_unicodes(face, characters.get());
         for (hb_codepoint_t character = HB_SET_VALUE_INVALID;
              hb_set_next(characters.get(), &character);) {
-            const bool is_private = character >= 0xE000 && character < 0xF900;
             hb_codepoint_t glyph = 0;
-            if (!is_private && hb_font_get_nominal_glyph(font_.get(), character, &glyph))
+            if (!is_private(character) && hb_font_get_nominal_glyph(font_.get(), character, &glyph))
                 plain_.insert(glyph);
             // Of Latin, Greek and Cyrillic: others change their shapes with their neighbours.
             if (character > ' ' && character < 0x530) letters.push_back({character});
@@ -109,8 +108,8 @@ class JoinedGlyphs {
         const unsigned scripts =
             hb_ot_layout_table_get_script_tags(face, table, 0, nullptr, nullptr);
         for (unsigned script = 0; script < scripts; ++script) {
-            unsigned count = hb_ot_layout_script_get_language_tags(face, table, script, 0, nullptr,
-                                                                   nullptr);
+            unsigned count =
+                hb_ot_layout_script_get_language_tags(face, table, script, 0, nullptr, nullptr);
             std::vector<hb_tag_t> tags(count);
             hb_ot_layout_script_get_language_tags(face, table, script, 0, &count, tags.data());
             languages.insert(tags.begin(), tags.end());

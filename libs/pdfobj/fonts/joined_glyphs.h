@@ -6,6 +6,11 @@
 
 namespace orvan::pdfobj {
 
+// These mean something in their own font only.
+constexpr bool is_private(char32_t character) {
+    return character >= 0xE000 && character <= 0xF8FF;
+}
+
 // What a glyph stands for that no character leads to: a ligature, or the shape that a language has
 // for one of its letters, such as "б" in Serbian. Many browsers don't tell these in their
 // documents, but the computer's font of the same name draws them alike. `ink` is what it covers, in

@@ -102,24 +102,23 @@ void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
 // Browsers don't tell their ligatures, nor the shapes that a language has of its own.
 void read_joined_glyphs(DrawnText& text) {
     const auto is_untold = [](const DrawnCharacter& character) {
-        return character.code == U'\uFFFD' ||
-               (character.code >= 0xE000 && character.code < 0xF900);
+        return character.code == U'\uFFFD' || pdfobj::is_private(character.code);
     };
     std::vector<DrawnCharacter>& characters = text.characters;
     if (std::ranges::none_of(characters, is_untold)) return;
     const std::string font = font_base_name(FPDFTextObj_GetFont(text.object.handle));
     const double size = std::abs(text.object.size);
-    const Matrix turn = turned_for_reading(text.object.direction, false).then(
-        {1 / size, 0, 0, 1 / size, 0, 0});
+    const Matrix turn =
+        turned_for_reading(text.object.direction, false).then({1 / size, 0, 0, 1 / size, 0, 0});
     std::vector<DrawnCharacter> read;
     for (DrawnCharacter& character : characters) {
         std::u32string letters;
         if (is_untold(character)) {
             const Point origin = turn.apply(character.origin);
             const Rect ink = turn.bounds(character.box);
-            letters = pdfobj::text_of_joined_glyph(
-                font, {ink.left - origin.x, ink.bottom - origin.y, ink.right - origin.x,
-                       ink.top - origin.y});
+            letters =
+                pdfobj::text_of_joined_glyph(font, {ink.left - origin.x, ink.bottom - origin.y,
+                                                    ink.right - origin.x, ink.top - origin.y});
         }
         if (letters.empty()) letters = character.code;
         for (const char32_t letter : letters) {
