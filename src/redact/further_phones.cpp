@@ -14,8 +14,8 @@ std::size_t length_of_other_end(std::string_view phone, std::string_view next) {
     constexpr std::size_t fewest_digits = 6, longest_extension = 5;
     for (std::size_t at = 1; at < phone.size(); ++at) {
         std::string end = form_of(phone.substr(at));
-        const bool is_extension = !is_digit(end[0]) && end.find_last_not_of('0') == 0 &&
-                                  end.size() <= longest_extension;
+        const bool is_extension =
+            !is_digit(end[0]) && end.find_last_not_of('0') == 0 && end.size() <= longest_extension;
         const bool is_number =
             is_digit(end[0]) && !is_digit(phone[at - 1]) && count_digits(end) >= fewest_digits;
         if (is_extension) end[0] = '-';
@@ -36,7 +36,8 @@ void add_further_phones(std::string_view text, std::vector<PatternMatch>& phones
         R"((?i)\A ?(?:[,/]|bis|do|to|a|und|oder|and|or|i|ili|et|ou|e|o)(?: ?(?:Tele)?fax:?)? ?)"
         R"((?=-?\d))");
     std::string line(text);
-    std::ranges::replace_if(line, [](char c) { return c >= '\n' && c <= '\f'; }, ' ');
+    std::ranges::replace_if(
+        line, [](char c) { return c >= '\n' && c <= '\f'; }, ' ');
     const std::string_view plain = line;
     const auto is_free = [&](const PatternMatch& place) {
         return std::ranges::none_of(phones, [&](const PatternMatch& phone) {

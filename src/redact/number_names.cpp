@@ -115,8 +115,8 @@ constexpr std::u32string_view accounts[] = {U"account", U"konto",     U"racun",
 
 // May end another word: "Kundennummer".
 constexpr std::u32string_view numbers[] = {
-    U"nummer", U"nr",   U"number", U"numero", U"broj", U"br", U"no",       U"num",
-    U"n",      U"code", U"codice", U"szam",   U"kod",    U"#",    U"st", U"stevilka", U"stevilko"};
+    U"nummer", U"nr",     U"number", U"numero", U"broj", U"br", U"no",       U"num",     U"n",
+    U"code",   U"codice", U"szam",   U"kod",    U"#",    U"st", U"stevilka", U"stevilko"};
 
 // Stand between the name and the number.
 constexpr std::u32string_view joints[] = {U"is", U"ist", U"je", U"est", U"de", U"fr"};

@@ -213,7 +213,8 @@ class NumberReader {
         const bool ends_sentence = plain_.compare(begin - 2, 2, ". ") == 0;
         const bool is_behind_stroke =
             plain_.compare(begin - 2, 2, "- ") == 0 && national_digits(phone) > 10;
-        const bool is_whole = length(group - 1) > 4 || (length(group - 1) == 4 && national_digits(phone) > fewest_digits);
+        const bool is_whole = length(group - 1) > 4 ||
+                              (length(group - 1) == 4 && national_digits(phone) > fewest_digits);
         return (ends_sentence || is_behind_stroke || (is_before_blank && is_whole)) &&
                is_surely_phone(phone) && has_usual_length(phone);
     }

@@ -323,10 +323,11 @@ bool PageLines::begins_row(const PageLine& line, const PageLine& above) const {
 }
 
 bool PageLines::begins_column(const PageLine& line) const {
-    return std::ranges::any_of(below(line, -line_distance, line_distance), [&](const PageLine* other) {
-        return other->place != line.place &&
-               std::abs(other->left - line.left) < line.place->size / 4;
-    });
+    return std::ranges::any_of(below(line, -line_distance, line_distance),
+                               [&](const PageLine* other) {
+                                   return other->place != line.place &&
+                                          std::abs(other->left - line.left) < line.place->size / 4;
+                               });
 }
 
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {

@@ -97,11 +97,12 @@ bool is_surely_phone(std::string_view number) {
 
 bool needs_name(std::string_view number) {
     static const Expression known(
-        R"(\A(?:(?!800 |3[2-9]\d\.\d{7}\z)[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums, coordinates
-        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                                   // "176 98.560"
-        R"(([01]\d|2[0-4])\.[0-5]\d ?- ?(?2)\.[0-5]\d|)"                     // hours
-        R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"                  // "2024-00117"
-        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                        // of Americans
+        R"(\A(?:(?!800 |3[2-9]\d\.\d{7}\z)[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums,
+                                                                                               // coordinates
+        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                   // "176 98.560"
+        R"(([01]\d|2[0-4])\.[0-5]\d ?- ?(?2)\.[0-5]\d|)"     // hours
+        R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"  // "2024-00117"
+        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");        // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
     const std::size_t digits = count_digits(number);
     const std::size_t most_digits = from_abroad.find(number, 0).end > 0 ? 12 : 10;
