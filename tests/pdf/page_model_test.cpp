@@ -908,6 +908,42 @@ TEST(PageModel, EmptyCellsPartNoTable) {
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }
 
+TEST(PageModel, TextGoesOnBelowTheTableThatItBeginsBeside) {
+    std::string lines;
+    for (const char* row : {"640", "680", "720"})
+        lines += "400 " + std::string(row) + " 150 .5 re f ";
+    for (const char* column : {"400", "470", "550"})
+        lines += column + std::string(" 640 .5 80.5 re f ");
+    const std::string longer = std::string(sentence) + " below the table that is beside it until";
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 712, sentence},
+                                        {50, 700, sentence},
+                                        {50, 688, "until it ends."},
+                                        {50, 656, sentence},
+                                        {50, 644, sentence},
+                                        {50, 632, longer.c_str()},
+                                        {50, 620, "it ends."},
+                                        {405, 702, "Route"},
+                                        {475, 702, "Miles"},
+                                        {405, 662, "Hill"},
+                                        {475, 662, "9"}},
+                                       lines))
+        texts.push_back(text_of(block).substr(0, 5));
+    EXPECT_EQ(texts, (std::vector<std::string>{"these", "Route", "Miles", "Hill", "9", "these"}));
+}
+
+TEST(PageModel, ALineAcrossAllColumnsEndsThem) {
+    const PageTextLayout layout = read({{40, 700, sentence},
+                                        {40, 688, sentence},
+                                        {40, 676, "until it ends."},
+                                        {40, 650, "The end"},
+                                        {340, 700, sentence},
+                                        {340, 688, "until it ends."}},
+                                       "40 666 540 .5 re f");
+    ASSERT_FALSE(layout.empty());
+    EXPECT_EQ(text_of(layout.back()), "The end");
+}
+
 TEST(PageModel, CellsStandInRowsAndColumns) {
     const struct {
         const char* what;
@@ -960,6 +996,21 @@ TEST(PageModel, CellsStandInRowsAndColumns) {
           {150, 668, "two years"}},
          {"Tenant: 0 0", "Ruth Amsel and Tom Amsel 0 1", "Rent: 1 0", "820 euros a month 1 1",
           "Term: 2 0", "two years 2 1"}},
+        {"what is said in two languages",
+         {{50, 500, "Article 1"},
+          {350, 500, "Artikel 1"},
+          {50, 478, "The first words stand here, and they go"},
+          {50, 466, "on in a second line."},
+          {350, 478, "Die ersten Worte stehen hier, und sie"},
+          {350, 466, "gehen in einer zweiten und einer dritten"},
+          {350, 454, "Zeile weiter."},
+          {50, 432, "Article 2"},
+          {350, 432, "Artikel 2"}},
+         {"Article 1 0 0", "Artikel 1 0 1",
+          "The first words stand here, and they go\non in a second line. 1 0",
+          "Die ersten Worte stehen hier, und sie\ngehen in einer zweiten und einer dritten\nZeile "
+          "weiter. 1 1",
+          "Article 2 2 0", "Artikel 2 2 1"}},
         {"running text ends a table",
          {{50, 700, "Iron"},
           {200, 700, "11.00"},
