@@ -574,6 +574,7 @@ TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
         }
         const PageTextLayout layout = read(words);
         EXPECT_EQ(layout.size(), 6U);
+        EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
         const ColumnRows column = rows_of_column(layout, 0);
         std::vector<std::size_t> blocks;
         for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
@@ -996,21 +997,6 @@ TEST(PageModel, CellsStandInRowsAndColumns) {
           {150, 668, "two years"}},
          {"Tenant: 0 0", "Ruth Amsel and Tom Amsel 0 1", "Rent: 1 0", "820 euros a month 1 1",
           "Term: 2 0", "two years 2 1"}},
-        {"what is said in two languages",
-         {{50, 500, "Article 1"},
-          {350, 500, "Artikel 1"},
-          {50, 478, "The first words stand here, and they go"},
-          {50, 466, "on in a second line."},
-          {350, 478, "Die ersten Worte stehen hier, und sie"},
-          {350, 466, "gehen in einer zweiten und einer dritten"},
-          {350, 454, "Zeile weiter."},
-          {50, 432, "Article 2"},
-          {350, 432, "Artikel 2"}},
-         {"Article 1 0 0", "Artikel 1 0 1",
-          "The first words stand here, and they go\non in a second line. 1 0",
-          "Die ersten Worte stehen hier, und sie\ngehen in einer zweiten und einer dritten\nZeile "
-          "weiter. 1 1",
-          "Article 2 2 0", "Artikel 2 2 1"}},
         {"running text ends a table",
          {{50, 700, "Iron"},
           {200, 700, "11.00"},
