@@ -114,34 +114,7 @@ class Reading {
     }
 
   private:
-    // The line above the given one.
-    bool flows_into(std::size_t line) const {
-        const LineShape& above = lines_[line - 1];
-        if (above.ends_with_hyphen && lines_[line].begins_small) return true;
-        if (is_stretched(line - 1)) return true;
-        // Text may run around a picture: only lines near by tell how far it reaches.
-        constexpr std::size_t reach = 4;
-        double edge = above.right;
-        for (std::size_t i = line > reach ? line - reach : 0;
-             i < std::min(line + reach, lines_.size()); ++i)
-            edge = std::max(edge, lines_[i].right);
-        return above.flows_into(lines_[line], edge);
-    }
-
-    // Whether it begins and ends where the lines beside it do. Two alone may do so by chance.
-    bool is_stretched(std::size_t line) const {
-        const LineShape& own = lines_[line];
-        const auto is_alike = [&](std::size_t other) {
-            return std::abs(lines_[other].left - own.left) < same_place &&
-                   std::abs(lines_[other].right - own.right) < edge_slack * own.size;
-        };
-        std::size_t first = line, last = line;
-        while (first > 0 && last - first < 2 && is_alike(first - 1))
-            --first;
-        while (last + 1 < lines_.size() && last - first < 2 && is_alike(last + 1))
-            ++last;
-        return last - first == 2;
-    }
+    bool flows_into(std::size_t line) const { return pdf::flows_into(lines_, line); }
 
     bool is_apart(std::size_t line, std::size_t first, bool flows,
                   const UsualDistances& distances) const {
@@ -211,6 +184,18 @@ void add_joints(TextLine& line, bool is_first) {
 }
 
 }  // namespace
+
+bool flows_into(const std::vector<LineShape>& lines, std::size_t below) {
+    const LineShape& above = lines[below - 1];
+    if (above.ends_with_hyphen && lines[below].begins_small) return true;
+    // Text may run around a picture: only lines near by tell how far it reaches.
+    constexpr std::size_t reach = 4;
+    double edge = above.right;
+    for (std::size_t i = below - std::min(below, reach); i < std::min(below + reach, lines.size());
+         ++i)
+        edge = std::max(edge, lines[i].right);
+    return above.flows_into(lines[below], edge);
+}
 
 Rect band_of(const Passage& lines) {
     Rect around = lines.front().band;
