@@ -98,7 +98,6 @@ class Reading {
         if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         if (is_below_heading || (!flows && changes_look(above, here))) return true;
-        if (is_centred(line)) return false;
         // A date at the other edge is no first line, and a heading in the middle of its column none
         // of the text below.
         if (indent < -most_indent) return true;
@@ -107,10 +106,10 @@ class Reading {
                                     : std::abs(here.right - above.right) > same_place;
         }
         if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
-        const bool is_second = line == first + 1;
-        if (!is_second) return true;
         // The first line may stand further in than the others, or further out.
-        return !flows || (indent > 0 && !is_hanging(line));
+        const bool is_hanging = line + 1 < lines_.size() &&
+                                lines_[line + 1].left > here.left - least_indent * here.size;
+        return !flows || line > first + 1 || (indent > 0 && above.ends_sentence && !is_hanging);
     }
 
   private:
@@ -146,22 +145,6 @@ class Reading {
     static bool changes_look(const LineShape& above, const LineShape& here) {
         return (here.first_look.bold && !above.last_look.bold) ||
                (here.first_look.italic && !above.last_look.italic);
-    }
-
-    // Against the line above it.
-    bool is_centred(std::size_t line) const {
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        const double left = here.left - above.left;
-        const double right = above.right - here.right;
-        return std::abs(left - right) < 0.3 * here.size;
-    }
-
-    // Whether the lines below the first of a paragraph stand further in.
-    bool is_hanging(std::size_t line) const {
-        if (line + 1 == lines_.size()) return !lines_[line - 1].ends_sentence;
-        const double next = (lines_[line + 1].left - lines_[line].left) / lines_[line].size;
-        return next > -least_indent || !lines_[line - 1].ends_sentence;
     }
 
     std::vector<LineShape> lines_;
