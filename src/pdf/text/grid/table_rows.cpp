@@ -104,7 +104,9 @@ class ColumnLines {
 
     // Whether the line is in the midst of a sentence.
     bool goes_on(std::size_t line) const {
-        return shapes_[line - 1].is_unfinished(shapes_[line]) && flows_into(shapes_, line);
+        const LineShape &above = shapes_[line - 1], &here = shapes_[line];
+        return above.is_unfinished(here) &&
+               above.flows_into(here, std::max(above.right, here.right));
     }
 
     // Whether most rows of the table have a line here.
@@ -142,6 +144,10 @@ class ColumnLines {
                 widest = std::max(widest, gap);
             }
             begins_.push_back(best);
+            // A heading above the row stands out from it, and says nothing that goes on there.
+            if (shapes_[best].left < shapes_[last].left - same_place &&
+                !shapes_[last - 1].is_unfinished(shapes_[last]))
+                begins_.push_back(last);
         }
     }
 

@@ -98,6 +98,9 @@ class Reading {
         if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         if (is_below_heading || (!flows && changes_look(above, here))) return true;
+        const bool is_centred =
+            std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
+        if (is_centred) return false;
         // A date at the other edge is no first line, and a heading in the middle of its column none
         // of the text below.
         if (indent < -most_indent) return true;
@@ -113,7 +116,18 @@ class Reading {
     }
 
   private:
-    bool flows_into(std::size_t line) const { return pdf::flows_into(lines_, line); }
+    // The line above the given one.
+    bool flows_into(std::size_t line) const {
+        const LineShape& above = lines_[line - 1];
+        if (above.ends_with_hyphen && lines_[line].begins_small) return true;
+        // Text may run around a picture: only lines near by tell how far it reaches.
+        constexpr std::size_t reach = 4;
+        double edge = above.right;
+        for (std::size_t i = line - std::min(line, reach);
+             i < std::min(line + reach, lines_.size()); ++i)
+            edge = std::max(edge, lines_[i].right);
+        return above.flows_into(lines_[line], edge);
+    }
 
     bool is_apart(std::size_t line, std::size_t first, bool flows,
                   const UsualDistances& distances) const {
@@ -167,18 +181,6 @@ void add_joints(TextLine& line, bool is_first) {
 }
 
 }  // namespace
-
-bool flows_into(const std::vector<LineShape>& lines, std::size_t below) {
-    const LineShape& above = lines[below - 1];
-    if (above.ends_with_hyphen && lines[below].begins_small) return true;
-    // Text may run around a picture: only lines near by tell how far it reaches.
-    constexpr std::size_t reach = 4;
-    double edge = above.right;
-    for (std::size_t i = below - std::min(below, reach); i < std::min(below + reach, lines.size());
-         ++i)
-        edge = std::max(edge, lines[i].right);
-    return above.flows_into(lines[below], edge);
-}
 
 Rect band_of(const Passage& lines) {
     Rect around = lines.front().band;

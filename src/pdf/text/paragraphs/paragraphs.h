@@ -62,10 +62,6 @@ struct TextLine {
 // outside of them. The texts are moved into the lines.
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts);
 
-// Whether the first word of a line had no room on the one above it. The lines are those of one
-// column, from the top down.
-bool flows_into(const std::vector<LineShape>& lines, std::size_t below);
-
 // Tables need no drawn lines: amounts that stand below each other are in different rows, and so is
 // all that stands beside them. Marks the cells and the lines that begin a row. `columns` holds the
 // lines that stand below each other, from the top down.

@@ -138,8 +138,7 @@ class Stacking {
         if (stack.bounds.bottom - line.band.top < -0.45 * line.band.height() - 1) return false;
         if (!is_far_below(above, below)) return true;
         return !stack.is_covered && distance(above, below) < widest_distance * size &&
-               goes_on(stack, above, below) &&
-               (stack.lines.size() > 1 || before.is_unfinished(line.shape));
+               goes_on(stack, above, below);
     }
 
     // Whether the row of the line has others for which this holds.
