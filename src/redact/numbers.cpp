@@ -27,13 +27,6 @@ const Expression& known_numbers() {
     return expression;
 }
 
-// Without the values of its digits.
-std::string form_of(std::string_view number) {
-    std::string form(number);
-    std::ranges::replace_if(form, is_digit, '0');
-    return form;
-}
-
 class NumberReader {
   public:
     NumberReader(std::string_view text, const std::vector<PatternMatch>& dates)
@@ -74,7 +67,8 @@ class NumberReader {
             if (number.meaning == Meaning::Card) numbers.cards.push_back(number.place);
         }
         add_rest(numbers.phones, [this](const auto& place) { return is_phone(plain(place)); });
-        add_further(numbers.phones);
+        for (PatternMatch& phone : numbers.phones)
+            if (plain_[phone.begin] == '(' && plain(phone).find(')') == plain_.npos) ++phone.begin;
         add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
         numbers.accounts = accounts_;
         return numbers;
@@ -89,6 +83,7 @@ class NumberReader {
         std::size_t worth = 0;  // digits that have a meaning by it
     };
     static constexpr std::size_t most_digits = 19, sure = 4, unlikely = 5;
+    static constexpr std::size_t fewest_digits = 9;  // of phones, as has_usual_length() has it
 
     std::size_t length(std::size_t group) const {
         return groups_[group].end - groups_[group].begin;
@@ -206,7 +201,7 @@ class NumberReader {
     }
 
     // "0117 496 0777 9 to 17", "030 5550184 / 1. floor", "07700 900461 - 1", "030 5550184. 14
-    // days", but not "0421 33 44 55 6 or".
+    // days", but not "0421 33 44 55 6 or" nor "04681 5550 12 or".
     bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
         const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
@@ -214,12 +209,13 @@ class NumberReader {
             return false;
         const bool is_before_blank = plain_.compare(end, 1, " ") == 0;
         if (end - begin == 1 && (is_before_blank || plain_.compare(end, 2, ". ") == 0)) return true;
-        constexpr std::size_t most_before_extension = 10;
         const std::string_view phone = plain(place_of(first, group));
         const bool ends_sentence = plain_.compare(begin - 2, 2, ". ") == 0;
         const bool is_behind_stroke =
-            plain_.compare(begin - 2, 2, "- ") == 0 && count_digits(phone) > most_before_extension;
-        return (ends_sentence || is_behind_stroke || (is_before_blank && length(group - 1) > 3)) &&
+            plain_.compare(begin - 2, 2, "- ") == 0 && national_digits(phone) > 10;
+        const bool is_whole = length(group - 1) > 4 ||
+                              (length(group - 1) == 4 && national_digits(phone) > fewest_digits);
+        return (ends_sentence || is_behind_stroke || (is_before_blank && is_whole)) &&
                is_surely_phone(phone) && has_usual_length(phone);
     }
 
@@ -260,8 +256,7 @@ class NumberReader {
 
     // "0345/555 01" and "50", "064123456" and "7": some numbers need no more than nine digits.
     bool may_need(std::string_view before, std::size_t group) const {
-        constexpr std::size_t fewest_digits = 9;
-        return count_digits(before) <= fewest_digits && length(group) < 4 &&
+        return national_digits(before) <= fewest_digits && length(group) < 4 &&
                (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }
 
@@ -352,42 +347,6 @@ class NumberReader {
             first = longest - 1;
         }
         std::ranges::sort(numbers, {}, &PatternMatch::begin);
-    }
-
-    // "021/555-018, 555-019", "030 5550-1840 bis -1844": made as the end of the one before.
-    void add_further(std::vector<PatternMatch>& phones) const {
-        static const Expression joint(
-            R"(\A ?(?:[,/]|bis|do|to|a|und|oder|and|or|i|ili|et|ou|e|o)(?:(?: ?Tele)?fax:?)? ?(?=-?\d))");
-        constexpr std::size_t fewest_digits = 6;
-        static const Expression extension(
-            R"((?i)\A,? ?(?:ext\.?|extension|x|durchwahl|dw\.?|poste|interno|int\.|lokal|lok\.) ?\d{1,5}(?!\d))");
-        for (std::size_t i = 0; i < phones.size(); ++i) {
-            PatternMatch& first = phones[i];
-            first.end += extension.find(std::string_view(plain_).substr(first.end), 0).end;
-            if (plain_[first.begin] == '(' && plain(first).find(')') == plain_.npos) ++first.begin;
-            const PatternMatch phone = first;
-            const std::string_view behind = std::string_view(plain_).substr(phone.end);
-            const std::size_t begin = joint.find(behind, 0).end;
-            if (begin == 0) continue;
-            for (std::size_t at = phone.begin + 1; at < phone.end; ++at) {
-                const std::string_view end = plain({at, phone.end});
-                const bool is_extension =
-                    end.front() == '-' && end.find_last_not_of("0123456789") == 0;
-                const bool is_number = is_digit(end.front()) && !is_digit(plain_[at - 1]) &&
-                                       count_digits(end) >= fewest_digits;
-                const std::string_view next = behind.substr(begin, end.size());
-                const bool goes_on =
-                    begin + end.size() < behind.size() && is_digit(behind[begin + end.size()]);
-                if (!(is_extension || is_number) || goes_on || form_of(next) != form_of(end))
-                    continue;
-                const PatternMatch further{phone.end + begin, phone.end + begin + end.size()};
-                const auto is_known = [&](const PatternMatch& other) {
-                    return other.begin < further.end && further.begin < other.end;
-                };
-                if (std::ranges::none_of(phones, is_known)) phones.push_back(further);
-                break;
-            }
-        }
     }
 
     const std::string_view text_;

@@ -303,24 +303,41 @@ void PageLines::measure_rows() {
 }
 
 // Where a cell has a line more, others have none: in a table whose lines all hold as many texts,
-// each is a row.
-bool PageLines::begins_row(const PageLine& line) const {
+// each is a row, unless it stands closer to the one above than both do to others.
+bool PageLines::begins_row(const PageLine& line, const PageLine& above) const {
     constexpr std::size_t fewest = 3;
     constexpr float around = 3;  // in type sizes
     const std::size_t size = row_sizes_[index_of(line)];
     // Recognition may take each word for a text.
-    return size >= fewest && !page_[line.block].over_image &&
-           std::ranges::all_of(below(line, -around, around),
-                               [&](auto* other) { return row_sizes_[index_of(*other)] == size; });
+    if (size < fewest || page_[line.block].over_image ||
+        std::ranges::any_of(below(line, -around, around),
+                            [&](auto* other) { return row_sizes_[index_of(*other)] != size; }))
+        return false;
+    const float distance = above.place->baseline - line.place->baseline;
+    float nearest = INFINITY;
+    for (const PageLine* other : below(line, 0.5F, around))
+        nearest = std::min(nearest, line.place->baseline - other->place->baseline);
+    for (const PageLine* other : below(above, -around, -0.5F))
+        nearest = std::min(nearest, other->place->baseline - above.place->baseline);
+    return nearest == INFINITY || nearest < 1.15F * distance;
+}
+
+bool PageLines::begins_column(const PageLine& line) const {
+    return std::ranges::any_of(below(line, -line_distance, line_distance),
+                               [&](const PageLine* other) {
+                                   return other->place != line.place &&
+                                          std::abs(other->left - line.left) < line.place->size / 4;
+                               });
 }
 
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
-    constexpr float one_blank = 0.25F;
+    constexpr float one_blank = 0.25F, to_cell = 1.5F;
     std::vector<Way> ways;
     const PageLine* next = beside(line);
-    if (next && next != piece_beside(line)) ways.push_back({next, one_blank, true});
+    if (next && next != piece_beside(line))
+        ways.push_back({next, begins_column(*next) ? to_cell : one_blank, true});
     // The next line may begin below any of the words before, unless it begins right below this one.
     const float slack = place.size / 4;
     const std::size_t next_line = index_of(line) + 1;
@@ -349,7 +366,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
         const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
-        if (!flows && begins_row(*other)) continue;
+        if (!flows && begins_row(*other, line)) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
         const PageLine* word = above ? above : &line;
         std::erase_if(lines, [&](const Below& known) {
