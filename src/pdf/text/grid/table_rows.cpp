@@ -206,41 +206,23 @@ void add_word_tables(const Column& column, const Column& beside,
     if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
         column[0]->cell != beside[0]->cell)
         return;
-    const ColumnLines own(column), others(beside);
-    const auto is_close = [&](const Step& step) {
-        return (step.above - step.below) < widest_leading * column[0]->shape.size;
-    };
+    const ColumnLines others(beside);
     std::vector<Step> steps;
-    const auto are_rows = [&] {
-        if (steps.size() < fewest || 3 * (steps.size() + 1) <= 2 * column.size() ||
-            (is_close(steps[0]) && steps.size() < fewest_close))
-            return false;
-        // What has nothing in front of it is the rest of a cell.
-        for (std::size_t i = 1; i < beside.size(); ++i) {
-            const double baseline = beside[i]->shape.baseline;
-            const bool is_among = baseline < steps[0].above && baseline > steps.back().below - 1;
-            const bool begins_row = own.has_line_at(baseline);
-            const bool goes_on =
-                (!begins_row || beside[i - 1]->shape.is_long()) && others.goes_on(i);
-            if (is_among && begins_row == goes_on) return false;
-        }
-        return true;
-    };
     for (std::size_t i = 1; i < column.size(); ++i) {
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
-        const Step step{above.baseline, below.baseline};
         // Where most cells have no line, those of the others are the rest of a row.
         const bool is_rest = 2 * cells.at(column[i]->row) < cells.at(column[i - 1]->row);
-        const bool is_row = !is_rest && others.has_line_at(above.baseline) &&
-                            others.has_line_at(below.baseline) && !above.is_unfinished(below) &&
-                            !above.flows_into(below, edge - above.size);
-        if (!is_row || (!steps.empty() && is_close(step) != is_close(steps[0]))) {
-            if (are_rows()) tables.push_back({steps});
-            steps.clear();
-        }
-        if (is_row) steps.push_back(step);
+        if (!is_rest && others.has_line_at(above.baseline) && others.has_line_at(below.baseline) &&
+            !above.is_unfinished(below) && !above.flows_into(below, edge - above.size))
+            steps.push_back({above.baseline, below.baseline});
     }
-    if (are_rows()) tables.push_back({steps});
+    const auto close = std::ranges::partition(steps, [&](const Step& step) {
+        return step.above - step.below > widest_leading * column[0]->shape.size;
+    });
+    const bool are_apart = steps.size() - close.size() >= fewest;
+    if (are_apart) steps.erase(close.begin(), close.end());
+    if ((are_apart || steps.size() >= fewest_close) && 3 * (steps.size() + 1) > 2 * column.size())
+        tables.push_back({steps});
 }
 
 }  // namespace

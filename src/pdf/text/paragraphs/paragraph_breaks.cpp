@@ -84,7 +84,6 @@ class Reading {
         const bool flows = flows_into(line);
         if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
             return true;
-        if (above.ends_sentence && here.content == LineContent::Mark) return true;
         if (is_apart(line, first, flows, distances)) return true;
         if (above.ends_sentence && here.number && lines_[first].number &&
             *here.number == *lines_[first].number + 1)
