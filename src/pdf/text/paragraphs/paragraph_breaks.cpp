@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
 #include "base/unicode.h"
 #include "paragraphs.h"
@@ -119,7 +120,17 @@ class Reading {
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
         if (above.ends_with_hyphen && lines_[line].begins_small) return true;
-        // Text may run around a picture: only lines near by tell how far it reaches.
+        // Text may run around a picture. Lines that begin and end together are full; two alone may
+        // do so by chance.
+        const auto is_alike = [&](const LineShape& other) {
+            return std::abs(other.left - above.left) < same_place &&
+                   std::abs(other.right - above.right) < edge_slack * above.size;
+        };
+        for (std::size_t i = line - std::min<std::size_t>(line, 3);
+             i < line && i + 3 <= lines_.size(); ++i) {
+            if (std::ranges::all_of(std::span(lines_).subspan(i).first(3), is_alike)) return true;
+        }
+        // Only lines near by tell how far it reaches.
         constexpr std::size_t reach = 4;
         double edge = above.right;
         for (std::size_t i = line - std::min(line, reach);
