@@ -93,11 +93,17 @@ class NumberReader {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
     }
 
+    // Whether the text before this group closes a bracket that the number didn't open.
+    bool leaves_bracket(std::size_t first, std::size_t group) const {
+        return group > first && between(group - 1).find(')') != text_.npos &&
+               plain(place_of(first, group)).find('(') == plain_.npos;
+    }
+
     // Whether one number may go on from this group to the next.
     bool goes_on(std::size_t group) const {
         constexpr std::size_t widest = 4;
         const std::string_view signs = between(group);
-        const bool is_behind_ordinal = length(group) == 1 && signs.starts_with(". ");
+        const bool is_behind_ordinal = signs.starts_with(". ") || signs.starts_with(".\v");
         return signs.size() <= widest && !is_behind_ordinal &&
                signs.find_first_not_of(" -/.()\n\v\f") == signs.npos;
     }
@@ -179,7 +185,7 @@ class NumberReader {
             const bool may_go_on =
                 end == first + 1 ||
                 (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
-            if (!may_go_on || ends_text(first, end - 1)) return;
+            if (!may_go_on || leaves_bracket(first, end - 1) || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (!accept_word_boundary(plain_, place.begin, place.end) ||
                 (end > first + 1 && is_stray(first, end - 1)))
@@ -204,28 +210,34 @@ class NumberReader {
     // days", but not "0421 33 44 55 6 or" nor "04681 5550 12 or".
     bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
-        if (is_behind_pairs || end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ')
+        const bool is_extension =
+            begin > 2 && plain_[begin - 2] == '-' && is_digit(plain_[begin - 3]);
+        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension)
             return false;
+        const std::string_view phone = plain(place_of(first, group));
+        const bool is_whole = is_surely_phone(phone) && has_usual_length(phone);
+        const bool needs_no_more = is_whole && national_digits(phone) > fewest_digits;
+        if (needs_no_more && text_[begin - 1] == '\n' && is_before_name(text_, end)) return true;
+        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
+        if (is_behind_pairs) return false;
         const bool is_before_blank = plain_.compare(end, 1, " ") == 0;
         if (end - begin == 1 && (is_before_blank || plain_.compare(end, 2, ". ") == 0)) return true;
-        const std::string_view phone = plain(place_of(first, group));
         const bool ends_sentence = plain_.compare(begin - 2, 2, ". ") == 0;
-        const bool is_behind_stroke =
-            plain_.compare(begin - 2, 2, "- ") == 0 && national_digits(phone) > 10;
-        const bool is_whole = length(group - 1) > 4 ||
-                              (length(group - 1) == 4 && national_digits(phone) > fewest_digits);
-        return (ends_sentence || is_behind_stroke || (is_before_blank && is_whole)) &&
-               is_surely_phone(phone) && has_usual_length(phone);
+        const bool is_behind_stroke = plain_.compare(begin - 2, 2, "- ") == 0;
+        return (is_whole && ends_sentence) ||
+               (needs_no_more && (is_behind_stroke || (is_before_blank && length(group - 1) > 3)));
     }
 
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
+        // Postcodes, points, and others that stand above each other.
+        static const Expression rows(R"(\A(?:0\d{4} 0\d{4}\z|\d[ ]))");
         if (counts_up(plain(place)) || is_amount(plain(place))) return false;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
         const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
         const bool are_in_boxes = gaps + 1 == count_digits(whole);
+        if (!are_in_boxes && rows.find(plain(place), 0).end > 0) return false;
         const auto is_left_out = [&](char c) {
             return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
         };

@@ -86,8 +86,9 @@ bool is_phone(std::string_view number) {
 }
 
 bool is_amount(std::string_view number) {
-    const std::size_t blank = number.rfind(' '), point = number.find('.', blank);
-    return blank != number.npos && point != number.npos && point + 3 == number.size();
+    const std::size_t blank = number.rfind(' '), point = number.find('.');
+    return blank != number.npos && point != number.npos && point > blank &&
+           point + 3 == number.size();
 }
 
 bool is_surely_phone(std::string_view number) {
@@ -116,8 +117,11 @@ std::size_t national_digits(std::string_view phone) {
 }
 
 bool has_usual_length(std::string_view phone) {
+    // Mobile phones of Germans, and most numbers of Britons.
+    static const Expression long_one(R"(\A(?:(?:\+|00)49\D*|0)1[567]\d)");
     const std::size_t count = national_digits(phone);
-    return count >= 9 && count <= (phone.find('-') == phone.npos ? 12 : 13);  // with an extension
+    return count >= (long_one.find(phone, 0).end > 0 ? 11 : 9) &&
+           count <= (phone.find('-') == phone.npos ? 12 : 13);  // with an extension
 }
 
 bool is_dialled(std::string_view number) {
