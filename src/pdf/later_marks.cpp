@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "base/numbers.h"
 #include "pdfobj/appearances/form.h"
@@ -121,8 +122,17 @@ bool has_odd_letters(QPDFObjectHandle font) {
 }
 
 struct State {
+    Matrix place = {};  // on the page
+    double width = 1;   // of lines
     bool multiplies = false, is_light = false;
     std::size_t code_size = 1;  // of the font's letters, in bytes
+};
+
+// A part of a path that is drawn without lifting the pen.
+struct Line {
+    Point start;
+    std::string start_text;  // "20 30 "
+    Rect on_page;
 };
 
 // Copies a look so that it paints in the colour that is set, and without any effect. Its text is
@@ -144,6 +154,9 @@ class LookCopy {
             !pdfobj::append_decoded_data(bytes, form, largest_form)) {
             throw Unclear();
         }
+        const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
+        if (!has_plain_frame(form.getDict())) throw Unclear();
+        move(state, matrix);
         QPDFObjectHandle resources = form.getDict().getKey("/Resources");
         QPDFObjectHandle objects = QPDFObjectHandle::newDictionary();
         const std::string content = rewrite(as_text(bytes), resources, objects, state, depth);
@@ -153,8 +166,6 @@ class LookCopy {
         entries.replaceKey("/BBox", part_ == Part::Drawing
                                         ? form.getDict().getKey("/BBox")
                                         : QPDFObjectHandle::parse("[-99999 -99999 99999 99999]"));
-        const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
-        if (is_odd(matrix) || !has_plain_frame(form.getDict())) throw Unclear();
         entries.replaceKey("/Matrix",
                            QPDFObjectHandle::parse("[" + pdfobj::matrix_operands(matrix) + "]"));
         QPDFObjectHandle own = entries.getKey("/Resources");
@@ -180,6 +191,8 @@ class LookCopy {
             if (operation.name == "q") states.push_back(states.back());
             if (operation.name == "Q") states.pop_back();
             if (states.empty()) throw Unclear();
+            if (operation.name == "cm")
+                move(states.back(), pdfobj::matrix_operand(operation.operands));
             if (operation.name == "Do") {
                 QPDFObjectHandle copied =
                     copy_object(resource(resources, "/XObject", operation), states.back(), depth);
@@ -189,13 +202,77 @@ class LookCopy {
                 copy += name + " Do\n";
                 return true;
             }
-            copy += written(operation, content, states.back().code_size) + "\n";
+            const std::string text = written(operation, content, states.back().code_size);
+            copy += text + "\n";
+            if (part_ == Part::Drawing) copy += follow_path(operation, states.back(), text);
             return true;
         });
-        if (!is_whole && part_ == Part::Drawing) throw Unclear();
+        if ((!is_whole && part_ == Part::Drawing) || !path_.empty()) throw Unclear();
         for (std::size_t i = 1; i < states.size(); ++i)
             copy += "Q ";
         return copy;
+    }
+
+    // Numbers lose their last digits on the way to a far place and back.
+    static void move(State& state, const Matrix& matrix) {
+        state.place = matrix.then(state.place);
+        if (is_odd(matrix) || is_odd(state.place)) throw Unclear();
+    }
+
+    void add_to_path(const Operation& operation, const Matrix& place) {
+        const bool is_frame = operation.name == "re", is_new = is_frame || operation.name == "m";
+        if (!is_new && path_.empty()) throw Unclear();
+        for (std::size_t i = 0; i < operation.operands.size(); i += 2) {
+            const std::string_view x = operation.operands[i], y = operation.operands[i + 1];
+            Point point{pdfobj::number_operand(x), pdfobj::number_operand(y)};
+            if (is_frame && i > 0) {
+                const Point corner = path_.back().start;
+                point = {corner.x + point.x, corner.y + point.y};
+            }
+            const Point on_page = place.apply(point);
+            if (is_new && i == 0) {
+                path_.push_back({point,
+                                 std::string(x) + " " + std::string(y) + " ",
+                                 {on_page.x, on_page.y, on_page.x, on_page.y}});
+            }
+            Rect& all = path_.back().on_page;
+            all = {std::min(all.left, on_page.x), std::min(all.bottom, on_page.y),
+                   std::max(all.right, on_page.x), std::max(all.top, on_page.y)};
+        }
+    }
+
+    // PDFium bends lines that come from far away, and does not draw all that others do: dots where
+    // the pen is put down without moving, and flat areas. This returns what may be missing.
+    std::string paint_path(std::string_view painting, const State& state) {
+        constexpr double farthest = 1e4, smallest_move = 0.05;  // in points
+        const auto lines = std::exchange(path_, {});
+        const std::string path = std::exchange(path_text_, {});
+        if (painting == "n") return {};
+        const bool has_pen = std::string_view("SsBb").find(painting[0]) != std::string_view::npos;
+        std::string more = has_pen ? "q 1 J\n" : "q 1 J 0 w " + path + "S\n";
+        const double width = state.place.bounds({0, 0, state.width, state.width}).width();
+        for (const auto& [start, text, place] : lines) {
+            if (std::max({-place.left, -place.bottom, place.right, place.top, width}) > farthest)
+                throw Unclear();
+            if (std::max(place.width(), place.height()) <= smallest_move)
+                more += text + "m " + text + "l S\n";
+        }
+        return more + "Q\n";
+    }
+
+    std::string follow_path(const Operation& operation, State& state, std::string_view written) {
+        static const std::set<std::string_view> steps{"m", "l", "c", "v", "y", "re", "h"},
+            settings{"w", "J", "j", "M"},
+            paintings{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
+        const std::string_view name = operation.name;
+        if (name == "w") state.width = pdfobj::number_operand(operation.operands[0]);
+        if (steps.contains(name)) {
+            add_to_path(operation, state.place);
+            path_text_.append(written) += ' ';
+        }
+        if (paintings.contains(name)) return paint_path(name, state);
+        if (!path_.empty() && !steps.contains(name) && !settings.contains(name)) throw Unclear();
+        return {};
     }
 
     void follow(const Operation& operation, QPDFObjectHandle resources, State& state) {
@@ -362,6 +439,8 @@ class LookCopy {
     Part part_;
     int form_count_ = 0;
     bool is_marker_ = true;
+    std::vector<Line> path_;
+    std::string path_text_;
 };
 
 class MarkPage {
@@ -446,7 +525,7 @@ class MarkPage {
                  {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
                 const std::string name = "/L" + std::to_string(looks_.getKeys().size());
                 LookCopy copy(document_, part);
-                looks_.replaceKey(name, copy.of(look));
+                looks_.replaceKey(name, copy.of(look, {.place = shown->place}));
                 if (copy.is_marker() && annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
                     return;
                 set_colour(colour);

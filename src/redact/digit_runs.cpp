@@ -26,6 +26,12 @@ std::size_t count_digits(std::string_view text) {
     return static_cast<std::size_t>(std::ranges::count_if(text, is_digit));
 }
 
+std::string form_of(std::string_view number) {
+    std::string form(number);
+    std::ranges::replace_if(form, is_digit, '0');
+    return form;
+}
+
 bool is_year(std::uint32_t value) {
     return value >= 1900 && value < 2100;
 }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -19,6 +20,9 @@ struct DigitRuns {
 DigitRuns digit_runs(std::string_view text);
 
 std::size_t count_digits(std::string_view text);
+
+// Without the values of its digits: "000-000".
+std::string form_of(std::string_view number);
 
 bool is_year(std::uint32_t value);
 

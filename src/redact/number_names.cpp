@@ -115,8 +115,8 @@ constexpr std::u32string_view accounts[] = {U"account", U"konto",     U"racun",
 
 // May end another word: "Kundennummer".
 constexpr std::u32string_view numbers[] = {
-    U"nummer", U"nr",   U"number", U"numero", U"broj", U"br", U"no",       U"num",
-    U"n",      U"code", U"szam",   U"kod",    U"#",    U"st", U"stevilka", U"stevilko"};
+    U"nummer", U"nr",     U"number", U"numero", U"broj", U"br", U"no",       U"num",     U"n",
+    U"code",   U"codice", U"szam",   U"kod",    U"#",    U"st", U"stevilka", U"stevilko"};
 
 // Stand between the name and the number.
 constexpr std::u32string_view joints[] = {U"is", U"ist", U"je", U"est", U"de", U"fr"};
@@ -187,9 +187,10 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
     const auto is_own = [&](const std::u32string& word) {
         return std::ranges::any_of(own, [&](auto stem) { return word.starts_with(stem); });
     };
-    if (std::ranges::any_of(words, is_own)) return NumberName::Sought;
     bool is_number = false, is_in_front = true, is_of_paper = false;
     for (const std::u32string& word : words) {
+        if (is_own(word)) return NumberName::Sought;
+        if (std::ranges::find(joints, word) != std::end(joints)) continue;
         const std::optional<std::u32string_view> owner = numbered(word);
         const std::u32string_view named = owner.value_or(word);
         const bool is_thing = names(things, named);
@@ -201,7 +202,7 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
         if (names(accounts, named)) return is_number ? NumberName::Other : NumberName::Account;
         is_of_paper = names(papers, named);
         is_number |= is_of_paper;
-        is_in_front = named.empty() || std::ranges::find(joints, named) != std::end(joints);
+        is_in_front = named.empty();
     }
     return is_number || is_label(before) ? NumberName::Number : NumberName::None;
 }

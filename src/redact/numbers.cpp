@@ -27,13 +27,6 @@ const Expression& known_numbers() {
     return expression;
 }
 
-// Without the values of its digits.
-std::string form_of(std::string_view number) {
-    std::string form(number);
-    std::ranges::replace_if(form, is_digit, '0');
-    return form;
-}
-
 class NumberReader {
   public:
     NumberReader(std::string_view text, const std::vector<PatternMatch>& dates)
@@ -74,7 +67,8 @@ class NumberReader {
             if (number.meaning == Meaning::Card) numbers.cards.push_back(number.place);
         }
         add_rest(numbers.phones, [this](const auto& place) { return is_phone(plain(place)); });
-        add_further(numbers.phones);
+        for (PatternMatch& phone : numbers.phones)
+            if (plain_[phone.begin] == '(' && plain(phone).find(')') == plain_.npos) ++phone.begin;
         add_rest(numbers.cards, [this](const auto& place) { return may_be_card(place); });
         numbers.accounts = accounts_;
         return numbers;
@@ -89,6 +83,7 @@ class NumberReader {
         std::size_t worth = 0;  // digits that have a meaning by it
     };
     static constexpr std::size_t most_digits = 19, sure = 4, unlikely = 5;
+    static constexpr std::size_t fewest_digits = 9;  // of phones, as has_usual_length() has it
 
     std::size_t length(std::size_t group) const {
         return groups_[group].end - groups_[group].begin;
@@ -98,11 +93,17 @@ class NumberReader {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
     }
 
+    // Whether the text before this group closes a bracket that the number didn't open.
+    bool leaves_bracket(std::size_t first, std::size_t group) const {
+        return group > first && between(group - 1).find(')') != text_.npos &&
+               plain(place_of(first, group)).find('(') == plain_.npos;
+    }
+
     // Whether one number may go on from this group to the next.
     bool goes_on(std::size_t group) const {
         constexpr std::size_t widest = 4;
         const std::string_view signs = between(group);
-        const bool is_behind_ordinal = length(group) == 1 && signs.starts_with(". ");
+        const bool is_behind_ordinal = signs.starts_with(". ") || signs.starts_with(".\v");
         return signs.size() <= widest && !is_behind_ordinal &&
                signs.find_first_not_of(" -/.()\n\v\f") == signs.npos;
     }
@@ -184,7 +185,7 @@ class NumberReader {
             const bool may_go_on =
                 end == first + 1 ||
                 (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
-            if (!may_go_on || ends_text(first, end - 1)) return;
+            if (!may_go_on || leaves_bracket(first, end - 1) || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (!accept_word_boundary(plain_, place.begin, place.end) ||
                 (end > first + 1 && is_stray(first, end - 1)))
@@ -206,30 +207,37 @@ class NumberReader {
     }
 
     // "0117 496 0777 9 to 17", "030 5550184 / 1. floor", "07700 900461 - 1", "030 5550184. 14
-    // days", but not "0421 33 44 55 6 or".
+    // days", but not "0421 33 44 55 6 or" nor "04681 5550 12 or".
     bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
-        if (is_behind_pairs || end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ')
+        const bool is_extension =
+            begin > 2 && plain_[begin - 2] == '-' && is_digit(plain_[begin - 3]);
+        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension)
             return false;
+        const std::string_view phone = plain(place_of(first, group));
+        const bool is_whole = is_surely_phone(phone) && has_usual_length(phone);
+        const bool needs_no_more = is_whole && national_digits(phone) > fewest_digits;
+        if (needs_no_more && text_[begin - 1] == '\n' && is_before_name(text_, end)) return true;
+        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
+        if (is_behind_pairs) return false;
         const bool is_before_blank = plain_.compare(end, 1, " ") == 0;
         if (end - begin == 1 && (is_before_blank || plain_.compare(end, 2, ". ") == 0)) return true;
-        constexpr std::size_t most_before_extension = 10;
-        const std::string_view phone = plain(place_of(first, group));
         const bool ends_sentence = plain_.compare(begin - 2, 2, ". ") == 0;
-        const bool is_behind_stroke =
-            plain_.compare(begin - 2, 2, "- ") == 0 && count_digits(phone) > most_before_extension;
-        return (ends_sentence || is_behind_stroke || (is_before_blank && length(group - 1) > 3)) &&
-               is_surely_phone(phone) && has_usual_length(phone);
+        const bool is_behind_stroke = plain_.compare(begin - 2, 2, "- ") == 0;
+        return (is_whole && ends_sentence) ||
+               (needs_no_more && (is_behind_stroke || (is_before_blank && length(group - 1) > 3)));
     }
 
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
+        // Postcodes, points, and others that stand above each other.
+        static const Expression rows(R"(\A(?:0\d{4} 0\d{4}\z|\d[ ]))");
         if (counts_up(plain(place)) || is_amount(plain(place))) return false;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
         const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
         const bool are_in_boxes = gaps + 1 == count_digits(whole);
+        if (!are_in_boxes && rows.find(plain(place), 0).end > 0) return false;
         const auto is_left_out = [&](char c) {
             return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
         };
@@ -260,8 +268,7 @@ class NumberReader {
 
     // "0345/555 01" and "50", "064123456" and "7": some numbers need no more than nine digits.
     bool may_need(std::string_view before, std::size_t group) const {
-        constexpr std::size_t fewest_digits = 9;
-        return count_digits(before) <= fewest_digits && length(group) < 4 &&
+        return national_digits(before) <= fewest_digits && length(group) < 4 &&
                (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }
 
@@ -352,42 +359,6 @@ class NumberReader {
             first = longest - 1;
         }
         std::ranges::sort(numbers, {}, &PatternMatch::begin);
-    }
-
-    // "021/555-018, 555-019", "030 5550-1840 bis -1844": made as the end of the one before.
-    void add_further(std::vector<PatternMatch>& phones) const {
-        static const Expression joint(
-            R"(\A ?(?:[,/]|bis|do|to|a|und|oder|and|or|i|ili|et|ou|e|o)(?:(?: ?Tele)?fax:?)? ?(?=-?\d))");
-        constexpr std::size_t fewest_digits = 6;
-        static const Expression extension(
-            R"((?i)\A,? ?(?:ext\.?|extension|x|durchwahl|dw\.?|poste|interno|int\.|lokal|lok\.) ?\d{1,5}(?!\d))");
-        for (std::size_t i = 0; i < phones.size(); ++i) {
-            PatternMatch& first = phones[i];
-            first.end += extension.find(std::string_view(plain_).substr(first.end), 0).end;
-            if (plain_[first.begin] == '(' && plain(first).find(')') == plain_.npos) ++first.begin;
-            const PatternMatch phone = first;
-            const std::string_view behind = std::string_view(plain_).substr(phone.end);
-            const std::size_t begin = joint.find(behind, 0).end;
-            if (begin == 0) continue;
-            for (std::size_t at = phone.begin + 1; at < phone.end; ++at) {
-                const std::string_view end = plain({at, phone.end});
-                const bool is_extension =
-                    end.front() == '-' && end.find_last_not_of("0123456789") == 0;
-                const bool is_number = is_digit(end.front()) && !is_digit(plain_[at - 1]) &&
-                                       count_digits(end) >= fewest_digits;
-                const std::string_view next = behind.substr(begin, end.size());
-                const bool goes_on =
-                    begin + end.size() < behind.size() && is_digit(behind[begin + end.size()]);
-                if (!(is_extension || is_number) || goes_on || form_of(next) != form_of(end))
-                    continue;
-                const PatternMatch further{phone.end + begin, phone.end + begin + end.size()};
-                const auto is_known = [&](const PatternMatch& other) {
-                    return other.begin < further.end && further.begin < other.end;
-                };
-                if (std::ranges::none_of(phones, is_known)) phones.push_back(further);
-                break;
-            }
-        }
     }
 
     const std::string_view text_;

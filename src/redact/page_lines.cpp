@@ -159,6 +159,7 @@ void PageLines::join_pieces() {
         } else if (!next || line.is_digit_in_box != next->is_digit_in_box ||
                    (!line.is_digit_in_box && (line.cell != 0 || next->cell != 0)) ||
                    gap(line, *next) >= widest_gap * line.place->size ||
+                   (!page_[line.block].over_image && begins_column(*next)) ||
                    last_pieces_[index_of(*next)]) {
             continue;
         }
@@ -303,24 +304,41 @@ void PageLines::measure_rows() {
 }
 
 // Where a cell has a line more, others have none: in a table whose lines all hold as many texts,
-// each is a row.
-bool PageLines::begins_row(const PageLine& line) const {
+// each is a row, unless it stands closer to the one above than both do to others.
+bool PageLines::begins_row(const PageLine& line, const PageLine& above) const {
     constexpr std::size_t fewest = 3;
     constexpr float around = 3;  // in type sizes
     const std::size_t size = row_sizes_[index_of(line)];
     // Recognition may take each word for a text.
-    return size >= fewest && !page_[line.block].over_image &&
-           std::ranges::all_of(below(line, -around, around),
-                               [&](auto* other) { return row_sizes_[index_of(*other)] == size; });
+    if (size < fewest || page_[line.block].over_image ||
+        std::ranges::any_of(below(line, -around, around),
+                            [&](auto* other) { return row_sizes_[index_of(*other)] != size; }))
+        return false;
+    const float distance = above.place->baseline - line.place->baseline;
+    float nearest = INFINITY;
+    for (const PageLine* other : below(line, 0.5F, around))
+        nearest = std::min(nearest, line.place->baseline - other->place->baseline);
+    for (const PageLine* other : below(above, -around, -0.5F))
+        nearest = std::min(nearest, other->place->baseline - above.place->baseline);
+    return nearest == INFINITY || nearest < 1.08F * distance;
+}
+
+bool PageLines::begins_column(const PageLine& line) const {
+    return std::ranges::any_of(below(line, -line_distance, line_distance),
+                               [&](const PageLine* other) {
+                                   return other->place != line.place &&
+                                          std::abs(other->left - line.left) < line.place->size / 4;
+                               });
 }
 
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
-    constexpr float one_blank = 0.25F;
+    constexpr float one_blank = 0.25F, to_cell = 1.5F;
     std::vector<Way> ways;
     const PageLine* next = beside(line);
-    if (next && next != piece_beside(line)) ways.push_back({next, one_blank, true});
+    if (next && next != piece_beside(line))
+        ways.push_back({next, begins_column(*next) ? to_cell : one_blank, true});
     // The next line may begin below any of the words before, unless it begins right below this one.
     const float slack = place.size / 4;
     const std::size_t next_line = index_of(line) + 1;
@@ -338,10 +356,12 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     };
     std::vector<Below> lines;  // the nearest one below each of the words
     bool is_foot = true;
-    for (const PageLine* other : below(line, 0.5F, line_distance)) {
+    constexpr float furthest = 4;  // a picture may stand in the next line of a paragraph
+    for (const PageLine* other : below(line, 0.5F, furthest)) {
         const bool lies_beneath = overlap(line, *other);
         const PageLine* above = word_above(*other);
-        is_foot &= !lies_beneath;
+        const bool is_near = place.baseline - other->place->baseline < line_distance * place.size;
+        is_foot &= !(is_near && lies_beneath);
         if (!are_alike(line, *other) || line.cell != other->cell || !(lies_beneath || above))
             continue;
         // Of lines on one height, the nearest is that of the same column.
@@ -349,7 +369,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
         const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
-        if (!flows && begins_row(*other)) continue;
+        if (!flows && (!is_near || begins_row(*other, line))) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
         const PageLine* word = above ? above : &line;
         std::erase_if(lines, [&](const Below& known) {
@@ -357,7 +377,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
                    known.line->place->baseline < other->place->baseline - slack;
         });
         lines.push_back({word, other});
-        ways.push_back({other, distance, false, flows && !leaves_column, leaves_column});
+        ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column});
     }
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();

@@ -103,7 +103,8 @@ class PageLines {
     bool are_alike(const PageLine& line, const PageLine& other) const;
     const pdf::CharacterTable& letters_of(const PageLine& line) const;
     void measure_rows();
-    bool begins_row(const PageLine& line) const;
+    bool begins_row(const PageLine& line, const PageLine& above) const;
+    bool begins_column(const PageLine& line) const;
     std::vector<Way> find_ways(const PageLine& line) const;
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
     struct Word {

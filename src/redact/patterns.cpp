@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "date_expression.h"
+#include "further_phones.h"
 #include "number_names.h"
 #include "numbers.h"
 #include "pattern_checks.h"
@@ -92,9 +93,12 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
                    const HeadingsOf& headings_of) {
     std::string_view before = text.substr(0, number.begin);
     before.remove_prefix(before.rfind('\f') + 1);
-    // "Steuer-ID: 86 095 742 719": its end looks like a phone number.
-    static const Expression first_group(R"((?<!\d)(?<!\d )\d{1,2}[ \n]\z)");
-    const PatternMatch first = first_group.find(before, 0);
+    // "Steuer-ID: 86 095 742 719", "Sendungsnummer 00340 4341 6109 5550 184": their ends look like
+    // phone numbers.
+    static const Expression short_group(R"((?<!\d)(?<!\d )\d{1,2}[ \n]\z)"),
+        groups(R"((?<!\d)(?:\d+ )+\z)");
+    const bool may_be_end = !is_dialled(text.substr(number.begin, number.end - number.begin));
+    const PatternMatch first = (may_be_end ? groups : short_group).find(before, 0);
     if (first.end > 0) before = before.substr(0, first.begin);
     // "INC-20240312", "abs/2002.08909"
     const bool is_of_code = before.size() > 1 && (before.back() == '-' || before.back() == '/') &&
@@ -147,6 +151,7 @@ PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsO
                (name >= NumberName::Number && !looks_like_it) ||
                (name == NumberName::Account && is_in_one);
     });
+    add_further_phones(text, numbers.phones);
     return {std::move(numbers.phones), std::move(numbers.accounts)};
 }
 

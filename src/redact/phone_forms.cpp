@@ -86,8 +86,9 @@ bool is_phone(std::string_view number) {
 }
 
 bool is_amount(std::string_view number) {
-    const std::size_t blank = number.rfind(' '), point = number.find('.', blank);
-    return blank != number.npos && point != number.npos && point + 3 == number.size();
+    const std::size_t blank = number.rfind(' '), point = number.find('.');
+    return blank != number.npos && point != number.npos && point > blank &&
+           point + 3 == number.size();
 }
 
 bool is_surely_phone(std::string_view number) {
@@ -97,29 +98,36 @@ bool is_surely_phone(std::string_view number) {
 
 bool needs_name(std::string_view number) {
     static const Expression known(
-        R"(\A(?:(?!800 )[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums, coordinates
-        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                                   // "176 98.560"
-        R"(([01]\d|2[0-4])\.[0-5]\d ?- ?(?2)\.[0-5]\d|)"                     // hours
-        R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"                  // "2024-00117"
-        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                        // of Americans
+        R"(\A(?:(?!800 |3[2-9]\d\.\d{7}\z)[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums,
+                                                                                               // coordinates
+        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                   // "176 98.560"
+        R"(([01]\d|2[0-4])\.[0-5]\d ?- ?(?2)\.[0-5]\d|)"     // hours
+        R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"  // "2024-00117"
+        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");        // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
     const std::size_t digits = count_digits(number);
     const std::size_t most_digits = from_abroad.find(number, 0).end > 0 ? 12 : 10;
     return known.find(number, 0).end > 0 || (digits > most_digits && !is_dialled(number));
 }
 
-bool has_usual_length(std::string_view phone) {
+std::size_t national_digits(std::string_view phone) {
     const std::size_t count = count_digits(phone);
-    if (phone.starts_with("00")) return count >= 12 && count <= 15;
-    const bool is_from_abroad = phone.find('+') != phone.npos;
-    const std::size_t most = phone.find('-') == phone.npos ? 12 : 13;  // with an extension
-    return is_from_abroad ? count >= 10 && count <= 13 : count >= 9 && count <= most;
+    if (phone.starts_with("00")) return count - std::min<std::size_t>(count, 3);
+    return phone.find('+') != phone.npos ? count - 1 : count;
+}
+
+bool has_usual_length(std::string_view phone) {
+    // Mobile phones of Germans, and most numbers of Britons.
+    static const Expression long_one(R"(\A(?:(?:\+|00)49\D*|0)1[567]\d)");
+    const std::size_t count = national_digits(phone);
+    return count >= (long_one.find(phone, 0).end > 0 ? 11 : 9) &&
+           count <= (phone.find('-') == phone.npos ? 12 : 13);  // with an extension
 }
 
 bool is_dialled(std::string_view number) {
     static const Expression expression(
         R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
-        R"(0 [1-9]\d(?: \d\d?)? ?/|0 [1-9]\d [\d ]{4,}-|3[2-9]\d[ .\-/]\d{7}\z|)"
+        R"(0 [1-9]\d\d?(?: \d\d?)? ?/|0 [1-9]\d [\d ]{4,}-|3[2-9]\d[ .\-/]\d{7}\z|)"
         R"(\(\d\) ?\d{3}-|800 \d{3} ?\d{3}\z|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");
     return expression.find(number, 0).end > 0;

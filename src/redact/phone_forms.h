@@ -17,6 +17,9 @@ bool is_surely_phone(std::string_view number);
 // where something calls it so.
 bool needs_name(std::string_view number);
 
+// As they are dialled within the country: "+49 341" is "0341".
+std::size_t national_digits(std::string_view phone);
+
 // As most phone numbers have it; others may hold something else, or not all.
 bool has_usual_length(std::string_view phone);
 

@@ -128,6 +128,35 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "BT 3 Tr /F1 24 Tf 2 10 Td (Pay 900) Tj ET")},
              Case{"text that is cut off", false,
                   drawing(over_text, "0 0 0 0 re W n BT /F1 24 Tf 46 10 Td (9) Tj ET")},
+             // Not every viewer draws these.
+             Case{"a curve that goes nowhere", false,
+                  drawing(over_text, "1 J 9 w 52 18 m 52 18 52 18 52 18 c S")},
+             Case{"lines that go nowhere", false,
+                  drawing(over_text, "1 J 9 w 52 18 m 52 18 l 52 18 l S")},
+             Case{"a path that is only closed", false, drawing(over_text, "1 J 9 w 52 18 m h S")},
+             Case{"the edge of an empty frame", false,
+                  drawing(over_text, "1 J 1 j 9 w 52 18 0 0 re S")},
+             Case{"a flat area", false, drawing(over_text, "20 18 m 50 18 90 18 90 18 c f")},
+             Case{"an area of no size", false,
+                  drawing(over_text, "52 18 m 52 18 52 18 52 18 c f")},
+             Case{"a spike", false, drawing(over_text, "99999 M 1 w 53 0 m 53 4 l 53.04 0 l S")},
+             Case{"a line from very far", false,
+                  drawing(over_text, "9 w -900000 -89987 m 900000 90013 l S")},
+             Case{
+                 "a line of great width", false,
+                 drawing(over_text, "100000 w 1000 0 0 1000 0 0 cm 1 w 1000000 w 0 99 m 9 99 l S")},
+             Case{"moved between two points", false,
+                  drawing(over_text, "9 w 0 18 m 50 18 l 1 0 0 1 900 0 cm S")},
+             Case{"text that went far and came back", false,
+                  drawing(over_text,
+                          "1 0 0 1 -1000 0 cm BT /F1 24 Tf 1046 10 Td "
+                          "[-2000000000000] TJ [2000000000000 (9)] TJ ET")},
+             Case{"a drawing that went far and came back", false,
+                  drawing(over_text,
+                          "1 0 0 1 1000 0 cm 100000 0 0 100000 0 0 cm "
+                          "1 0 0 1 100000 0 cm 1 0 0 1 -100000 0 cm "
+                          ".01 0 0 .01 0 0 cm .01 0 0 .01 0 0 cm .1 0 0 .1 0 0 cm "
+                          "1 0 0 1 -1000 0 cm 0 0 999 999 re f")},
              Case{"white text", false, drawing(over_text, "1 g BT /F1 4 Tf 42 20 Td (9) Tj ET")},
              Case{"a place of six numbers", false, drawing("300 400 460 440 70 690", name)},
              Case{"no room but a look", false, drawing("70 690 70 690", name)},
