@@ -116,7 +116,8 @@ void find_blanks(std::vector<WordRow>& rows) {
                 most = std::max(most, gap);
                 ++count;
             }
-            const bool is_even = count >= 2 && most < most_uneven * least;
+            const bool is_even =
+                count >= 2 && most < std::min(most_uneven * least, 1.0 * row[first].size);
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
                 const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
@@ -204,12 +205,13 @@ bool are_parted(const WordRow& row, std::size_t word) {
 
 // Whether a line of the row has the same edges. The first one of a paragraph may stand further in.
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
+    constexpr double most_indent = 3;  // type sizes
     const double slack = std::max(same_place, edge_slack * size);
     double begin = 0;
     for (std::size_t i = 0; i < row.size(); ++i) {
         if (are_parted(row, i)) begin = row[i].edges.left;
         if (are_parted(row, i + 1) && std::abs(row[i].edges.right - edges.right) < slack &&
-            begin < edges.left + slack && begin > edges.left - size)
+            begin < edges.left + slack && begin > edges.left - most_indent * size)
             return true;
     }
     return false;
@@ -376,15 +378,17 @@ class Columns {
         if (is_dots(own)) return false;
         const double gap = width_of(gap_before(words, word));
         const double size = std::max(before.size, own.size);
-        const double typed =
-            before.text == own.text
-                ? std::max(1.2 * own.drawn_blank, std::min(3.5 * own.blank, enough * size))
-                : 0;
-        if (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap))
+        const bool is_one_text = before.text == own.text;
+        const bool is_blank = is_one_text && gap < 1.2 * own.drawn_blank;
+        const double typed = is_one_text ? std::min(3.5 * own.blank, enough * size) : 0;
+        if (!is_blank &&
+            (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
             return true;
-        return (gap > most_blanks * std::max(own.blank, blank_between(words)) ||
-                stripes_[row][word].white > enough * size) &&
-               !is_dots(before) && !is_mark_of(words, word, columns);
+        const bool is_wide =
+            !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
+        // One wide gap alone is no stripe.
+        const bool is_on_stripe = stripes_[row][word].white > std::max(enough * size, 1.1 * gap);
+        return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
     }
 
     // They may stand nearer to each other than what is below them.

@@ -23,31 +23,44 @@ namespace orvan::pdf {
 
 namespace {
 
+// The one blank of a gap. PDFium adds blanks without width: at one end of the gap, or in place of
+// one that is drawn with room before it, and then where that one begins.
+bool fills(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {
+    if (blank.code != U' ') return false;
+    const Rect own = turn.bounds(blank.advance);
+    const double apart = 0.15 * size;
+    return own.width() > 0 || (own.left - gap.left > apart && gap.right - own.left > apart);
+}
+
 std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
+    constexpr double most_stretched = 3;  // type sizes
     const Matrix turn = turned_for_reading(text.object.direction, false);
     const double size = std::abs(text.object.size);
     std::vector<Word> words;
-    bool is_behind_blank = false;
+    const DrawnCharacter* blank = nullptr;  // behind the last letter
+    int blanks = 0;
     double widest_blank = 0;
     for (const DrawnCharacter& character : text.characters) {
-        const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
-            constexpr double most_stretched = 3;  // type sizes
-            if (character.code == U' ' && room.width() < most_stretched * size)
-                widest_blank = std::max(widest_blank, room.width());
-            is_behind_blank = true;
+            blank = &character;
+            ++blanks;
             continue;
         }
+        const Rect room = turn.bounds(character.advance);
         const Edges last = words.empty() ? Edges{room.left, room.left} : words.back().edges;
         const double gap = std::max(room.left - last.right, last.left - room.right);
-        if (words.empty() || is_behind_blank || gap > widest_spacing * size) {
+        if (words.empty() || blank || gap > widest_spacing * size) {
+            if (!words.empty() && blanks == 1 && gap < most_stretched * size &&
+                fills(*blank, turn, {last.right, room.left}, size))
+                widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({index, {room.left, room.right}, baseline, size});
         }
         Word& word = words.back();
         word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
         word.letters += character.code;
-        is_behind_blank = false;
+        blank = nullptr;
+        blanks = 0;
     }
     for (Word& word : words) {
         word.is_figure = content_of(word.letters) == LineContent::Figure;
