@@ -67,6 +67,12 @@ struct ReadPage {
 std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
                                             const std::vector<MadeEdit>& edits);
 
+// By parting words from the lines and boxes that are drawn for them: a line runs through them now,
+// they stand on another ground, or the first words below a line have left each other. Only the
+// places of letters and shapes count here, too.
+std::vector<std::size_t> find_parting_edits(const ReadPage& before, const ReadPage& after,
+                                            const std::vector<MadeEdit>& edits);
+
 // Whether a letter lies under marks in these places. One of which only a little does belongs to the
 // word beside them.
 bool is_marked(const NormRect& letter, const std::vector<NormRect>& marks);

@@ -354,7 +354,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     struct Below {
         const PageLine *above, *line;
     };
-    std::vector<Below> lines;  // the nearest one below each of the words
+    std::vector<Below> lines;  // the nearest one below each of the words, and elsewhere
     bool is_foot = true;
     constexpr float furthest = 4;  // a picture may stand in the next line of a paragraph
     for (const PageLine* other : below(line, 0.5F, furthest)) {
@@ -371,12 +371,11 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
         if (!flows && (!is_near || begins_row(*other, line))) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
-        const PageLine* word = above ? above : &line;
         std::erase_if(lines, [&](const Below& known) {
-            return known.above == word &&
+            return known.above == above &&
                    known.line->place->baseline < other->place->baseline - slack;
         });
-        lines.push_back({word, other});
+        lines.push_back({above, other});
         ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column});
     }
     std::erase_if(ways, [&](const Way& way) {
@@ -389,10 +388,13 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     if (std::ranges::any_of(lines, goes_on_beneath))
         for (Way& way : ways)
             way.flows_on &= std::abs(way.line->left - line.left) < slack;
+    // Where something else stands below the column, only typed words are looked for in the next.
+    const bool ends_text = next_line == lines_.size() || lines_[next_line].block != line.block;
     for (const PageLine* head : heads_)
-        if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
-            head->left > line.right && head->place->baseline > place.baseline)
-            ways.push_back({head, to_next_column});
+        if ((is_foot || ends_text) && direction_of(line) == direction_of(*head) &&
+            are_alike(line, *head) && head->left > line.right &&
+            head->place->baseline > place.baseline)
+            ways.push_back({head, to_next_column, false, false, !is_foot});
     std::ranges::stable_sort(ways, {}, &Way::distance);
     return ways;
 }

@@ -536,6 +536,14 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
          "Eva-Maria Kos",
          {{60, 700, "ask Eva-Maria about the"}, {60, 688, "Kos family"}},
          {}},
+        // Two texts in two columns, one above the other.
+        {"phrase",
+         "Anna Kos",
+         {{60, 700, "all goes to my niece Anna"},
+          {300, 700, "Kos and to her son"},
+          {60, 683, "The other text stands"},
+          {300, 683, "in columns as well"}},
+         {"Anna Kos"}},
         // Each cell holds two lines, which stand closer than the rows.
         {"phrase",
          "Anna Kos",
