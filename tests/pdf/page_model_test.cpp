@@ -909,6 +909,21 @@ TEST(PageModel, EmptyCellsPartNoTable) {
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }
 
+// Behind a label, numbers below each other are no column of amounts.
+TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
+                                        {50, 688, "Mill Lane 5"},
+                                        {50, 676, "4600 Wells"},
+                                        {340, 700, "Group: A"},
+                                        {340, 688, "Card: 2345 120488"},
+                                        {340, 676, "IBAN: AT61 1904 3002 3457 3201"}}))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Ann Dale\nMill Lane 5\n4600 Wells",
+                         "Group: A\nCard: 2345 120488\nIBAN: AT61 1904 3002 3457 3201"}));
+}
+
 TEST(PageModel, TextGoesOnBelowTheTableThatItBeginsBeside) {
     std::string lines;
     for (const char* row : {"640", "680", "720"})
