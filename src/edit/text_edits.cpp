@@ -320,11 +320,11 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
             edit = places[edit];
         pack(answer, edits);
     };
-    const ReadPage then{document_.pdfium(), page.page, page.reading.blocks};
-    const ReadPage now{changed, page.page, after};
-    add(find_parting_edits(then, now, made));
+    const DrawnHarm drawn = find_drawn_harm({document_.pdfium(), page.page, page.reading.blocks},
+                                            {changed, page.page, after}, made);
+    add(drawn.parted);
     add(find_harmful_edits(page.reading.blocks, after, made));
-    add(find_covered_edits(then, now, made));
+    add(drawn.covered);
     add(find_displacing_edits(page.reading.blocks, after, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},

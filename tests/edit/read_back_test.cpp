@@ -133,8 +133,8 @@ TEST(DrawnTables, KeepTheirWords) {
     for (const auto& test : cases) {
         const pdf::PageTextLayout now = pdf::inspect_page_text(test.after, 0);
         const auto found =
-            find_parting_edits({before, 0, texts}, {test.after, 0, now}, {{&edit, &result}});
-        EXPECT_EQ(found.empty(), test.is_kept) << test.what;
+            find_drawn_harm({before, 0, texts}, {test.after, 0, now}, {{&edit, &result}});
+        EXPECT_EQ(found.parted.empty(), test.is_kept) << test.what;
     }
 }
 
