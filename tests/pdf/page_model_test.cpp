@@ -413,16 +413,16 @@ TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
                                         {50, 695, "all cars since last week."},
                                         {215, 700, "From"},
-                                        {258.4, 700, "Monday"},
-                                        {314, 700, "the"},
-                                        {347.9, 700, "town"},
-                                        {205, 688, "library will be open until nine at night."},
+                                        {262.8, 700, "Monday"},
+                                        {322.8, 700, "the"},
+                                        {361.2, 700, "town"},
+                                        {205, 688, "neighbourhood library is open until nine."},
                                         {205, 676, "Pupils pay nothing, and all"},
                                         {205, 664, "others five euros."}},
                                        "");
     ASSERT_EQ(layout.size(), 2u);
     EXPECT_EQ(text_of(layout[1]),
-              "From Monday the town\nlibrary will be open until nine at night.\nPupils pay "
+              "From Monday the town\nneighbourhood library is open until nine.\nPupils pay "
               "nothing, and all\n"
               "others five euros.");
 }
@@ -907,6 +907,21 @@ TEST(PageModel, EmptyCellsPartNoTable) {
               lines))
         texts.push_back(text_of(block));
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
+}
+
+// Behind a label, numbers below each other are no column of amounts.
+TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
+                                        {50, 688, "Mill Lane 5"},
+                                        {50, 676, "4600 Wells"},
+                                        {340, 700, "Group: A"},
+                                        {340, 688, "Card: 2345 120488"},
+                                        {340, 676, "IBAN: AT61 1904 3002 3457 3201"}}))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Ann Dale\nMill Lane 5\n4600 Wells",
+                         "Group: A\nCard: 2345 120488\nIBAN: AT61 1904 3002 3457 3201"}));
 }
 
 TEST(PageModel, TextGoesOnBelowTheTableThatItBeginsBeside) {
