@@ -165,13 +165,13 @@ std::uint64_t whole_text(std::uint64_t id) {
     return id % pdf::next_cell_id;
 }
 
-DrawnTexts read_texts(const pdf::PageTextLayout& page, const DrawnPage& drawn,
-                      const TextIds& edited) {
+// `own` are the edited texts: other cells of a row that one text drew are none.
+DrawnTexts read_texts(const pdf::PageTextLayout& page, const DrawnPage& drawn, const TextIds& own) {
     DrawnTexts texts;
     for (const PrintedLetter& letter : printed_letters(page)) {
         const std::uint64_t id = whole_text(letter.text);
         DrawnText& text = texts.try_emplace(id, DrawnText{letter.box}).first->second;
-        text.covered += edited.contains(id) && drawn.is_covered(letter.box);
+        text.covered += own.contains(letter.text) && drawn.is_covered(letter.box);
         ++text.all;
         // Signs may lie on lines, as underscores do.
         if (letter.direction % 90 == 0 && u_isalnum(static_cast<UChar32>(letter.code)))
@@ -238,16 +238,17 @@ bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const Drawn
 DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
                           const std::vector<MadeEdit>& edits) {
     std::vector<TextIds> old_ids, ids;
-    TextIds edited;
+    TextIds own, edited;
     for (const MadeEdit& made : edits) {
         old_ids.push_back(made.old_texts());
         ids.push_back(made.texts());
         for (const std::uint64_t id : ids.back())
             edited.insert(whole_text(id));
+        own.insert(ids.back().begin(), ids.back().end());
     }
     const DrawnPage old_page(before, old_ids);
-    const DrawnTexts old_texts = read_texts(before.texts, old_page, edited);
-    const DrawnTexts texts = read_texts(after.texts, DrawnPage(after, ids), edited);
+    const DrawnTexts old_texts = read_texts(before.texts, old_page, own);
+    const DrawnTexts texts = read_texts(after.texts, DrawnPage(after, ids), own);
     DrawnHarm harm;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         const DrawnText then = joined(old_texts, old_ids[i]), now = joined(texts, ids[i]);

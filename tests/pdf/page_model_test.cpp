@@ -413,16 +413,16 @@ TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
                                         {50, 695, "all cars since last week."},
                                         {215, 700, "From"},
-                                        {258.4, 700, "Monday"},
-                                        {314, 700, "the"},
-                                        {347.9, 700, "town"},
-                                        {205, 688, "library will be open until nine at night."},
+                                        {262.8, 700, "Monday"},
+                                        {322.8, 700, "the"},
+                                        {361.2, 700, "town"},
+                                        {205, 688, "neighbourhood library is open until nine."},
                                         {205, 676, "Pupils pay nothing, and all"},
                                         {205, 664, "others five euros."}},
                                        "");
     ASSERT_EQ(layout.size(), 2u);
     EXPECT_EQ(text_of(layout[1]),
-              "From Monday the town\nlibrary will be open until nine at night.\nPupils pay "
+              "From Monday the town\nneighbourhood library is open until nine.\nPupils pay "
               "nothing, and all\n"
               "others five euros.");
 }
@@ -909,6 +909,21 @@ TEST(PageModel, EmptyCellsPartNoTable) {
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }
 
+// Behind a label, numbers below each other are no column of amounts.
+TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
+                                        {50, 688, "Mill Lane 5"},
+                                        {50, 676, "4600 Wells"},
+                                        {340, 700, "Group: A"},
+                                        {340, 688, "Card: 2345 120488"},
+                                        {340, 676, "IBAN: AT61 1904 3002 3457 3201"}}))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Ann Dale\nMill Lane 5\n4600 Wells",
+                         "Group: A\nCard: 2345 120488\nIBAN: AT61 1904 3002 3457 3201"}));
+}
+
 TEST(PageModel, TextGoesOnBelowTheTableThatItBeginsBeside) {
     std::string lines;
     for (const char* row : {"640", "680", "720"})
@@ -997,6 +1012,23 @@ TEST(PageModel, CellsStandInRowsAndColumns) {
           {150, 668, "two years"}},
          {"Tenant: 0 0", "Ruth Amsel and Tom Amsel 0 1", "Rent: 1 0", "820 euros a month 1 1",
           "Term: 2 0", "two years 2 1"}},
+        {"a sentence in the row of a table",
+         {{50, 520, "No."},
+          {90, 520, "What"},
+          {450, 520, "Who"},
+          {520, 520, "Until"},
+          {50, 480, "1"},
+          {90, 486, sentence},
+          {90, 474, "until it ends."},
+          {450, 480, "Ruth"},
+          {520, 480, "June"},
+          {50, 454, "2"},
+          {90, 454, "Ask the choir"},
+          {450, 454, "Jonas"},
+          {520, 454, "May"}},
+         {"No. 0 0", "What 0 1", "Who 0 2", "Until 0 3", "1 1 0",
+          std::string(sentence) + "\nuntil it ends. 1 1", "Ruth 1 2", "June 1 3", "2 2 0",
+          "Ask the choir 2 1", "Jonas 2 2", "May 2 3"}},
         {"running text ends a table",
          {{50, 700, "Iron"},
           {200, 700, "11.00"},
