@@ -61,11 +61,18 @@ struct ReadPage {
     std::size_t page = 0;
     const pdf::PageTextLayout& texts;
 };
-// By putting letters where nobody sees them: under a bar or another shape, or on one of their own
-// colour. Whoever searches or copies the text would still find them there. Letters that were hidden
-// before may stay so.
-std::vector<std::size_t> find_covered_edits(const ReadPage& before, const ReadPage& after,
-                                            const std::vector<MadeEdit>& edits);
+struct DrawnHarm {
+    // By putting letters where nobody sees them: under a bar or another shape, or on one of their
+    // own colour. Whoever searches or copies the text would still find them there. Letters that
+    // were hidden before may stay so.
+    std::vector<std::size_t> covered;
+    // By parting words from the lines and boxes that are drawn for them: a line runs through them
+    // now, they stand on another ground, or the first words below a line have left each other.
+    std::vector<std::size_t> parted;
+};
+// Only the places of letters and shapes count here, too.
+DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
+                          const std::vector<MadeEdit>& edits);
 
 // Whether a letter lies under marks in these places. One of which only a little does belongs to the
 // word beside them.

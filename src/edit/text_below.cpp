@@ -170,8 +170,8 @@ class Column {
                 const pdf::TextPlace& place = blocks_[block].place;
                 const double its_end = end_of(place, row);
                 const bool is_note = place.kind == pdf::TextKind::Note;
-                // High letters may touch the last line of a table.
-                const double overlap = place.cell ? 2 * border : least_shift;
+                // The text may begin beside the last row of a table.
+                const double overlap = place.cell ? 1.2 * first_line(row).size : least_shift;
                 if (!is_note && its_end > rows[row].top - overlap) end = std::min(end, its_end);
             }
         } while (above > 0 && rows[above].depth > rows[row].depth);

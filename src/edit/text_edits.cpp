@@ -85,6 +85,9 @@ class EditedDocument {
     static constexpr const char* overprinting =
         "These words would lie on others, so nothing was changed. Write about as many letters as "
         "there were, or change another paragraph.";
+    static constexpr const char* parting =
+        "Lines or boxes drawn on this page would no longer fit its words, so nothing was changed. "
+        "Write about as many letters as there were, or change another paragraph.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -317,9 +320,11 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
             edit = places[edit];
         pack(answer, edits);
     };
+    const DrawnHarm drawn = find_drawn_harm({document_.pdfium(), page.page, page.reading.blocks},
+                                            {changed, page.page, after}, made);
+    add(drawn.parted);
     add(find_harmful_edits(page.reading.blocks, after, made));
-    add(find_covered_edits({document_.pdfium(), page.page, page.reading.blocks},
-                           {changed, page.page, after}, made));
+    add(drawn.covered);
     add(find_displacing_edits(page.reading.blocks, after, made));
     add(find_overprinting_edits(page.reading.blocks, after, made));
     add(find_edits_of_marked_words({page.page, page.reading.blocks, marks_},
@@ -334,7 +339,8 @@ void EditedDocument::check_texts(const pdf::NewContents& contents) {
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);
-        for (const char* reason : {harm, covered, displacing, overprinting, marked_words}) {
+        for (const char* reason :
+             {parting, harm, covered, displacing, overprinting, marked_words}) {
             for (const std::size_t edit : values.take<std::vector<std::size_t>>())
                 refuse(page, edit, reason);
         }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -12,119 +12,52 @@ namespace orvan::redact {
 
 namespace {
 
-// The begins of words as spell_query() spells them, so that Serbian ones are written once.
-using WordList = std::span<const std::u32string_view>;
+// Lists of words, or their begins, as spell_query() spells them, so that Serbian ones are written
+// once.
 
-constexpr std::u32string_view phones[] = {
-    U"tel",   U"phone",   U"mob",   U"cell",    U"fax",     U"faks",      U"handy",   U"gsm",
-    U"call",  U"ruf",     U"sms",   U"viber",   U"pozov",   U"zov",       U"kontakt", U"contact",
-    U"anruf", U"ruckruf", U"appel", U"joindre", U"hotline", U"durchwahl", U"lokal",   U"whatsapp"};
+constexpr std::u32string_view phones =
+    U"tel phone mob cell fax faks handy gsm call ruf sms viber pozov zov kontakt contact "
+    U"anruf ruckruf appel joindre hotline durchwahl lokal whatsapp";
 
-constexpr std::u32string_view social_security[] = {U"social", U"ssn"};
+constexpr std::u32string_view social_security = U"social ssn";
 
 // Right in front of a number, these are its name.
-constexpr std::u32string_view things[] = {U"artikel",
-                                          U"article",
-                                          U"art",
-                                          U"item",
-                                          U"sifr",
-                                          U"ean",
-                                          U"gtin",
-                                          U"gln",
-                                          U"isbn",
-                                          U"serial",
-                                          U"serien",
-                                          U"page",
-                                          U"pages",
-                                          U"seite",
-                                          U"strana",
-                                          U"zahler",
-                                          U"meter",
-                                          U"brojil",
-                                          U"partij",
-                                          U"parcel",
-                                          U"ref",
-                                          U"iban",
-                                          U"routing",
-                                          U"blz",
-                                          U"pib",
-                                          U"mb",
-                                          U"maticn",
-                                          U"jmbg",
-                                          U"lk",
-                                          U"licn",
-                                          U"lbo",
-                                          U"pasos",
-                                          U"pass",
-                                          U"ausweis",
-                                          U"security",
-                                          U"nhs",
-                                          U"id",
-                                          U"ip",
-                                          U"vat",
-                                          U"tva",
-                                          U"btw",
-                                          U"ust",
-                                          U"ustid",
-                                          U"uid",
-                                          U"steuer",
-                                          U"tax",
-                                          U"kvk",
-                                          U"hrb",
-                                          U"ahv",
-                                          U"siret",
-                                          U"siren",
-                                          U"passport",
-                                          U"opu",
-                                          U"tin",
-                                          U"oib",
-                                          U"ado",
-                                          U"cegjegyzek",
-                                          U"imei",
-                                          U"rcs",
-                                          U"az",
-                                          U"zeichen",
-                                          U"kto",
-                                          U"mat",
-                                          U"mbs",
-                                          U"mbo",
-                                          U"zzzs",
-                                          U"sku",
-                                          U"klasa",
-                                          U"urbroj",
-                                          U"charge",
-                                          U"lieferschein",
-                                          U"lot",
-                                          U"identifikation",
-                                          U"iva"};
+constexpr std::u32string_view things =
+    U"artikel article art item sifr ean gtin gln isbn serial serien page pages seite strana "
+    U"zahler meter brojil partij parcel ref iban routing blz pib mb maticn jmbg lk licn lbo "
+    U"pasos pass ausweis security nhs id ip vat tva btw ust ustid uid steuer tax kvk hrb ahv "
+    U"siret siren passport opu tin oib ado cegjegyzek imei rcs az zeichen kto mat mbs mbo "
+    U"zzzs sku klasa urbroj charge lieferschein lot identifikation iva";
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.
-constexpr std::u32string_view papers[] = {
-    U"invoice", U"rechnung",  U"faktur",   U"factur",   U"factuur",   U"order",    U"auftrag",
-    U"bestell", U"pedido",    U"command",  U"ticket",   U"mandat",    U"dossier",  U"police",
-    U"policy",  U"polis",     U"predmet",  U"ugovor",   U"vertrag",   U"contract", U"agreement",
-    U"beleg",   U"customer",  U"client",   U"kunden",   U"klant",     U"kupc",     U"member",
-    U"patient", U"case",      U"akten",    U"mitglied", U"lieferant", U"supplier", U"inventar",
-    U"posl",    U"contrat",   U"contratt", U"control",  U"geschaft",  U"matrikel", U"schaden",
-    U"sendung", U"drucksach", U"company",  U"rezept",   U"szerzodes", U"pogodb",   U"polizz"};
+constexpr std::u32string_view papers =
+    U"invoice rechnung faktur factur factuur order auftrag bestell pedido command ticket "
+    U"mandat dossier police policy polis predmet ugovor vertrag contract agreement beleg "
+    U"customer client kunden klant kupc member patient case akten mitglied lieferant supplier "
+    U"inventar posl contrat contratt control geschaft matrikel schaden sendung drucksach "
+    U"company rezept szerzodes pogodb polizz";
 
 // So are these, but "Accounts 020 7946 0958" is written as nobody writes an account.
-constexpr std::u32string_view accounts[] = {U"account", U"konto",     U"racun",
-                                            U"kart",    U"reference", U"referenz"};
+constexpr std::u32string_view accounts = U"account konto racun kart reference referenz";
 
 // May end another word: "Kundennummer".
-constexpr std::u32string_view numbers[] = {
-    U"nummer", U"nr",     U"number", U"numero", U"broj", U"br", U"no",       U"num",     U"n",
-    U"code",   U"codice", U"szam",   U"kod",    U"#",    U"st", U"stevilka", U"stevilko"};
+constexpr std::u32string_view numbers =
+    U"nummer nr number numero broj br no num n code codice szam kod # st stevilka stevilko";
 
 // Stand between the name and the number.
-constexpr std::u32string_view joints[] = {U"is", U"ist", U"je", U"est", U"de", U"fr"};
+constexpr std::u32string_view joints = U"is ist je est de fr";
+
+auto words_in(std::u32string_view list) {
+    return list | std::views::split(U' ') | std::views::transform([](const auto& word) {
+               return std::u32string_view(word.begin(), word.end());
+           });
+}
 
 // Also with an ending, and behind another word: "fakture", "Rechnungs-", "Bankkonto".
-bool names(WordList known, std::u32string_view word) {
+bool names(std::u32string_view known, std::u32string_view word) {
     constexpr std::size_t longest_ending = 3, shortest_stem = 4;
-    return std::ranges::any_of(known, [&](std::u32string_view stem) {
+    return std::ranges::any_of(words_in(known), [&](std::u32string_view stem) {
         const std::size_t place = word.rfind(stem);
         return word == stem || (stem.size() >= shortest_stem && place != word.npos &&
                                 (place == 0 || stem.size() > shortest_stem) &&
@@ -135,7 +68,7 @@ bool names(WordList known, std::u32string_view word) {
 // "Kundennummer" is the number of a "kunden".
 std::optional<std::u32string_view> numbered(std::u32string_view word) {
     constexpr std::size_t shortest_ending = 4;
-    for (const std::u32string_view number : numbers) {
+    for (const std::u32string_view number : words_in(numbers)) {
         if (word == number) return U"";
         if ((number.size() >= shortest_ending || number == U"nr") && word.ends_with(number))
             return word.substr(0, word.size() - number.size());
@@ -143,14 +76,17 @@ std::optional<std::u32string_view> numbered(std::u32string_view word) {
     return std::nullopt;
 }
 
+std::string_view last_bytes(std::string_view text, std::size_t most) {
+    std::size_t first = text.size() - std::min(text.size(), most);
+    while (first < text.size() && (text[first] & 0xC0) == 0x80)
+        ++first;  // within a letter
+    return text.substr(first);
+}
+
 // The words behind what ends a sentence or is another number.
 std::vector<std::u32string> last_words(std::string_view text) {
-    constexpr std::size_t most_bytes = 80;
-    std::size_t first = text.size() - std::min(text.size(), most_bytes);
-    while (first < text.size() && (text[first] & 0xC0) == 0x80)
-        ++first;
     std::vector<std::u32string> words(1);
-    for (const char32_t sign : spell_query(text.substr(first), false)) {
+    for (const char32_t sign : spell_query(last_bytes(text, 80), false)) {
         if (sign & may_miss) continue;
         const char32_t code = without_flags(sign);
         if ((code >= U'0' && code <= U'9') || code == U';' || code == U',') {
@@ -169,11 +105,7 @@ std::vector<std::u32string> last_words(std::string_view text) {
 bool is_label(std::string_view text) {
     static const Expression expression(
         R"((?::|(?<!\p{Lu}[ .])(?<!\p{L})\p{Lu}[.\p{Lu}]{1,5}) ?\z)");
-    constexpr std::size_t most_bytes = 16;
-    std::size_t first = text.size() - std::min(text.size(), most_bytes);
-    while (first < text.size() && (text[first] & 0xC0) == 0x80)
-        ++first;
-    return expression.find(text.substr(first), 0).end > 0;
+    return expression.find(last_bytes(text, 16), 0).end > 0;
 }
 
 }  // namespace
@@ -182,15 +114,13 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
     std::vector<std::u32string> words = last_words(before);
     std::ranges::reverse(words);
     if (words.size() > most_words) words.resize(most_words);
-    const WordList own =
-        sought == PatternId::PhoneNumbers ? WordList(phones) : WordList(social_security);
-    const auto is_own = [&](const std::u32string& word) {
-        return std::ranges::any_of(own, [&](auto stem) { return word.starts_with(stem); });
-    };
+    const std::u32string_view own = sought == PatternId::PhoneNumbers ? phones : social_security;
     bool is_number = false, is_in_front = true, is_of_paper = false;
     for (const std::u32string& word : words) {
-        if (is_own(word)) return NumberName::Sought;
-        if (std::ranges::find(joints, word) != std::end(joints)) continue;
+        const auto begins_with = [&](auto stem) { return word.starts_with(stem); };
+        if (std::ranges::any_of(words_in(own), begins_with)) return NumberName::Sought;
+        if (std::ranges::any_of(words_in(joints), [&](auto joint) { return word == joint; }))
+            continue;
         const std::optional<std::u32string_view> owner = numbered(word);
         const std::u32string_view named = owner.value_or(word);
         const bool is_thing = names(things, named);

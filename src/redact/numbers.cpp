@@ -42,15 +42,14 @@ class NumberReader {
         }
         are_known_.resize(groups_.size());
         candidates_.resize(groups_.size());
-        are_phones_before_.resize(groups_.size() + 1);
         for (const PatternMatch& date : dates)
-            add_other(date, sure);
+            add_other(date);
         accounts_ = find_accounts(plain_);
         for (PatternMatch known = known_numbers().find(plain_, 0); known.end > 0;
              known = known_numbers().find(plain_, known.end))
             accounts_.push_back(known);
         for (const PatternMatch& account : accounts_)
-            add_other(account, sure);
+            add_other(account);
         for (std::size_t i = 0; i < groups_.size(); ++i) {
             add_amount(i);
             if (is_of_place(i)) candidates_[i].push_back({Meaning::Other, i, i + 1, groups_[i], 1});
@@ -93,11 +92,17 @@ class NumberReader {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
     }
 
+    // Whether the text before this group closes a bracket that the number didn't open.
+    bool leaves_bracket(std::size_t first, std::size_t group) const {
+        return group > first && between(group - 1).find(')') != text_.npos &&
+               plain(place_of(first, group)).find('(') == plain_.npos;
+    }
+
     // Whether one number may go on from this group to the next.
     bool goes_on(std::size_t group) const {
         constexpr std::size_t widest = 4;
         const std::string_view signs = between(group);
-        const bool is_behind_ordinal = length(group) == 1 && signs.starts_with(". ");
+        const bool is_behind_ordinal = signs.starts_with(". ") || signs.starts_with(".\v");
         return signs.size() <= widest && !is_behind_ordinal &&
                signs.find_first_not_of(" -/.()\n\v\f") == signs.npos;
     }
@@ -122,29 +127,28 @@ class NumberReader {
         return std::string_view(plain_).substr(place.begin, place.end - place.begin);
     }
 
-    // Whether no sign ties a phone number to more. But a stroke or comma may part two of them.
-    bool stands_free(std::size_t first, const PatternMatch& place) const {
+    // Whether no sign ties a phone number to more. But a stroke may part two of them.
+    bool stands_free(const PatternMatch& place) const {
         constexpr std::string_view ties = "-./";
         const auto [begin, end] = place;
         const char before = begin > 1 && is_digit(plain_[begin - 2]) ? plain_[begin - 1] : ' ';
         const bool is_tied = ties.find(before) != ties.npos || before == ',';  // "1,019"
-        const bool is_behind_phone = (before == '/' || before == ',') && are_phones_before_[first];
         const bool ties_more = end + 1 < plain_.size() && is_digit(plain_[end + 1]) &&
                                (ties.find(plain_[end]) != ties.npos || plain_[end] == ':');
         const bool is_before_phone =
             ties_more && plain_[end] == '/' && has_usual_length(plain(place));
         static const Expression cents(R"(\A[.,]\d\d(?!\d))");  // "0900 123456 (0,49 EUR)"
         const bool is_price = cents.find(std::string_view(plain_).substr(end), 0).end > 0;
-        return (!is_tied || is_behind_phone) && (!ties_more || is_before_phone) && !is_price;
+        return !is_tied && (!ties_more || is_before_phone) && !is_price;
     }
 
-    void add_other(const PatternMatch& place, std::size_t more) {
+    void add_other(const PatternMatch& place) {
         const auto first = std::ranges::lower_bound(groups_, place.begin, {}, &PatternMatch::begin);
         Number other{.first = static_cast<std::size_t>(first - groups_.begin()), .place = place};
         other.end = other.first;
         for (; other.end < groups_.size() && groups_[other.end].end <= place.end; ++other.end)
             other.worth += groups_[other.end].end - groups_[other.end].begin;
-        other.worth += more;
+        other.worth += sure;
         if (other.end > other.first) candidates_[other.first].push_back(other);
     }
 
@@ -157,13 +161,9 @@ class NumberReader {
         std::size_t end = first + 1, digits = length(first);
         for (; end < groups_.size() && between(end - 1) == " " && length(end) == thousands; ++end)
             digits += thousands;
-        static const Expression currency(
-            R"(\A ?(?:[€$£]|(?:EUR|USD|GBP|CHF|RSD|HUF|PLN|din|Ft|kn|kr|KM|zl)))");
-        const PatternMatch place = place_of(first, end);
-        if (currency.find(std::string_view(plain_).substr(place.end), 0).end > 0)
-            add_other(place, sure);
-        else if (end - first > 2)
-            candidates_[first].push_back({Meaning::Amount, first, end, place, digits});
+        if (end - first > 2)
+            candidates_[first].push_back(
+                {Meaning::Amount, first, end, place_of(first, end), digits});
     }
 
     // "50667 Bonn"
@@ -179,7 +179,7 @@ class NumberReader {
             const bool may_go_on =
                 end == first + 1 ||
                 (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
-            if (!may_go_on || ends_text(first, end - 1)) return;
+            if (!may_go_on || leaves_bracket(first, end - 1) || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (!accept_word_boundary(plain_, place.begin, place.end) ||
                 (end > first + 1 && is_stray(first, end - 1)))
@@ -187,14 +187,13 @@ class NumberReader {
             const std::size_t digits = count_digits(plain(place));
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
-            if (!reads_as(is_surely_phone, place) || !stands_free(first, place)) continue;
+            if (!reads_as(is_surely_phone, place) || !stands_free(place)) continue;
             const bool is_likely = has_usual_length(plain(place));
             const bool are_single = digits == end - first;  // in boxes, or the cells of a table
             const std::string_view spread = text_.substr(place.begin, place.end - place.begin);
             const bool is_spread =
                 !spread.starts_with('+') && spread.find_first_of("\v\f") != spread.npos;
             if ((are_single || is_spread) && !is_likely) continue;
-            are_phones_before_[end] = true;
             candidates_[first].push_back(
                 {Meaning::Phone, first, end, place, digits - (is_likely ? 0 : unlikely)});
         }
@@ -204,28 +203,35 @@ class NumberReader {
     // days", but not "0421 33 44 55 6 or" nor "04681 5550 12 or".
     bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
-        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
-        if (is_behind_pairs || end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ')
+        const bool is_extension =
+            begin > 2 && plain_[begin - 2] == '-' && is_digit(plain_[begin - 3]);
+        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension)
             return false;
+        const std::string_view phone = plain(place_of(first, group));
+        const bool is_whole = is_surely_phone(phone) && has_usual_length(phone);
+        const bool needs_no_more = is_whole && national_digits(phone) > fewest_digits;
+        const std::size_t behind = end + (plain_.compare(end, 1, ".") == 0 ? 1 : 0);  // "3. floor"
+        if (needs_no_more && text_[begin - 1] == '\n' && is_before_name(text_, behind)) return true;
+        const bool is_behind_pairs = group > 1 && length(group - 1) == 2 && length(group - 2) == 2;
+        if (is_behind_pairs) return false;
         const bool is_before_blank = plain_.compare(end, 1, " ") == 0;
         if (end - begin == 1 && (is_before_blank || plain_.compare(end, 2, ". ") == 0)) return true;
-        const std::string_view phone = plain(place_of(first, group));
         const bool ends_sentence = plain_.compare(begin - 2, 2, ". ") == 0;
-        const bool is_behind_stroke =
-            plain_.compare(begin - 2, 2, "- ") == 0 && national_digits(phone) > 10;
-        const bool is_whole = length(group - 1) > 4 ||
-                              (length(group - 1) == 4 && national_digits(phone) > fewest_digits);
-        return (ends_sentence || is_behind_stroke || (is_before_blank && is_whole)) &&
-               is_surely_phone(phone) && has_usual_length(phone);
+        const bool is_behind_stroke = plain_.compare(begin - 2, 2, "- ") == 0;
+        return (is_whole && ends_sentence) ||
+               (needs_no_more && (is_behind_stroke || (is_before_blank && length(group - 1) > 3)));
     }
 
     // As it is written, or when the end of a line broke a group of its digits, or each is in a box.
     bool reads_as(bool (*is_one)(std::string_view number), const PatternMatch& place) const {
         if (is_one(plain(place))) return true;
+        // Postcodes, points, and others that stand above each other.
+        static const Expression rows(R"(\A(?:0\d{4} 0\d{4}\z|\d[ ]))");
         if (counts_up(plain(place)) || is_amount(plain(place))) return false;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
         const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
         const bool are_in_boxes = gaps + 1 == count_digits(whole);
+        if (!are_in_boxes && rows.find(plain(place), 0).end > 0) return false;
         const auto is_left_out = [&](char c) {
             return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
         };
@@ -354,7 +360,6 @@ class NumberReader {
     std::vector<PatternMatch> accounts_;
     std::vector<PatternMatch> groups_;  // of digits
     std::vector<bool> are_known_;
-    std::vector<bool> are_phones_before_;          // such may end before a group
     std::vector<std::vector<Number>> candidates_;  // by their first groups
 };
 

@@ -159,6 +159,7 @@ void PageLines::join_pieces() {
         } else if (!next || line.is_digit_in_box != next->is_digit_in_box ||
                    (!line.is_digit_in_box && (line.cell != 0 || next->cell != 0)) ||
                    gap(line, *next) >= widest_gap * line.place->size ||
+                   (!page_[line.block].over_image && begins_column(*next)) ||
                    last_pieces_[index_of(*next)]) {
             continue;
         }
@@ -319,7 +320,7 @@ bool PageLines::begins_row(const PageLine& line, const PageLine& above) const {
         nearest = std::min(nearest, line.place->baseline - other->place->baseline);
     for (const PageLine* other : below(above, -around, -0.5F))
         nearest = std::min(nearest, other->place->baseline - above.place->baseline);
-    return nearest == INFINITY || nearest < 1.15F * distance;
+    return nearest == INFINITY || nearest < 1.08F * distance;
 }
 
 bool PageLines::begins_column(const PageLine& line) const {
@@ -353,12 +354,14 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     struct Below {
         const PageLine *above, *line;
     };
-    std::vector<Below> lines;  // the nearest one below each of the words
+    std::vector<Below> lines;  // the nearest one below each of the words, and elsewhere
     bool is_foot = true;
-    for (const PageLine* other : below(line, 0.5F, line_distance)) {
+    constexpr float furthest = 4;  // a picture may stand in the next line of a paragraph
+    for (const PageLine* other : below(line, 0.5F, furthest)) {
         const bool lies_beneath = overlap(line, *other);
         const PageLine* above = word_above(*other);
-        is_foot &= !lies_beneath;
+        const bool is_near = place.baseline - other->place->baseline < line_distance * place.size;
+        is_foot &= !(is_near && lies_beneath);
         if (!are_alike(line, *other) || line.cell != other->cell || !(lies_beneath || above))
             continue;
         // Of lines on one height, the nearest is that of the same column.
@@ -366,15 +369,14 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
         const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
-        if (!flows && begins_row(*other, line)) continue;
+        if (!flows && (!is_near || begins_row(*other, line))) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
-        const PageLine* word = above ? above : &line;
         std::erase_if(lines, [&](const Below& known) {
-            return known.above == word &&
+            return known.above == above &&
                    known.line->place->baseline < other->place->baseline - slack;
         });
-        lines.push_back({word, other});
-        ways.push_back({other, distance, false, flows && !leaves_column, leaves_column});
+        lines.push_back({above, other});
+        ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column});
     }
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();
@@ -386,10 +388,13 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     if (std::ranges::any_of(lines, goes_on_beneath))
         for (Way& way : ways)
             way.flows_on &= std::abs(way.line->left - line.left) < slack;
+    // Where something else stands below the column, only typed words are looked for in the next.
+    const bool ends_text = next_line == lines_.size() || lines_[next_line].block != line.block;
     for (const PageLine* head : heads_)
-        if (is_foot && direction_of(line) == direction_of(*head) && are_alike(line, *head) &&
-            head->left > line.right && head->place->baseline > place.baseline)
-            ways.push_back({head, to_next_column});
+        if ((is_foot || ends_text) && direction_of(line) == direction_of(*head) &&
+            are_alike(line, *head) && head->left > line.right &&
+            head->place->baseline > place.baseline)
+            ways.push_back({head, to_next_column, false, false, !is_foot});
     std::ranges::stable_sort(ways, {}, &Way::distance);
     return ways;
 }

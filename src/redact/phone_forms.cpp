@@ -86,8 +86,9 @@ bool is_phone(std::string_view number) {
 }
 
 bool is_amount(std::string_view number) {
-    const std::size_t blank = number.rfind(' '), point = number.find('.', blank);
-    return blank != number.npos && point != number.npos && point + 3 == number.size();
+    const std::size_t blank = number.rfind(' '), point = number.find('.');
+    return blank != number.npos && point != number.npos && point > blank &&
+           point + 3 == number.size();
 }
 
 bool is_surely_phone(std::string_view number) {
@@ -111,13 +112,18 @@ bool needs_name(std::string_view number) {
 
 std::size_t national_digits(std::string_view phone) {
     const std::size_t count = count_digits(phone);
-    if (phone.starts_with("00")) return count - std::min<std::size_t>(count, 3);
-    return phone.find('+') != phone.npos ? count - 1 : count;
+    const std::size_t zero = phone.find("(0)") == phone.npos ? 0 : 1;  // "+49 (0)341"
+    if (phone.starts_with("00")) return count - std::min<std::size_t>(count, 3 + zero);
+    return phone.find('+') == phone.npos ? count : count - 1 - zero;
 }
 
 bool has_usual_length(std::string_view phone) {
+    // Mobile phones of Germans, and most numbers of Britons.
+    static const Expression long_one(R"(\A(?:(?:\+|00)49\D*(?:0\D*)?|0)1[567]\d)");
     const std::size_t count = national_digits(phone);
-    return count >= 9 && count <= (phone.find('-') == phone.npos ? 12 : 13);  // with an extension
+    const std::size_t most = phone.find("(0)") == phone.npos ? 12 : 11;
+    const std::size_t extension = phone.find('-') == phone.npos ? 0 : 1;
+    return count >= (long_one.find(phone, 0).end > 0 ? 11 : 9) && count <= most + extension;
 }
 
 bool is_dialled(std::string_view number) {

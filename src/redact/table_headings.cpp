@@ -21,7 +21,7 @@ std::vector<std::string> headings_of(const pdf::PageTextLayout& page, const pdf:
         if (!is_above && !is_left) continue;
         std::string words;
         for (const pdf::TextRun& run : other.runs)
-            words += run.text + " ";
+            words += run.text;
         constexpr std::size_t longest = 60;  // others are texts of their own
         const bool is_value =
             words.find_first_of("0123456789") != words.npos || words.size() > longest;

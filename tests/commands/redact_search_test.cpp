@@ -356,6 +356,11 @@ TEST_F(RedactionSearch, PhoneNumbersOverLineEnds) {
         {{"Hauptstr. 12", "50667 Bonn, 0221 12345"}, {"0221 12345"}},
         {{"Please call Ana at 011 3248", "55512 Monday"}, {"011 3248 55512"}},
         {{"Please call Ana at 555", "0199 or write"}, {"555 0199"}},
+        {{"(Telefon 0732 555 018)", "2011 - 2014 Bonn"}, {"0732 555 018"}},
+        {{"Ana Kos, Tel. 0732 55501 84", "93055 Regensburg"}, {"0732 55501 84"}},
+        {{"Ana Kos, Tel. 0941 55 50 18", "3 Zimmer"}, {"0941 55 50 18"}},
+        {{"Ana Kos, Tel. 0941 550187-", "23 anrufen"}, {"0941 550187- 23"}},
+        {{"Ana Kos, Tel. 0176 555 018", "40 anrufen"}, {"0176 555 018 40"}},
     };
     for (const auto& [lines, texts] : cases) {
         open(lines);
@@ -531,6 +536,14 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
          "Eva-Maria Kos",
          {{60, 700, "ask Eva-Maria about the"}, {60, 688, "Kos family"}},
          {}},
+        // Two texts in two columns, one above the other.
+        {"phrase",
+         "Anna Kos",
+         {{60, 700, "all goes to my niece Anna"},
+          {300, 700, "Kos and to her son"},
+          {60, 683, "The other text stands"},
+          {300, 683, "in columns as well"}},
+         {"Anna Kos"}},
         // Each cell holds two lines, which stand closer than the rows.
         {"phrase",
          "Anna Kos",

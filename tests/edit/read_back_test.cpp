@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "pdf/text/page_inspection.h"
+#include "support/pdf_builder.h"
+
 namespace orvan::edit {
 namespace {
 
@@ -80,6 +83,59 @@ TEST(OverprintedTexts, AreFoundHoweverTheParagraphsWereRead) {
     };
     for (const auto& test : cases)
         EXPECT_EQ(find_overprinting_edits(before, test.after, edits), test.found) << test.what;
+}
+
+// A page that paints these texts behind what else it draws.
+pdf::PdfiumDocument page_with(std::string content,
+                              const std::vector<std::pair<std::string, Point>>& texts) {
+    for (const auto& [text, place] : texts) {
+        content += " BT /F 10 Tf " + std::to_string(place.x) + ' ' + std::to_string(place.y) +
+                   " Td (" + text + ") Tj ET";
+    }
+    return pdf::PdfiumDocument::load(std::make_shared<const Bytes>(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
+                   "/Resources<</Font<</F 5 0 R>>>>>>",
+                   stream_object(content), "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"})));
+}
+
+TEST(DrawnTables, KeepTheirWords) {
+    ASSERT_TRUE(pdf::bind_pdfium());
+    const std::string ground = "0.8 g 20 170 160 16 re f 0 g ";
+    const std::string rule = "20 150 m 180 150 l S ";
+    const std::string lower_rule = "20 138 m 180 138 l S ";
+    const auto head = std::pair("Item", Point{30, 174});
+    const auto before =
+        page_with(ground + rule, {head, {"Bolts", {30, 136}}, {"4.20", {120, 136}}});
+    const TextEdit edit{0, {0}, {}, {}};
+    const TextEditResult result;
+    const struct {
+        const char* what;
+        pdf::PdfiumDocument after;
+        bool is_kept;
+    } cases[] = {
+        {"a longer head",
+         page_with(ground + rule,
+                   {{"Items sold", {30, 174}}, {"Bolts", {30, 136}}, {"4.20", {120, 136}}}),
+         true},
+        {"a line lower, with the rule",
+         page_with(ground + lower_rule, {head, {"Bolts", {30, 124}}, {"4.20", {120, 124}}}), true},
+        {"the rule alone is lower",
+         page_with(ground + lower_rule, {head, {"Bolts", {30, 136}}, {"4.20", {120, 136}}}), false},
+        {"half of the row is lower",
+         page_with(ground + rule, {head, {"Bolts", {30, 136}}, {"4.20", {120, 124}}}), false},
+        {"the head leaves its ground",
+         page_with(ground + rule,
+                   {{"Item", {30, 160}}, {"Bolts", {30, 136}}, {"4.20", {120, 136}}}),
+         false},
+    };
+    const pdf::PageTextLayout texts = pdf::inspect_page_text(before, 0);
+    for (const auto& test : cases) {
+        const pdf::PageTextLayout now = pdf::inspect_page_text(test.after, 0);
+        const auto found =
+            find_drawn_harm({before, 0, texts}, {test.after, 0, now}, {{&edit, &result}});
+        EXPECT_EQ(found.parted.empty(), test.is_kept) << test.what;
+    }
 }
 
 }  // namespace

@@ -413,16 +413,16 @@ TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
                                         {50, 695, "all cars since last week."},
                                         {215, 700, "From"},
-                                        {258.4, 700, "Monday"},
-                                        {314, 700, "the"},
-                                        {347.9, 700, "town"},
-                                        {205, 688, "library will be open until nine at night."},
+                                        {262.8, 700, "Monday"},
+                                        {322.8, 700, "the"},
+                                        {361.2, 700, "town"},
+                                        {205, 688, "neighbourhood library is open until nine."},
                                         {205, 676, "Pupils pay nothing, and all"},
                                         {205, 664, "others five euros."}},
                                        "");
     ASSERT_EQ(layout.size(), 2u);
     EXPECT_EQ(text_of(layout[1]),
-              "From Monday the town\nlibrary will be open until nine at night.\nPupils pay "
+              "From Monday the town\nneighbourhood library is open until nine.\nPupils pay "
               "nothing, and all\n"
               "others five euros.");
 }
@@ -574,6 +574,7 @@ TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
         }
         const PageTextLayout layout = read(words);
         EXPECT_EQ(layout.size(), 6U);
+        EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
         const ColumnRows column = rows_of_column(layout, 0);
         std::vector<std::size_t> blocks;
         for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
@@ -906,6 +907,57 @@ TEST(PageModel, EmptyCellsPartNoTable) {
               lines))
         texts.push_back(text_of(block));
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
+}
+
+// Behind a label, numbers below each other are no column of amounts.
+TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
+                                        {50, 688, "Mill Lane 5"},
+                                        {50, 676, "4600 Wells"},
+                                        {340, 700, "Group: A"},
+                                        {340, 688, "Card: 2345 120488"},
+                                        {340, 676, "IBAN: AT61 1904 3002 3457 3201"}}))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Ann Dale\nMill Lane 5\n4600 Wells",
+                         "Group: A\nCard: 2345 120488\nIBAN: AT61 1904 3002 3457 3201"}));
+}
+
+TEST(PageModel, TextGoesOnBelowTheTableThatItBeginsBeside) {
+    std::string lines;
+    for (const char* row : {"640", "680", "720"})
+        lines += "400 " + std::string(row) + " 150 .5 re f ";
+    for (const char* column : {"400", "470", "550"})
+        lines += column + std::string(" 640 .5 80.5 re f ");
+    const std::string longer = std::string(sentence) + " below the table that is beside it until";
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 712, sentence},
+                                        {50, 700, sentence},
+                                        {50, 688, "until it ends."},
+                                        {50, 656, sentence},
+                                        {50, 644, sentence},
+                                        {50, 632, longer.c_str()},
+                                        {50, 620, "it ends."},
+                                        {405, 702, "Route"},
+                                        {475, 702, "Miles"},
+                                        {405, 662, "Hill"},
+                                        {475, 662, "9"}},
+                                       lines))
+        texts.push_back(text_of(block).substr(0, 5));
+    EXPECT_EQ(texts, (std::vector<std::string>{"these", "Route", "Miles", "Hill", "9", "these"}));
+}
+
+TEST(PageModel, ALineAcrossAllColumnsEndsThem) {
+    const PageTextLayout layout = read({{40, 700, sentence},
+                                        {40, 688, sentence},
+                                        {40, 676, "until it ends."},
+                                        {40, 650, "The end"},
+                                        {340, 700, sentence},
+                                        {340, 688, "until it ends."}},
+                                       "40 666 540 .5 re f");
+    ASSERT_FALSE(layout.empty());
+    EXPECT_EQ(text_of(layout.back()), "The end");
 }
 
 TEST(PageModel, CellsStandInRowsAndColumns) {

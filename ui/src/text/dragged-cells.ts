@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import type { Span, TableCell } from '../bridge/text';
 import type { Paragraph } from './page-text';
-import { spansMeet } from './table-cells';
+import { areBeside, spansMeet } from './table-cells';
 
 /**
  * What people read as one: a cell that lines are drawn around, a sentence over several lines, or one line
@@ -141,7 +141,7 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
   if (!isText && share(one.across, other.across)) return rowBetween(one, other, all);
   const [first, last] = [all.indexOf(one), all.indexOf(other)].sort((a, b) => a - b) as [number, number];
   const read = all.slice(first, last + 1);
-  const columns = columnsOf(one, other);
+  const columns = columnsOf(one, other, all);
   const isAlongside = isAside(one) || isAside(other);
   const isMeant = (piece: Piece) => {
     const own = piece.paragraph.block.inTable?.columns;
@@ -151,9 +151,12 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
   return meant.length < read.length ? meant : undefined;
 }
 
-/** The columns of a form that both stand in. What stands above a table belongs to none of it. */
-function columnsOf(...pieces: [Piece, Piece]): Span | undefined {
-  const [one, other] = pieces.map(({ paragraph: { block } }) => (block.kind === 'cell' ? null : block.inTable?.columns));
+/** The columns of a form that both stand in. What has nothing beside it belongs to none. */
+function columnsOf(from: Piece, to: Piece, all: readonly Piece[]): Span | undefined {
+  const [one, other] = [from, to].map(({ paragraph }) => {
+    const isBeside = all.some((piece) => areBeside(paragraph, piece.paragraph));
+    return isBeside && paragraph.block.kind !== 'cell' ? paragraph.block.inTable?.columns : undefined;
+  });
   return one && other && spansMeet(one, other) ? spanBetween(one, other) : undefined;
 }
 

@@ -208,6 +208,20 @@ describe('the text of a page', () => {
     return page.copy(...parts);
   }
 
+  it('goes down one language of two that stand side by side', () => {
+    const told = (row: number, column: number, text: string): TextBlock => ({
+      ...cell(row, column, { text, x: 0.1 + 0.4 * column, y: 0.1 + 0.03 * row }),
+      kind: row % 2 === 0 ? 'label' : 'running',
+    });
+    const contract = pageOf(
+      ...['Article 1', 'It ends.', 'Article 2', 'It begins.'].flatMap((text, row) => [
+        told(row, 0, text),
+        told(row, 1, text.replace('It', 'Es').replace('cle', 'kel')),
+      ]),
+    );
+    expect(drag(contract, 'Artikel 1', 'Es begins.')).toBe('Artikel 1\nEs ends.\nArtikel 2\nEs begins.');
+  });
+
   it('goes along the rows of a table, or down one of its columns', () => {
     const rows = [
       ['Paper', '12', '4.50'],

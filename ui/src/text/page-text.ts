@@ -243,11 +243,9 @@ export class PageText {
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
-    // Addresses side by side keep their lines; the headings of a table are of a row.
-    const isOneLine = (paragraph: Paragraph) =>
-      stretches.length > 1 ||
-      paragraph.lines.length === 1 ||
-      [paragraph, nextCell(paragraph, 1, this.paragraphs)].some((cell) => cell?.block.kind === 'cell');
+    // Addresses side by side keep their lines.
+    const isOneLine = ({ lines, block }: Paragraph) =>
+      stretches.length > 1 || lines.length === 1 || block.kind === 'cell';
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
@@ -258,8 +256,9 @@ export class PageText {
     return parts
       .map(({ text }, index) => {
         const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);
-        if (!isRow(index) && !isRow(index + 1)) return begin + text;
-        // A row stays one line, whatever its cells hold, and empty ones count as well.
+        const isCell = parts.length > 1 && parts[index]!.paragraph.block.kind === 'cell';
+        if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
+        // A cell stays in one line, whatever it holds, and empty ones count as well.
         const before = isRow(index)
           ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph)) || ' '
           : begin;

@@ -170,7 +170,10 @@ std::vector<double> ColumnRows::shifts(double old_end, double new_end) const {
     std::vector<double> shifts(own + 1);
     for (std::size_t i = own + 1; i < rows.size(); ++i) {
         const ColumnRow& row = rows[i];
-        if (row.held_at) {
+        if (row.held_at && row.top > *row.held_at) {
+            // It begins beside what keeps its place, and goes on below that.
+            new_end = std::min(new_end, old_end);
+        } else if (row.held_at) {
             old_end = std::min(old_end, *row.held_at);
             new_end = std::min(new_end, *row.held_at);
         }

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
-#include <optional>
 #include <utility>
 
 #include "base/unicode.h"
@@ -73,9 +73,6 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
     return rows;
 }
 
-// Than a blank: a gap that may part columns.
-constexpr double wider = 1.2;
-
 // Before the word; without end at the ends of the row.
 Edges gap_before(const WordRow& row, std::size_t word) {
     return {word == 0 ? -INFINITY : row[word - 1].edges.right,
@@ -102,59 +99,55 @@ double usual_blank(const std::vector<WordRow>& rows) {
     return std::clamp(*middle, 0.2, widest_spacing);
 }
 
-// Whether two gaps are about as wide, as those of one sentence are: uneven ones are from scans.
-bool are_alike(double gap, double other) {
-    return std::abs(gap - other) < std::max(same_place, 0.3 * gap);
-}
-
-// Whether the gap before the word is one of several that are alike.
-bool is_one_of_many(const WordRow& row, std::size_t word) {
-    constexpr int fewest = 4;
-    const double gap = width_of(gap_before(row, word));
-    const auto is_one = [&](std::size_t other) {
-        return other > 0 && other < row.size() &&
-               !(row[other - 1].is_figure && row[other].is_figure) &&
-               are_alike(gap, width_of(gap_before(row, other)));
-    };
-    int count = 1;
-    for (std::size_t i = word - 1; count < fewest && is_one(i); --i)
-        ++count;
-    for (std::size_t i = word + 1; count < fewest && is_one(i); ++i)
-        ++count;
-    return count == fewest;
-}
-
-// Tells for each word how wide the blank before it would be. Lines are stretched to the edges of
-// their column: their blanks are as wide as those beside them.
+// Tells how wide the blanks of each text are. Those of a line that is stretched to the edges of its
+// column may be as wide as any gap, but then all are alike.
 void find_blanks(std::vector<WordRow>& rows) {
-    constexpr double widest_stretched = 0.7;  // type sizes
+    constexpr double widest_blank = 0.7;  // type sizes
+    constexpr double most_uneven = 1.5;
     const double usual = usual_blank(rows);
     for (WordRow& row : rows) {
-        std::vector<double> blanks{0};
-        for (std::size_t i = 1; i < row.size(); ++i) {
-            const double gap = width_of(gap_before(row, i)), size = row[i].size;
-            const bool are_figures = row[i - 1].is_figure && row[i].is_figure;
-            const double widest = gap < most_stretched * size && is_one_of_many(row, i) ? gap
-                                  : gap < widest_gap * size ? widest_stretched * size
-                                                            : 0;
-            blanks.push_back(are_figures ? 0 : std::min(gap, widest));
-        }
-        blanks.push_back(0);
-        for (std::size_t i = row.size(); i-- > 0;) {
-            const double size = std::max(row[i].size, i > 0 ? row[i - 1].size : 0);
-            row[i].least_blank = row[i].blank > 0 ? row[i].blank : usual * size;
-            if (i == 0) break;
-            row[i].blank = std::max({row[i].least_blank, blanks[i - 1], blanks[i + 1]});
+        for (std::size_t first = 0, end = 0; first < row.size(); first = end) {
+            double least = unlimited, most = 0;
+            int count = 0;
+            while (++end < row.size() && row[end].text == row[first].text) {
+                const double gap = width_of(gap_before(row, end));
+                if (row[end].is_figure || row[end - 1].is_figure) continue;
+                least = std::min(least, gap);
+                most = std::max(most, gap);
+                ++count;
+            }
+            const bool is_even =
+                count >= 2 && most < std::min(most_uneven * least, 1.0 * row[first].size);
+            for (std::size_t i = first; i < end; ++i) {
+                Word& word = row[i];
+                const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
+                const bool is_usual =
+                    word.drawn_blank > 0 && word.drawn_blank < widest_blank * size;
+                word.blank = is_usual ? word.drawn_blank : usual * size;
+                word.text_blank = is_even && i > first ? std::max(word.blank, most) : word.blank;
+            }
         }
     }
+}
+
+// Of most words on a row.
+double blank_between(const WordRow& row) {
+    std::vector<double> gaps;
+    for (std::size_t i = 1; i < row.size(); ++i) {
+        const double gap = width_of(gap_before(row, i));
+        if (gap < widest_gap * row[i].size) gaps.push_back(gap);
+    }
+    if (gaps.size() < 2) return 0;
+    const auto middle = gaps.begin() + (std::ssize(gaps) - 1) / 2;
+    std::ranges::nth_element(gaps, middle);
+    return *middle;
 }
 
 // What a row leaves free of a gap above or below it.
 struct Opening {
     Edges free;
-    std::optional<double> width{};  // of the row's own gap there, if it has words on both sides
-    bool is_blank = false;          // between words of one column
-    bool is_in_leader = false;      // beside dots, which stand below each other
+    std::size_t next = 0;     // the word behind it
+    bool is_between = false;  // words of the row
 };
 
 Opening opening_in(const WordRow& row, const Edges& gap) {
@@ -164,189 +157,129 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
     for (auto next = static_cast<std::size_t>(first - row.begin());; ++next) {
         const Edges own = gap_before(row, next);
         const Edges free{std::max(own.left, gap.left), std::min(own.right, gap.right)};
-        if (width_of(free) > width_of(widest.free)) {
-            widest = {free};
-            if (std::isfinite(width_of(own))) {
-                widest.width = width_of(own);
-                // One alone ends a sentence.
-                widest.is_in_leader = is_dots(row[next]) || (next > 1 && is_dots(row[next - 1]) &&
-                                                             is_dots(row[next - 2]));
-                widest.is_blank = width_of(own) < row[next].blank + same_place;
-            }
-        }
+        if (width_of(free) > width_of(widest.free))
+            widest = {free, next, next > 0 && next < row.size()};
         if (next == row.size() || row[next].edges.left > gap.right) return widest;
     }
 }
 
-// In type sizes: more white than that parts columns. No sentence has figures side by side.
-constexpr double white_of_words = 2.05, white_of_figures = 1.2;
+// White that goes down the page through the gap before a word.
+struct Stripe {
+    int rows = 0;      // that have a narrow gap there: those of a table say nothing about text
+    double white = 0;  // how wide all of its gaps are together, each no wider than the first
+};
 
-// How much white parts the word from the one before it, together with what the gap goes on through
-// in the rows above and below: in type sizes.
-double white_before(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    constexpr int most_rows = 3;                      // each way
-    constexpr double farthest = 8, narrowest = 0.15;  // type sizes
+Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr double farthest = 8;  // type sizes
+    constexpr double wider = 1.2;   // than a blank: words below each other are often as long
+    const Word& own = rows[row][word];
     Edges gap = gap_before(rows[row], word);
-    const double width = width_of(gap), size = rows[row][word].size;
-    if (width < wider * rows[row][word].blank) return 0;
-    double white = width;
-    bool goes_through = false;
+    const double width = width_of(gap);
+    if (width < wider * own.text_blank) return {};
+    Stripe stripe{1, width};
     for (const int way : {-1, 1}) {
-        double last = rows[row][word].baseline;
-        int count = 0;
-        for (std::size_t i = row + way; i < rows.size() && count < most_rows; i += way) {
-            const double baseline = rows[i].front().baseline;
+        double last = own.baseline;
+        for (std::size_t i = row + way; i < rows.size(); i += way) {
             const Opening opening = opening_in(rows[i], gap);
-            if (std::abs(baseline - last) > farthest * size || opening.is_blank ||
-                width_of(opening.free) < narrowest * size)
+            if (std::abs(rows[i].front().baseline - last) > farthest * own.size ||
+                width_of(opening.free) < own.blank)
                 break;
-            if (!opening.width) continue;
+            if (!opening.is_between) continue;
+            const Word& next = rows[i][opening.next];
+            if (is_dots(next)) break;
             gap = opening.free;
-            last = baseline;
-            white += std::min(width, *opening.width);
-            ++count;
-            goes_through = true;
+            last = next.baseline;
+            const double white = width_of(gap_before(rows[i], opening.next));
+            stripe.rows += white < widest_gap * own.size;
+            stripe.white += std::min(width, white);
         }
     }
-    return goes_through ? white / size : 0;
+    return stripe;
 }
 
-// Whether a white stripe runs down there through many lines on end, however near columns are. Wide
-// blanks of stretched lines don't stand below each other.
-bool is_on_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    constexpr int fewest = 5;
-    constexpr double farthest = 4;  // type sizes
-    const double least = wider * rows[row][word].least_blank, size = rows[row][word].size;
-    Edges stripe = gap_before(rows[row], word);
-    int count = width_of(stripe) > least;
-    for (const int way : {-1, 1}) {
-        double last = rows[row][word].baseline;
-        for (std::size_t i = row + way; i < rows.size() && count > 0 && count < fewest; i += way) {
-            const Opening opening = opening_in(rows[i], stripe);
-            if (std::abs(rows[i].front().baseline - last) > farthest * size ||
-                width_of(opening.free) < least || opening.is_in_leader)
-                break;
-            if (!opening.width) continue;
-            stripe = opening.free;
-            last = rows[i].front().baseline;
-            // The gaps of a table say nothing about a line above it.
-            count += *opening.width < widest_gap * size;
-        }
-    }
-    return count >= fewest;
+// Whether a column ends before the word. At the ends of the row all do.
+bool are_parted(const WordRow& row, std::size_t word) {
+    return word == 0 || word == row.size() || row[word].begins_column ||
+           width_of(gap_before(row, word)) > widest_gap * row[word].size;
 }
 
-// The widest gap between words that stand nearer to each other than to what is beside them.
-double widest_within(const WordRow& row, std::size_t first, std::size_t last) {
-    double widest = 0;
-    for (std::size_t i = first + 1; i <= last; ++i)
-        widest = std::max(widest, width_of(gap_before(row, i)));
-    const double beside =
-        std::min(width_of(gap_before(row, first)), width_of(gap_before(row, last + 1)));
-    return 2 * beside > widest ? widest : unlimited;
-}
-
-// Whether the gap before the word is one of a line that is stretched to the edges of its column,
-// which those above or below it keep, too.
-bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    const WordRow& words = rows[row];
-    const double own = width_of(gap_before(words, word));
-    const auto is_alike = [&](std::size_t other) {
-        const double gap = width_of(gap_before(words, other));
-        // Many people type two blanks behind a sentence.
-        const auto ends_sentence = [&](std::size_t i) {
-            return words[i - 1].letters.ends_with(U'.');
-        };
-        return gap < widest_kern * words[other].size || are_alike(own, gap) ||
-               (ends_sentence(word) && are_alike(own, 2 * gap)) ||
-               (ends_sentence(other) && are_alike(own, gap / 2));
-    };
-    std::size_t first = word - 1, last = word;
-    while (first > 0 && is_alike(first))
-        --first;
-    while (last + 1 < words.size() && is_alike(last + 1))
-        ++last;
-    const std::size_t count = last - first + 1;
-    const double size = words[word].size, slack = std::max(same_place, edge_slack * size);
-    const Edges edges{words[first].edges.left, words[last].edges.right};
-    // Few words may stand apart alike in a table as well.
-    const bool are_few = count < 4 && !is_long_line(width_of(edges), size);
-    if (are_few || (count == 2 && own > most_stretched * size) ||
-        widest_within(words, first, last) == unlimited)
-        return false;
-    // The first line of a paragraph may stand further in. So may figures below a longer word.
-    const bool is_text =
-        count >= 4 && std::none_of(words.begin() + static_cast<std::ptrdiff_t>(first),
-                                   words.begin() + static_cast<std::ptrdiff_t>(last) + 1,
-                                   [](const Word& figure) { return figure.is_figure; });
-    const double indent = is_text ? most_stretched * size : 0;
-    const auto is_like = [&](const WordRow& beside) {
-        const auto begins_behind = [&](const Word& other) {
-            return other.edges.left > edges.left + slack;
-        };
-        const auto ends_there = [&](const Word& other) {
-            return std::abs(other.edges.right - edges.right) < slack;
-        };
-        const auto next = std::ranges::find_if(beside, begins_behind);
-        const auto end = std::ranges::find_if(beside, ends_there);
-        if (next == beside.begin() || end == beside.end() || end < std::prev(next) ||
-            edges.left - std::prev(next)->edges.left > slack + indent ||
-            widest_within(beside, static_cast<std::size_t>(next - beside.begin()) - 1,
-                          static_cast<std::size_t>(end - beside.begin())) > most_stretched * size)
-            return false;
-        // In a table white goes on through the rows.
-        double white = 0, free = 0;
-        for (std::size_t i = first + 1; i <= last; ++i) {
-            const Edges gap = gap_before(words, i);
-            white += width_of(gap);
-            free += width_of(opening_in(beside, gap).free);
-        }
-        return free < 0.5 * white;
-    };
-    // Other columns have their lines between.
-    const auto is_beside = [&](const WordRow& other) {
-        return std::ranges::any_of(other, [&](const Word& next) {
-            return next.edges.left < edges.right && next.edges.right > edges.left;
-        });
-    };
-    for (const int way : {-1, 1}) {
-        std::size_t other = row + way;
-        while (other < rows.size() && !is_beside(rows[other]))
-            other += way;
-        if (other < rows.size() && is_like(rows[other])) return true;
+// Whether a line of the row has the same edges. The first one of a paragraph may stand further in.
+bool has_line_between(const WordRow& row, const Edges& edges, double size) {
+    constexpr double most_indent = 3;  // type sizes
+    const double slack = std::max(same_place, edge_slack * size);
+    double begin = 0;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        if (are_parted(row, i)) begin = row[i].edges.left;
+        if (are_parted(row, i + 1) && std::abs(row[i].edges.right - edges.right) < slack &&
+            begin < edges.left + slack && begin > edges.left - most_indent * size)
+            return true;
     }
     return false;
 }
 
-// Whether the words of the next rows begin there as well, or their amounts end there, behind white:
-// however wide its blanks are, no sentence does that.
-bool is_below_others(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    constexpr int fewest = 2;
-    constexpr double narrowest = 1, farthest = 8;  // type sizes
-    const Word& own = rows[row][word];
-    const auto is_behind_white = [&](const WordRow& words, std::size_t i) {
-        return width_of(gap_before(words, i)) > narrowest * own.size;
+// Whether the gap before the word is one of a line that is stretched to the edges of its column,
+// however wide: then the first word of the next line had no room in it, others near it have the
+// same edges, and most of them have words where the gap is.
+bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr double most_uneven = 1.5;  // as in scans
+    constexpr double farthest = 2.5;     // from line to line, in type sizes
+    constexpr int reach = 4;             // lines each way
+    const WordRow& words = rows[row];
+    const Edges gap = gap_before(words, word);
+    const double width = width_of(gap), size = words[word].size;
+    const auto goes_on = [&](std::size_t next) {
+        return next > 0 && next < words.size() && !words[next].begins_column &&
+               width_of(gap_before(words, next)) < most_uneven * width;
     };
-    if (!is_behind_white(rows[row], word)) return false;
-    int count = 0;
+    std::size_t first = word - 1, last = word;
+    while (goes_on(first))
+        --first;
+    while (goes_on(last + 1))
+        ++last;
+    const Edges line{words[first].edges.left, words[last].edges.right};
+    double unstretched = 0, white = width_of(line);
+    for (std::size_t i = first; i <= last; ++i) {
+        unstretched += width_of(words[i].edges) + words[i].blank;
+        white -= width_of(words[i].edges);
+    }
+    if (width > most_uneven * white / static_cast<double>(last - first)) return false;
+    bool is_full = false, has_edges = false;
+    int filled = 0;
     for (const int way : {-1, 1}) {
-        double last = own.baseline;
-        for (std::size_t i = row + way; i < rows.size(); i += way) {
-            const auto other = std::ranges::find_if(rows[i], [&](const Word& next) {
-                return next.edges.right > own.edges.left && next.edges.left < own.edges.right;
-            });
-            if (other == rows[i].end()) continue;
-            const bool is_there =
-                std::abs(other->edges.left - own.edges.left) < same_place ||
-                (other->is_figure && std::abs(other->edges.right - own.edges.right) < same_place);
-            if (!is_there || std::abs(other->baseline - last) > farthest * own.size ||
-                !is_behind_white(rows[i], static_cast<std::size_t>(other - rows[i].begin())))
-                break;
-            last = other->baseline;
-            ++count;
+        double baseline = words[word].baseline;
+        int count = 0;
+        for (std::size_t i = row + way; i < rows.size() && count < reach; i += way) {
+            const WordRow& other = rows[i];
+            const auto next = std::ranges::find_if(
+                other, [&](const Word& its) { return its.edges.right > line.left; });
+            if (next == other.end() || next->edges.left > line.right) continue;
+            if (std::abs(next->baseline - baseline) > farthest * size) break;
+            baseline = next->baseline;
+            if (++count == 1 && way == 1)
+                is_full = unstretched + width_of(next->edges) + words[last].blank > width_of(line);
+            has_edges |= has_line_between(other, line, size);
+            const Opening opening = opening_in(other, gap);
+            const bool goes_through =
+                opening.is_between && other[opening.next - 1].edges.right > line.left &&
+                other[opening.next].edges.left < line.right && width_of(opening.free) > 0.5 * width;
+            filled += goes_through ? -1 : 1;
         }
     }
-    return count >= fewest;
+    return is_full && has_edges && filled > 0;
+}
+
+// Whether the words below the two stand in different columns: then these are their headings.
+bool are_above_columns(const WordRow& below, const Word& before, const Word& word) {
+    const auto is_below = [](const Word& above) {
+        return [&](const Word& own) {
+            return own.edges.left < above.edges.right && own.edges.right > above.edges.left;
+        };
+    };
+    const auto next = std::ranges::find_if(below, is_below(word));
+    if (next == below.end()) return false;
+    const auto last = std::find_if(std::reverse_iterator(next), below.rend(), is_below(before));
+    return last != below.rend() && std::any_of(last.base(), std::next(next),
+                                               [](const Word& own) { return own.begins_column; });
 }
 
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
@@ -378,54 +311,112 @@ bool are_two_numbers(const Word& before, const Word& next, double gap) {
            gap > std::max((has_signs ? 0.4 : 0.6) * next.size, 1.5 * next.blank);
 }
 
+class Columns {
+  public:
+    Columns(std::vector<WordRow> rows, const std::vector<TableGrid::Rule>& rules)
+        : rows_(std::move(rows)), rules_(rules) {
+        find_blanks(rows_);
+        for (std::size_t row = 0; row < rows_.size(); ++row) {
+            std::vector<Stripe>& stripes = stripes_.emplace_back(rows_[row].size());
+            for (std::size_t i = 1; i < rows_[row].size(); ++i)
+                stripes[i] = find_stripe(rows_, row, i);
+        }
+    }
+
+    // Whether lines are stretched can only be told once the columns beside them are known.
+    std::vector<WordRow> take() {
+        mark([this](std::size_t row, std::size_t word, std::size_t columns) {
+            return is_surely_parted(row, word, columns);
+        });
+        mark([this](std::size_t row, std::size_t word, std::size_t columns) {
+            return has_white_before(row, word, columns) && !is_in_stretched_line(rows_, row, word);
+        });
+        for (std::size_t row = rows_.size(); row-- > 1;)
+            mark_headings(row - 1);
+        return std::move(rows_);
+    }
+
+  private:
+    // `columns`: behind the word.
+    void mark(const std::function<bool(std::size_t row, std::size_t word, std::size_t columns)>&
+                  begins_column) {
+        for (std::size_t row = 0; row < rows_.size(); ++row) {
+            std::size_t columns = 0;
+            for (std::size_t i = rows_[row].size(); i-- > 1;) {
+                Word& word = rows_[row][i];
+                word.begins_column = word.begins_column || begins_column(row, i, columns);
+                columns += word.begins_column;
+            }
+        }
+    }
+
+    bool is_surely_parted(std::size_t row, std::size_t word, std::size_t columns) const {
+        constexpr int enough = 5;  // rows
+        const WordRow& words = rows_[row];
+        const Word &before = words[word - 1], &own = words[word];
+        const Edges opening = gap_before(words, word);
+        const double gap = width_of(opening);
+        // They stand below those of other lines, however near their words end.
+        if (is_dots(own)) return gap > 2 * widest_gap * own.size;
+        const double middle = own.baseline + middle_of_type * own.size;
+        return gap < -0.5 * own.size ||
+               TableGrid::part(rules_, opening.left, opening.right, middle) ||
+               // People write on it: what follows begins anew.
+               (before.letters.ends_with(U"___") && gap > own.blank) ||
+               is_between_sides(rows_, before) ||
+               (stripes_[row][word].rows >= enough && !is_dots(before) &&
+                !is_mark_of(words, word, columns));
+    }
+
+    bool has_white_before(std::size_t row, std::size_t word, std::size_t columns) const {
+        // In type sizes: what a stripe has in several rows, or two blanks of a typewriter in one.
+        constexpr double enough = 2.05;
+        // People write two or three blanks in a sentence.
+        constexpr double most_blanks = 4;
+        const WordRow& words = rows_[row];
+        const Word &before = words[word - 1], &own = words[word];
+        if (is_dots(own)) return false;
+        const double gap = width_of(gap_before(words, word));
+        const double size = std::max(before.size, own.size);
+        const bool is_one_text = before.text == own.text;
+        const bool is_blank = is_one_text && gap < 1.2 * own.drawn_blank;
+        const double typed = is_one_text ? std::min(3.5 * own.blank, enough * size) : 0;
+        if (!is_blank &&
+            (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
+            return true;
+        const bool is_wide =
+            !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
+        // One wide gap alone is no stripe.
+        const bool is_on_stripe = stripes_[row][word].white > std::max(enough * size, 1.1 * gap);
+        return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
+    }
+
+    // They may stand nearer to each other than what is below them.
+    void mark_headings(std::size_t row) {
+        constexpr double least_blanks = 2, farthest = 3;  // type sizes
+        const WordRow& below = rows_[row + 1];
+        for (std::size_t i = 1; i < rows_[row].size(); ++i) {
+            const Word& before = rows_[row][i - 1];
+            Word& word = rows_[row][i];
+            word.begins_column =
+                word.begins_column ||
+                (width_of(gap_before(rows_[row], i)) > least_blanks * word.blank &&
+                 word.baseline - below.front().baseline < farthest * word.size &&
+                 !is_dots(before) && !is_dots(word) && are_above_columns(below, before, word) &&
+                 !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
+        }
+    }
+
+    std::vector<WordRow> rows_;
+    const std::vector<TableGrid::Rule>& rules_;
+    std::vector<std::vector<Stripe>> stripes_;  // before each word
+};
+
 }  // namespace
 
 std::vector<WordRow> find_columns(std::vector<Word> words,
                                   const std::vector<TableGrid::Rule>& rules) {
-    // People write two or three blanks in a sentence.
-    constexpr double most_blanks = 4;
-    std::vector<WordRow> rows = find_word_rows(std::move(words));
-    find_blanks(rows);
-    for (std::size_t row = 0; row < rows.size(); ++row) {
-        std::size_t columns = 0;  // behind the word
-        for (std::size_t i = rows[row].size(); i-- > 1;) {
-            const Word& before = rows[row][i - 1];
-            Word& word = rows[row][i];
-            const Edges opening = gap_before(rows[row], i);
-            const double gap = width_of(opening);
-            const double middle = word.baseline + middle_of_type * word.size;
-            const double size = std::max(before.size, word.size);
-            // They stand below those of other lines, however near their words end.
-            if (is_dots(word)) {
-                word.begins_column = gap > 2 * widest_gap * size;
-                continue;
-            }
-            // Three blanks of a typewriter are no column, nor is one of a stretched line.
-            const double blanks =
-                std::max(1.5 * word.blank, std::min(3.5 * word.blank, white_of_words * size));
-            const double widest =
-                std::max(widest_gap * size, before.text == word.text ? blanks : 0);
-            const bool is_on_edge = is_on_stripe(rows, row, i);
-            const bool is_blank = !is_on_edge && is_in_stretched_line(rows, row, i);
-            const bool are_parted = word.begins_column || gap < -0.5 * word.size ||
-                                    TableGrid::part(rules, opening.left, opening.right, middle) ||
-                                    (gap > widest && !is_blank) ||
-                                    // People write on it: what follows begins anew.
-                                    (before.letters.ends_with(U"___") && gap > word.blank) ||
-                                    (!is_blank && are_two_numbers(before, word, gap)) ||
-                                    is_between_sides(rows, before);
-            const double enough =
-                before.is_figure && word.is_figure ? white_of_figures : white_of_words;
-            const bool may_be_parted = is_on_edge || is_below_others(rows, row, i) ||
-                                       (!is_blank && (gap > most_blanks * word.blank ||
-                                                      white_before(rows, row, i) > enough));
-            word.begins_column =
-                are_parted || (may_be_parted && !is_dots(before) && !is_dots(word) &&
-                               !is_mark_of(rows[row], i, columns));
-            columns += word.begins_column;
-        }
-    }
-    return rows;
+    return Columns(find_word_rows(std::move(words)), rules).take();
 }
 
 }  // namespace orvan::pdf

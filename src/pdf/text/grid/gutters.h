@@ -15,19 +15,16 @@ struct Word {
     std::size_t text = 0;  // that draws it
     Edges edges;
     double baseline = 0;
-    double size = 0;   // of the type
-    double blank = 0;  // the widest that its text draws; on its row, the least that parts words
-    double least_blank = 0;  // where it isn't
+    double size = 0;         // of the type
+    double drawn_blank = 0;  // the widest that its text draws
+    double blank = 0;        // as wide as one is where its line isn't stretched
+    double text_blank = 0;   // as wide as its text has them on this row
     std::u32string letters{};
     std::optional<Rect> cell{};  // that lines make around it
     bool is_figure = false;
     bool begins_column = false;          // another one than the word before it
     std::vector<std::size_t> covered{};  // texts that lie on it
 };
-
-// Blanks of a line that is stretched to the edges of its column, in type sizes: wider ones lead to
-// another column.
-inline constexpr double most_stretched = 3;
 
 // Side by side, from left to right.
 using WordRow = std::vector<Word>;

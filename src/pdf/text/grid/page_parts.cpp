@@ -113,7 +113,7 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
 // columns. Running text may begin beside other text by chance, and tells nothing then.
 int vote_for_row(const PagePiece& a, const PagePiece& b) {
     if ((a.table && b.table) || !share_line(a, b)) return -1;
-    if (a.is_running && b.is_running) return 0;
+    if (a.is_running && b.is_running && std::max(a.lines, b.lines) > 1) return 0;
     const bool end_together =
         a.lines == b.lines && are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
     return std::min(a.lines, b.lines) == 1 || end_together ? 1 : 0;
@@ -150,7 +150,8 @@ bool stand_in_rows(PagePieces pieces) {
     return 4 * in_rows >= 3 * count;
 }
 
-// Whether the pieces stand side by side, and the first ones in one line.
+// Whether the pieces stand side by side, and the first ones in one line. Tables have a margin above
+// their first row.
 bool begin_together(const PagePieces& pieces, Unit unit) {
     std::vector<double> begins;
     for (const PagePieces& column : columns_of(pieces, unit)) {
@@ -159,7 +160,8 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
             begins.back() = std::max(begins.back(), first_baseline(piece));
     }
     const auto [lowest, highest] = std::ranges::minmax(begins);
-    return begins.size() > 1 && highest - lowest < 1;
+    const double slack = unit == Unit::Table ? 1.5 * pieces.front().size : 1;
+    return begins.size() > 1 && highest - lowest < slack;
 }
 
 // Whether the boxes of a row are as high as each other, as in a calendar.
@@ -238,25 +240,31 @@ bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
 
 // Rows above each other that one gutter goes through belong together: they are columns whose texts
 // happen to end at the same height, or a table. What stands above or below all columns is a part of
-// the page of its own, and so it is where short texts of all columns begin anew together, behind
-// some white, as in the head of an invoice.
-Parts join_columns(const Parts& rows, Unit unit) {
+// the page of its own, and so is what a line across all of them parts from the rest, and where
+// short texts of all columns begin anew together, behind some white, as in the head of an invoice.
+Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
     constexpr double least_white = 1.5;  // type sizes
     const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
         const double size = std::ranges::max(row, {}, &PagePiece::size).size;
         const bool begins_anew = begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
                                  around(above).bottom - around(row).top > least_white * size;
-        return !begins_anew && !is_title_of(above, row, unit) &&
-               !reaches_over_columns(row, above, unit) &&
-               columns_of(both(above, row), unit).size() > 1;
+        if (begins_anew || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
+            return false;
+        const Parts columns = columns_of(both(above, row), unit);
+        const double begin = around(columns.front()).right, end = around(columns.back()).left;
+        const double top = around(above).bottom, bottom = around(row).top;
+        return columns.size() > 1 && std::ranges::none_of(rules, [&](const Rect& rule) {
+                   return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
+                          rule.top < top;
+               });
     });
 }
 
 class PageParts {
   public:
-    PageParts(std::vector<TextPlace>& places, bool right_to_left)
-        : places_(places), right_to_left_(right_to_left) {}
+    PageParts(std::vector<TextPlace>& places, const std::vector<Rect>& rules, bool right_to_left)
+        : places_(places), rules_(rules), right_to_left_(right_to_left) {}
 
     // `part` is where the first of the texts are; then it is where the last ones are.
     void add(const PagePieces& texts, std::vector<std::uint32_t>& part) {
@@ -291,7 +299,7 @@ class PageParts {
         Parts rows = unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit);
         const bool are_cells = unit == Unit::Cell || (unit == Unit::Table &&
                                                       std::ranges::all_of(rows, are_of_one_height));
-        Parts bands = are_cells ? rows : join_columns(rows, unit);
+        Parts bands = are_cells ? rows : join_columns(rows, unit, rules_);
         if (bands.size() > 1) return {false, std::move(bands)};
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [unit](const PagePieces& before, const PagePieces& column) {
@@ -345,6 +353,7 @@ class PageParts {
     }
 
     std::vector<TextPlace>& places_;
+    const std::vector<Rect>& rules_;
     const bool right_to_left_;
     std::vector<std::size_t> order_;
 };
@@ -371,6 +380,32 @@ void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
     for (const Rect& table : joined_areas(drawn, thickest_rule)) {
         for (PagePiece& piece : pieces) {
             if (is_in(piece, table)) piece.table = table;
+        }
+    }
+}
+
+// A text may begin beside a table or other texts, and go on below them in longer lines. Then it is
+// below them, unless it begins as high as they do.
+void place_around_others(PagePieces& pieces, const std::vector<TextPlace>& places) {
+    const PagePieces all = pieces;
+    for (PagePiece& piece : pieces) {
+        if (piece.lines == 1) continue;
+        std::optional<Rect> beside;
+        for (const PagePiece& other : all) {
+            const Rect room = room_of(other, Unit::Table);
+            if (other.index == piece.index || piece.bounds.intersected(room).empty()) continue;
+            const bool is_around =
+                std::ranges::all_of(places[piece.index].lines, [&](const LinePlace& line) {
+                    return line.left >= room.right || line.right <= room.left ||
+                           line.baseline < room.bottom;
+                });
+            if (is_around) beside = beside ? united(*beside, room) : room;
+        }
+        if (!beside) continue;
+        if (piece.bounds.top < beside->top - piece.size) {
+            piece.bounds.top = std::min(piece.bounds.top, beside->bottom);
+        } else {
+            piece.bounds.bottom = std::max(piece.bounds.bottom, beside->bottom);
         }
     }
 }
@@ -439,11 +474,12 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     std::vector<Rect> boxes = shapes.frames;
     for (const DrawnShapes::Shade& ground : visible_grounds(shapes.shades))
         boxes.push_back(ground.place);
-    PageParts page(places, 2 * right_to_left > places.size());
+    PageParts page(places, shapes.rules, 2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
         find_tables(part, shapes.rules, boxes);
+        place_around_others(part, places);
         page.add(part, row);
         ++row.back();
     }

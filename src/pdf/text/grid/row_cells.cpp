@@ -23,46 +23,36 @@ namespace orvan::pdf {
 
 namespace {
 
-// In a gap. PDFium adds blanks without width: at one end of the gap, or in place of a blank that is
-// drawn with room before it, and then where that one begins.
-bool is_drawn(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {
-    if (blank.code == U'\u3000') return false;  // these are typed, and never stretched
+// The one blank of a gap. PDFium adds blanks without width: at one end of the gap, or in place of
+// one that is drawn with room before it, and then where that one begins.
+bool fills(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {
+    if (blank.code != U' ') return false;
     const Rect own = turn.bounds(blank.advance);
     const double apart = 0.15 * size;
     return own.width() > 0 || (own.left - gap.left > apart && gap.right - own.left > apart);
 }
 
-// How wide its blanks are where a line is stretched to the edges of its column: all alike. 0 where
-// it isn't. Figures may as well stand in a table.
-double stretched_blank(const std::vector<Word>& words, const std::vector<double>& blanks,
-                       double size) {
-    if (blanks.empty() || blanks.size() + 1 < words.size() ||
-        std::ranges::any_of(words, &Word::is_figure))
-        return 0;
-    const auto [least, most] = std::ranges::minmax(blanks);
-    return most < std::min(1.5 * least, most_stretched * size) ? most : 0;
-}
-
 std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
+    constexpr double most_stretched = 3;  // type sizes
     const Matrix turn = turned_for_reading(text.object.direction, false);
     const double size = std::abs(text.object.size);
     std::vector<Word> words;
     const DrawnCharacter* blank = nullptr;  // behind the last letter
+    int blanks = 0;
     double widest_blank = 0;
-    std::vector<double> blanks;
     for (const DrawnCharacter& character : text.characters) {
-        const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
-            if (character.code == U' ' && room.width() < most_stretched * size)
-                widest_blank = std::max(widest_blank, room.width());
             blank = &character;
+            ++blanks;
             continue;
         }
+        const Rect room = turn.bounds(character.advance);
         const Edges last = words.empty() ? Edges{room.left, room.left} : words.back().edges;
         const double gap = std::max(room.left - last.right, last.left - room.right);
         if (words.empty() || blank || gap > widest_spacing * size) {
-            if (blank && !words.empty() && is_drawn(*blank, turn, {last.right, room.left}, size))
-                blanks.push_back(gap);
+            if (!words.empty() && blanks == 1 && gap < most_stretched * size &&
+                fills(*blank, turn, {last.right, room.left}, size))
+                widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({index, {room.left, room.right}, baseline, size});
         }
@@ -70,13 +60,13 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
         word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
         word.letters += character.code;
         blank = nullptr;
+        blanks = 0;
     }
-    for (Word& word : words)
+    for (Word& word : words) {
         word.is_figure = content_of(word.letters) == LineContent::Figure;
+        word.drawn_blank = widest_blank;
+    }
     if (!words.empty()) words.front().begins_column = text.object.id >= next_cell_id;
-    const double stretched = stretched_blank(words, blanks, size);
-    for (Word& word : words)
-        word.blank = &word == &words.front() ? widest_blank : std::max(widest_blank, stretched);
     return words;
 }
 
@@ -199,7 +189,7 @@ class TextParts {
             ++row_;
             for (const Word& word : row) {
                 line_ += &word == &row.front() || word.begins_column;
-                const Part part{word.edges.left, row_, line_, word.least_blank, word.cell};
+                const Part part{word.edges.left, row_, line_, word.blank, word.cell};
                 const Word*& before = last[word.text];
                 if (!before || word.begins_column || is_filled(row, before, &word))
                     parts_[word.text].push_back(part);

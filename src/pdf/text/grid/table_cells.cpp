@@ -104,11 +104,38 @@ class Arrangement {
             blocks_[i]->place.in_table = TableCell{{row + rows[i].first, row + rows[i].last},
                                                    {column + read.first, column + read.last}};
         }
+        mark_headings();
         row += count_of(rows);
         column += last + 1;
     }
 
   private:
+    // They stand in the row above the first cells: at least one for each of these.
+    void mark_headings() const {
+        const auto row_of = [](const TextBlock* block) {
+            return block->place.in_table->rows.first;
+        };
+        std::vector<TextBlock*> cells, headings;
+        for (TextBlock* block : blocks_) {
+            if (block->place.kind != TextKind::Cell) continue;
+            if (!cells.empty() && row_of(block) < row_of(cells.front())) cells.clear();
+            if (cells.empty() || row_of(block) == row_of(cells.front())) cells.push_back(block);
+        }
+        for (TextBlock* block : blocks_) {
+            const bool is_above =
+                !cells.empty() && block->place.in_table->rows.last + 1 == row_of(cells.front());
+            if (is_above && block->place.kind == TextKind::Label) headings.push_back(block);
+        }
+        constexpr std::size_t most_lines = 2;  // addresses have more
+        if (headings.size() < std::max<std::size_t>(cells.size(), 2) ||
+            std::ranges::any_of(headings, [](const TextBlock* heading) {
+                return heading->place.lines.size() > most_lines;
+            }))
+            return;
+        for (TextBlock* heading : headings)
+            heading->place.kind = TextKind::Cell;
+    }
+
     // As wide as its cell, unless others stand beside it there.
     Extent width_of(const PagePiece& piece) const {
         const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
@@ -185,14 +212,16 @@ void find_table_cells(PageTextLayout& layout) {
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
     for (TextBlock& block : layout) {
         const TextPlace& place = block.place;
-        if (holds_sentences(place.kind) || place.direction != direction) end();
+        // Alone in its row, and not one of several columns.
+        const bool is_text = holds_sentences(place.kind) && place.part.size() % 2 != 0;
+        if (is_text || place.direction != direction) end();
         if (std::exchange(direction, place.direction) != place.direction)
             tables = drawn_tables(layout, direction);
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
         const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
         if (std::exchange(edge, own_edge) != own_edge) end();
-        if (holds_sentences(place.kind)) continue;
+        if (is_text) continue;
         // Drawn tables end where their lines do: what stands above, below or in another one has
         // columns of its own.
         const std::optional<Rect> own_table = table_around(place, tables);

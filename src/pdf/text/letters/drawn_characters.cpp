@@ -52,8 +52,7 @@ void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matr
         const DrawnCharacter glyph = characters[first];
         end = first + 1;
         while (end < characters.size() && characters[end].box == glyph.box &&
-               characters[end].origin.x == glyph.origin.x &&
-               characters[end].origin.y == glyph.origin.y)
+               characters[end].is_of_glyph(glyph))
             ++end;
         const std::size_t count = end - first;
         if (count == 1) continue;
@@ -91,8 +90,7 @@ bool are_joined(const std::u32string& letters) {
 void order_ligatures(std::vector<DrawnCharacter>& characters, bool are_turned) {
     for (auto first = characters.begin(); first != characters.end();) {
         const auto end = std::find_if(first, characters.end(), [&](const DrawnCharacter& other) {
-            return !is_right_to_left(other.code) || other.origin.x != first->origin.x ||
-                   other.origin.y != first->origin.y;
+            return !is_right_to_left(other.code) || !other.is_of_glyph(*first);
         });
         std::u32string letters;
         for (auto one = first; one < end; ++one)

@@ -12,6 +12,11 @@ struct DrawnCharacter {
     Rect box;      // of what is drawn
     Rect advance;  // from where it begins to where the next one does, as high as the font
     Point origin;  // on the base line
+
+    // Ligatures read as several letters, and so do those with an accent.
+    bool is_of_glyph(const DrawnCharacter& other) const {
+        return origin.x == other.origin.x && origin.y == other.origin.y;
+    }
 };
 
 bool draws_nothing(const DrawnCharacter& character);

@@ -51,8 +51,7 @@ void trim_overhang(DrawnText& text) {
     const double scale = is_upright ? text.matrix.a : text.matrix.b;
     std::vector<DrawnCharacter>& letters = text.characters;
     const auto is_of_glyph = [&](std::size_t one, std::size_t other) {
-        const Point &a = letters[one].origin, &b = letters[other].origin;
-        return a.x == b.x && a.y == b.y && !draws_nothing(letters[one]) &&
+        return letters[one].is_of_glyph(letters[other]) && !draws_nothing(letters[one]) &&
                !draws_nothing(letters[other]);
     };
     for (std::size_t i = 0; i < letters.size(); ++i) {

@@ -42,11 +42,6 @@ struct Letter {
     }
     bool is_alphabetic() const { return u_isalpha(static_cast<UChar32>(character().code)) != 0; }
     bool is_alphanumeric() const { return u_isalnum(static_cast<UChar32>(character().code)) != 0; }
-    // Ligatures read as several letters, and so do those with an accent.
-    bool is_of_glyph(const Letter& other) const {
-        const Point &a = character().origin, &b = other.character().origin;
-        return a.x == b.x && a.y == b.y;
-    }
 };
 
 // Two letters that follow each other on a line.
@@ -159,7 +154,7 @@ std::vector<Joint> find_joints(std::vector<DrawnText>& texts, std::vector<Word>&
             const Letter letter{&text, i};
             const auto before = std::exchange(last, letter);
             const std::vector<const DrawnCharacter*> between = std::exchange(blanks, {});
-            if (before && letter.is_of_glyph(*before)) {
+            if (before && letter.character().is_of_glyph(before->character())) {
                 joints.push_back({*before, letter});
                 words.back().end = joints.size();
                 continue;
@@ -198,10 +193,6 @@ void find_word_gaps(std::vector<DrawnText>& texts) {
     // Short words are set as those beside them are.
     for (std::size_t i = 1; i < words.size(); ++i) {
         if (words[i].spacing < 0 && !words[i].begins_line) words[i].spacing = words[i - 1].spacing;
-    }
-    for (std::size_t i = words.size(); i-- > 1;) {
-        if (words[i - 1].spacing < 0 && !words[i].begins_line)
-            words[i - 1].spacing = words[i].spacing;
     }
     for (const Word& word : words | std::views::reverse) {
         const double spacing = std::max(0.0, word.spacing);

@@ -214,6 +214,8 @@ LineContent content_of(std::u32string_view text) {
             if (digits + letters == 0 && u_islower(c)) return LineContent::Words;
             ++letters;
         } else if (!is_white_space(c)) {
+            // "Number: 2345" has a label.
+            if (c == ':' && letters > 0 && digits == 0) return LineContent::Words;
             ++signs;
             // A dash for none, or a currency whose amounts stand beside it.
             const auto type = u_charType(c);

@@ -65,9 +65,11 @@ struct LineShape {
     bool is_long() const { return is_long_line(width(), size); }
 
     // Whether the first word of the next line had no room on this one, where lines reach as far as
-    // `edge`.
+    // `edge`. Nobody breaks a sentence just before its line is full, and some fonts have wide
+    // blanks.
     bool flows_into(const LineShape& next, double edge) const {
-        return edge - right < next.first_word + 0.25 * size;
+        const double blank = is_unfinished(next) ? 0.5 : 0.25;
+        return edge - right < next.first_word + blank * size;
     }
 
     // Whether the next line can only be the rest of this one's sentence. Lines of an address may be

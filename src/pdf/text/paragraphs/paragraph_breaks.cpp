@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
 #include "base/unicode.h"
 #include "paragraphs.h"
@@ -84,7 +85,6 @@ class Reading {
         const bool flows = flows_into(line);
         if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
             return true;
-        if (above.ends_sentence && here.content == LineContent::Mark) return true;
         if (is_apart(line, first, flows, distances)) return true;
         if (above.ends_sentence && here.number && lines_[first].number &&
             *here.number == *lines_[first].number + 1)
@@ -98,7 +98,9 @@ class Reading {
         if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         if (is_below_heading || (!flows && changes_look(above, here))) return true;
-        if (is_centred(line)) return false;
+        const bool is_centred =
+            std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
+        if (is_centred) return false;
         // A date at the other edge is no first line, and a heading in the middle of its column none
         // of the text below.
         if (indent < -most_indent) return true;
@@ -107,10 +109,10 @@ class Reading {
                                     : std::abs(here.right - above.right) > same_place;
         }
         if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
-        const bool is_second = line == first + 1;
-        if (!is_second) return true;
         // The first line may stand further in than the others, or further out.
-        return !flows || (indent > 0 && !is_hanging(line));
+        const bool is_hanging = line + 1 < lines_.size() &&
+                                lines_[line + 1].left > here.left - least_indent * here.size;
+        return !flows || line > first + 1 || (indent > 0 && above.ends_sentence && !is_hanging);
     }
 
   private:
@@ -118,29 +120,23 @@ class Reading {
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
         if (above.ends_with_hyphen && lines_[line].begins_small) return true;
-        if (is_stretched(line - 1)) return true;
-        // Text may run around a picture: only lines near by tell how far it reaches.
+        // Text may run around a picture. Lines that begin and end together are full; two alone may
+        // do so by chance.
+        const auto is_alike = [&](const LineShape& other) {
+            return std::abs(other.left - above.left) < same_place &&
+                   std::abs(other.right - above.right) < edge_slack * above.size;
+        };
+        for (std::size_t i = line - std::min<std::size_t>(line, 3);
+             i < line && i + 3 <= lines_.size(); ++i) {
+            if (std::ranges::all_of(std::span(lines_).subspan(i).first(3), is_alike)) return true;
+        }
+        // Only lines near by tell how far it reaches.
         constexpr std::size_t reach = 4;
         double edge = above.right;
-        for (std::size_t i = line > reach ? line - reach : 0;
+        for (std::size_t i = line - std::min(line, reach);
              i < std::min(line + reach, lines_.size()); ++i)
             edge = std::max(edge, lines_[i].right);
         return above.flows_into(lines_[line], edge);
-    }
-
-    // Whether it begins and ends where the lines beside it do. Two alone may do so by chance.
-    bool is_stretched(std::size_t line) const {
-        const LineShape& own = lines_[line];
-        const auto is_alike = [&](std::size_t other) {
-            return std::abs(lines_[other].left - own.left) < same_place &&
-                   std::abs(lines_[other].right - own.right) < edge_slack * own.size;
-        };
-        std::size_t first = line, last = line;
-        while (first > 0 && last - first < 2 && is_alike(first - 1))
-            --first;
-        while (last + 1 < lines_.size() && last - first < 2 && is_alike(last + 1))
-            ++last;
-        return last - first == 2;
     }
 
     bool is_apart(std::size_t line, std::size_t first, bool flows,
@@ -173,22 +169,6 @@ class Reading {
     static bool changes_look(const LineShape& above, const LineShape& here) {
         return (here.first_look.bold && !above.last_look.bold) ||
                (here.first_look.italic && !above.last_look.italic);
-    }
-
-    // Against the line above it.
-    bool is_centred(std::size_t line) const {
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        const double left = here.left - above.left;
-        const double right = above.right - here.right;
-        return std::abs(left - right) < 0.3 * here.size;
-    }
-
-    // Whether the lines below the first of a paragraph stand further in.
-    bool is_hanging(std::size_t line) const {
-        if (line + 1 == lines_.size()) return !lines_[line - 1].ends_sentence;
-        const double next = (lines_[line + 1].left - lines_[line].left) / lines_[line].size;
-        return next > -least_indent || !lines_[line - 1].ends_sentence;
     }
 
     std::vector<LineShape> lines_;

@@ -71,20 +71,25 @@ class Stacking {
     }
 
     std::vector<Stack> run() {
-        // Text in wide lines is told from rows of single lines by going on from line to line, again
-        // and again at the same distance.
-        takes_all_distances_ = true;
-        for (const Stack& stack : stack_lines()) {
-            for (std::size_t i = 1; i < stack.lines.size(); ++i) {
-                const std::size_t above = stack.lines[i - 1];
-                const std::size_t below = stack.lines[i];
-                if (is_far_below(above, below) && goes_on(stack, above, below))
-                    wide_distances_.push_back(distance(above, below));
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            const Rect& band = lines_[i].band;
+            std::erase_if(open_, [&](std::size_t open) {
+                return stacks_[open].bounds.bottom - band.top > widest_distance * highest_;
+            });
+            Stack* stack = find_stack(i);
+            for (const std::size_t open : open_) {
+                if (&stacks_[open] != stack && shared_width(stacks_[open].bounds, band) > 0)
+                    stacks_[open].is_covered = true;
+            }
+            if (stack) {
+                stack->bounds = united(stack->bounds, band);
+                stack->lines.push_back(i);
+            } else {
+                open_.push_back(stacks_.size());
+                stacks_.push_back({{i}, band});
             }
         }
-        std::ranges::sort(wide_distances_);
-        takes_all_distances_ = false;
-        return stack_lines();
+        return std::move(stacks_);
     }
 
   private:
@@ -116,21 +121,12 @@ class Stacking {
                !is_alone(above) && !is_alone(below) && !goes_on(stack, above, below);
     }
 
-    bool is_usual(double wide_distance) const {
-        const auto first = std::ranges::lower_bound(wide_distances_, 0.97 * wide_distance);
-        return wide_distances_.end() - first >= 2 && *(first + 1) < 1.03 * wide_distance;
-    }
-
     bool is_next_line(const Stack& stack, std::size_t below) const {
         const TextLine& line = lines_[below];
         const std::size_t above = stack.lines.back();
         if (line.begins_row) return false;
-        // On lines to write on, sentences go on.
         const LineShape& before = lines_[above].shape;
-        const bool is_one_sentence =
-            before.is_long() && before.is_unfinished(line.shape) &&
-            before.flows_into(line.shape, std::max(before.right, line.shape.right));
-        if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
+        if (rules_.part(lines_[above], line)) return false;
         if (before.ends_sentence && has_number(below)) return false;
         const bool is_in_sentence = line.shape.begins_small && !before.ends_sentence;
         if (!is_in_sentence &&
@@ -141,9 +137,8 @@ class Stacking {
         // Narrowly set lines reach into each other.
         if (stack.bounds.bottom - line.band.top < -0.45 * line.band.height() - 1) return false;
         if (!is_far_below(above, below)) return true;
-        const double wide = distance(above, below);
-        if (stack.is_covered || wide > widest_distance * size) return false;
-        return takes_all_distances_ || (is_usual(wide) && goes_on(stack, above, below));
+        return !stack.is_covered && distance(above, below) < widest_distance * size &&
+               goes_on(stack, above, below);
     }
 
     // Whether the row of the line has others for which this holds.
@@ -192,48 +187,12 @@ class Stacking {
             best = &candidate;
             most_shared = shared;
         }
-        if (best || stacks_.empty() || !is_alone(index)) return best;
-        Stack& last = stacks_.back();
-        // Below a text that stands beside that one, its own column goes on.
-        const bool has_own_column = std::ranges::any_of(open_, [&](std::size_t open) {
-            const Rect& band = stacks_[open].bounds;
-            return band.bottom < last.bounds.top && shared_width(band, line.band) > 0;
-        });
-        if (has_own_column) return nullptr;
-        const double farthest = std::max({last.bounds.width(), line.band.width(), 24.0});
-        const bool is_near = std::abs(line.band.left - last.bounds.left) < farthest;
-        return is_near && is_next_line(last, index) ? &last : nullptr;
-    }
-
-    std::vector<Stack> stack_lines() {
-        stacks_.clear();
-        open_.clear();
-        for (std::size_t i = 0; i < lines_.size(); ++i) {
-            const Rect& band = lines_[i].band;
-            std::erase_if(open_, [&](std::size_t open) {
-                return stacks_[open].bounds.bottom - band.top > widest_distance * highest_;
-            });
-            Stack* stack = find_stack(i);
-            for (const std::size_t open : open_) {
-                if (&stacks_[open] != stack && shared_width(stacks_[open].bounds, band) > 0)
-                    stacks_[open].is_covered = true;
-            }
-            if (stack) {
-                stack->bounds = united(stack->bounds, band);
-                stack->lines.push_back(i);
-            } else {
-                open_.push_back(stacks_.size());
-                stacks_.push_back({{i}, band});
-            }
-        }
-        return std::move(stacks_);
+        return best;
     }
 
     const std::vector<TextLine>& lines_;
     const RulesBetween& rules_;
     double highest_ = 0;
-    bool takes_all_distances_ = false;
-    std::vector<double> wide_distances_;
     std::vector<Stack> stacks_;
     std::vector<std::size_t> open_;  // those that a further line could still belong to
 };

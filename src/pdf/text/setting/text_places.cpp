@@ -174,11 +174,19 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
         count += paragraph.lines.size();
     }
     if (count < 4) return;
+    // Cells of a table touch each other.
+    const auto is_framed = [&](const TextPlace& own) {
+        return own.cell && std::ranges::none_of(places, [&](const TextPlace& other) {
+                   if (!other.cell || other.cell == own.cell) return false;
+                   const Rect shared = own.cell->intersected(*other.cell);
+                   return shared.width() > -thickest_rule && shared.height() > -thickest_rule;
+               });
+    };
     std::vector<std::size_t> notes, others;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const TextPlace& place = places[i];
         const bool may_be_note =
-            holds_sentences(place.kind) || place.kind == TextKind::Label || place.cell;
+            holds_sentences(place.kind) || place.kind == TextKind::Label || is_framed(place);
         const Rect& own = extents[i];
         const bool is_beside = own.right <= text.left || own.left >= text.right;
         const bool is_note = may_be_note && is_beside && own.bottom < text.top &&

@@ -51,6 +51,10 @@ export default [
     'Ove reči bile bi preko drugih, pa ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
   ],
   [
+    'Lines or boxes drawn on this page would no longer fit its words, so nothing was changed. Write about as many letters as there were, or change another paragraph.',
+    'Linije ili okviri na ovoj strani više ne bi odgovarali rečima, pa ništa nije izmenjeno. Napišite otprilike onoliko slova koliko ih je bilo ili izmenite drugi pasus.',
+  ],
+  [
     'Words here are marked to be blacked out, and this change would alter them or leave their mark behind, so it was not made. Black them out first, or delete the mark.',
     'Ovde su neke reči označene za zacrnjivanje, a ova izmena bi ih promenila ili ostavila bez oznake, pa nije sprovedena. Prvo ih zacrnite ili izbrišite oznaku.',
   ],

@@ -1,0 +1,270 @@
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "base/app_error.h"
+#include "pdf/page_objects.h"
+#include "pdf/text/grid/drawn_shapes.h"
+#include "pdf/text/search/line_rects.h"
+#include "read_back.h"
+
+namespace orvan::edit {
+
+namespace {
+
+// How dark it is behind some letters, of 255.
+struct Ground {
+    int darkest = 255;
+    int lightest = 0;
+
+    void add(const Ground& other) {
+        darkest = std::min(darkest, other.darkest);
+        lightest = std::max(lightest, other.lightest);
+    }
+    // Nothing fits to no letters.
+    bool fits(const Ground& other) const {
+        constexpr int unseen = 8;
+        return other.lightest < other.darkest ||
+               (darkest > other.darkest - unseen && lightest < other.lightest + unseen);
+    }
+};
+
+// A level line that is drawn, or an edge of a box: `y` from the top of the page as displayed.
+struct Line {
+    float y = 0;
+    float left = 0;
+    float right = 0;
+    auto operator<=>(const Line&) const = default;
+};
+
+// The lines and boxes of a page on white paper, with its edited texts and without them. Pictures
+// are left out: they take long, and the words of a recognised scan may lie under its picture. All
+// that lies on one is taken to be seen there.
+class DrawnPage {
+  public:
+    DrawnPage(const ReadPage& read, const std::vector<TextIds>& edits)
+        : page_(read.document.load_page(read.page)) {
+        if (!page_) throw AppError("That page does not exist.");
+        const pdf::PageObjects all = pdf::read_page_objects(page_);
+        bool has_shapes = false;
+        for (const pdf::DrawnObject& object : all.objects) {
+            const int type = pdf::FPDFPageObj_GetType(object.handle);
+            has_shapes |= type == pdf::FPDF_PAGEOBJ_PATH;
+            if (type == pdf::FPDF_PAGEOBJ_PATH) continue;
+            pdf::FPDFPageObj_SetIsActive(object.handle, false);
+            if (type == pdf::FPDF_PAGEOBJ_TEXT) continue;
+            const std::optional<Rect> place = all.place_of(object);
+            pictures_.push_back(place ? pdf_rect_to_norm(pdf::displayed_frame(page_), *place)
+                                      : NormRect{0, 0, 1, 1});
+        }
+        if (!has_shapes) return;
+        constexpr double usual_scale = 2, longest_side = 4000;
+        const double width = pdf::FPDF_GetPageWidthF(page_.get());
+        const double height = pdf::FPDF_GetPageHeightF(page_.get());
+        const double scale = std::min(usual_scale, longest_side / std::max(width, height));
+        width_ = std::max(1, static_cast<int>(width * scale));
+        height_ = std::max(1, static_cast<int>(height * scale));
+        shapes_ = draw();
+        for (const TextIds& ids : edits) {
+            for (const std::uint64_t id : ids) {
+                if (const pdf::DrawnObject* text = all.text_with_id(id))
+                    pdf::FPDFPageObj_SetIsActive(text->handle, true);
+            }
+        }
+        with_texts_ = draw();
+    }
+
+    // Whether most of a letter of the edited texts makes no difference to the page.
+    bool is_covered(const NormRect& letter) const {
+        constexpr int least_contrast = 24;
+        if (shapes_.empty() || std::ranges::any_of(pictures_, [&](const NormRect& picture) {
+                return pdf::overlap(picture, letter);
+            }))
+            return false;
+        std::size_t seen = 0, all = 0;
+        for_each_pixel(letter, [&](std::size_t at) {
+            seen += std::abs(shapes_[at] - with_texts_[at]) >= least_contrast;
+            ++all;
+        });
+        return 8 * seen < all;  // the thinnest letters ink a quarter of their place
+    }
+
+    // Underlines may touch letters: only the middles of these count.
+    Ground ground_of(const PrintedLetter& letter) const {
+        if (shapes_.empty()) return {255, 255};
+        const auto [x, y, width, height] = letter.box;
+        const bool is_level = letter.direction % 180 == 0;
+        const float beside = is_level ? 0 : width / 4, above = is_level ? height / 4 : 0;
+        Ground ground;
+        for_each_pixel({x + beside, y + above, width - 2 * beside, height - 2 * above},
+                       [&](std::size_t at) {
+                           ground.add({shapes_[at], shapes_[at]});
+                       });
+        return ground;
+    }
+
+    std::vector<Line> lines() const {
+        const pdf::DrawnShapes shapes = pdf::read_drawn_shapes(page_);
+        std::vector<Rect> boxes = shapes.rules;
+        std::ranges::copy(shapes.frames, std::back_inserter(boxes));
+        for (const pdf::DrawnShapes::Shade& ground : pdf::visible_grounds(shapes.shades))
+            boxes.push_back(ground.place);
+        std::vector<Line> lines;
+        for (const Rect& box : boxes) {
+            const NormRect place = pdf_rect_to_norm(pdf::displayed_frame(page_), box);
+            for (const float y : {place.y, place.y + place.height})
+                lines.push_back({y, place.x, place.x + place.width});
+        }
+        std::ranges::sort(lines);
+        return lines;
+    }
+
+  private:
+    Bytes draw() const {
+        Bytes shades(std::size_t(width_) * height_, 0xFF);
+        const pdf::Bitmap bitmap(
+            pdf::FPDFBitmap_CreateEx(width_, height_, pdf::FPDFBitmap_Gray, shades.data(), width_));
+        if (!bitmap) throw AppError("Failed to render this page.");
+        pdf::FPDF_RenderPageBitmap(bitmap.get(), page_.get(), 0, 0, width_, height_, 0, 0);
+        return shades;
+    }
+
+    template <typename Look>
+    void for_each_pixel(const NormRect& place, const Look& look) const {
+        const auto pixel = [](float at, int size) {
+            return std::clamp(static_cast<int>(at * static_cast<float>(size)), 0, size - 1);
+        };
+        const int left = pixel(place.x, width_), right = pixel(place.x + place.width, width_);
+        const int bottom = pixel(place.y + place.height, height_);
+        for (int y = pixel(place.y, height_); y <= bottom; ++y) {
+            for (int x = left; x <= right; ++x)
+                look(std::size_t(y) * width_ + x);
+        }
+    }
+
+    pdf::Page page_;
+    std::vector<NormRect> pictures_;
+    int width_ = 0;
+    int height_ = 0;
+    Bytes shapes_, with_texts_;  // how light each pixel is; none where nothing is drawn
+};
+
+struct DrawnText {
+    NormRect first{};  // letter
+    Ground ground{};   // of all letters
+    std::size_t covered = 0;
+    std::size_t all = 0;
+};
+
+// By their ids: cells of one text may read as more or fewer ones than before.
+using DrawnTexts = std::unordered_map<std::uint64_t, DrawnText>;
+
+std::uint64_t whole_text(std::uint64_t id) {
+    return id % pdf::next_cell_id;
+}
+
+// `own` are the edited texts: other cells of a row that one text drew are none.
+DrawnTexts read_texts(const pdf::PageTextLayout& page, const DrawnPage& drawn, const TextIds& own) {
+    DrawnTexts texts;
+    for (const PrintedLetter& letter : printed_letters(page)) {
+        const std::uint64_t id = whole_text(letter.text);
+        DrawnText& text = texts.try_emplace(id, DrawnText{letter.box}).first->second;
+        text.covered += own.contains(letter.text) && drawn.is_covered(letter.box);
+        ++text.all;
+        // Signs may lie on lines, as underscores do.
+        if (letter.direction % 90 == 0 && u_isalnum(static_cast<UChar32>(letter.code)))
+            text.ground.add(drawn.ground_of(letter));
+    }
+    return texts;
+}
+
+DrawnText joined(const DrawnTexts& texts, const TextIds& ids) {
+    DrawnText all;
+    TextIds known;
+    for (const std::uint64_t id : ids) {
+        const auto text = texts.find(whole_text(id));
+        if (text == texts.end() || !known.insert(text->first).second) continue;
+        all.ground.add(text->second.ground);
+        all.covered += text->second.covered;
+        all.all += text->second.all;
+    }
+    return all;
+}
+
+// The first words below each line stand side by side, as the cells of a row do.
+bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const DrawnTexts& after,
+                  const TextIds& edited) {
+    constexpr float same_place = 5e-4F;
+    struct Kept {
+        NormRect place;
+        float way;  // downwards; unknown of what has been edited
+    };
+    std::vector<Kept> texts;
+    for (const auto& [id, text] : before) {
+        const auto now = after.find(id);
+        const bool is_own = edited.contains(id);
+        if (is_own || now != after.end())
+            texts.push_back({text.first, is_own ? NAN : now->second.first.y - text.first.y});
+    }
+    std::ranges::sort(texts, {}, [](const Kept& text) { return text.place.y; });
+    for (auto line = lines.begin(); line != lines.end(); ++line) {
+        // Each cell may have its own.
+        while (line + 1 != lines.end() && (line + 1)->y - line->y < same_place &&
+               (line + 1)->left < line->right + 2 * same_place) {
+            (line + 1)->left = line->left;
+            (line + 1)->right = std::max(line->right, (line + 1)->right);
+            ++line;
+        }
+        const Kept* first = nullptr;
+        const auto top_of = [](const Kept& text) { return text.place.y; };
+        for (auto text = std::ranges::lower_bound(texts, line->y, {}, top_of); text != texts.end();
+             ++text) {
+            if (first && text->place.y > first->place.y + first->place.height / 2) break;
+            if (text->place.x < line->left || text->place.x > line->right) continue;
+            if (!first || std::isnan(first->way)) {
+                first = &*text;
+            } else if (std::abs(text->way - first->way) > same_place) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
+                          const std::vector<MadeEdit>& edits) {
+    std::vector<TextIds> old_ids, ids;
+    TextIds own, edited;
+    for (const MadeEdit& made : edits) {
+        old_ids.push_back(made.old_texts());
+        ids.push_back(made.texts());
+        for (const std::uint64_t id : ids.back())
+            edited.insert(whole_text(id));
+        own.insert(ids.back().begin(), ids.back().end());
+    }
+    const DrawnPage old_page(before, old_ids);
+    const DrawnTexts old_texts = read_texts(before.texts, old_page, own);
+    const DrawnTexts texts = read_texts(after.texts, DrawnPage(after, ids), own);
+    DrawnHarm harm;
+    for (std::size_t i = 0; i < edits.size(); ++i) {
+        const DrawnText then = joined(old_texts, old_ids[i]), now = joined(texts, ids[i]);
+        // All of a text may be hidden on purpose.
+        if (now.covered > then.covered && then.covered < then.all) harm.covered.push_back(i);
+        if (!now.ground.fits(then.ground)) harm.parted.push_back(i);
+    }
+    if (!harm.parted.empty()) return harm;
+    const bool has_parted = std::ranges::any_of(texts, [&](const auto& entry) {
+        const auto old = old_texts.find(entry.first);
+        return old != old_texts.end() && !edited.contains(entry.first) &&
+               !entry.second.ground.fits(old->second.ground);
+    });
+    if (has_parted || has_torn_row(old_page.lines(), old_texts, texts, edited))
+        harm.parted = all_of(edits);
+    return harm;
+}
+
+}  // namespace orvan::edit
