@@ -325,7 +325,7 @@ TEST_F(Signing, OthersShowTheSameLooksInTheSameOrder) {
                              "/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F 8 0 "
                              "R>>>>");
     };
-    for (const auto& [other, shown] : {std::pair{"/Subtype/Stamp/AP<</N 7 0 R>>", "550750|"},
+    for (const auto& [other, shown] : {std::pair{"/Subtype/Stamp/AP<</N 7 0 R>>", "750550|"},
                                        {"/Subtype/Popup/AP<</N 7 0 R>>", "750|"},
                                        {"/Subtype/Stamp/AP<</N<</On 7 0 R>>>>", "750|"}}) {
         const std::string document = open(build_pdf({
@@ -341,6 +341,8 @@ TEST_F(Signing, OthersShowTheSameLooksInTheSameOrder) {
         const std::string answer = sign(request(document, load("Ana.p12")));
         ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
         EXPECT_EQ(pages_of(signed_path), shown) << other;
+        const std::string page = output_of("qpdf", {"--show-object=3", signed_path});
+        EXPECT_NE(page.find("/Annots [ 5 0 R 4 0 R "), std::string::npos) << page;
     }
 }
 
