@@ -16,7 +16,7 @@ namespace {
 // once.
 
 constexpr std::u32string_view phones =
-    U"tel phone mob cell fax faks handy gsm call ruf sms viber pozov zov kontakt contact "
+    U"tel ph phone mob cell fax faks handy gsm call ruf sms viber pozov zov kontakt contact "
     U"anruf ruckruf appel joindre hotline durchwahl lokal whatsapp";
 
 constexpr std::u32string_view social_security = U"social ssn";
@@ -117,7 +117,9 @@ NumberName name_of_number(std::string_view before, PatternId sought, std::size_t
     const std::u32string_view own = sought == PatternId::PhoneNumbers ? phones : social_security;
     bool is_number = false, is_in_front = true, is_of_paper = false;
     for (const std::u32string& word : words) {
-        const auto begins_with = [&](auto stem) { return word.starts_with(stem); };
+        const auto begins_with = [&](auto stem) {
+            return word == stem || (stem.size() > 2 && word.starts_with(stem));
+        };
         if (std::ranges::any_of(words_in(own), begins_with)) return NumberName::Sought;
         if (std::ranges::any_of(words_in(joints), [&](auto joint) { return word == joint; }))
             continue;

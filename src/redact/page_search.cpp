@@ -205,8 +205,10 @@ class PatternSearch {
             .begins_line = (first.character == begin.begin && !lines.beside(begin, -1)) ||
                            (gap + 1 < text.codes.size() && begin_alike(first, source_of(gap + 1))),
             .flows_on = line.place->flows_on};
-        // An address that was begun may go on in another text, but no other word.
-        if (!ends_text || word.find(U'@') != word.npos)
+        // What looks like the begin of an address may go on in another text, but no other word.
+        const std::size_t point = word.rfind(U'.');
+        const bool is_name = point != word.npos && point + 3 < word.size();  // "u.kraehenbu"
+        if (!ends_text || is_name || word.find(U'@') != word.npos)
             end.is_full = line.right + line.place->size > lines.column_end(line);
         return break_of_address(word, text.codes.substr(gap + 1, next - gap - 1), end);
     }

@@ -108,7 +108,7 @@ function cellsBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] 
   const rows = spanBetween(left.rows, right.rows);
   const columns = spanBetween(upper.columns, lower.columns);
   const found = all.flatMap((piece) => {
-    const cell = cellOf(piece);
+    const cell = piece.paragraph.block.inTable; // also of a sentence behind its number
     const isBetween = cell && spansMeet(cell.rows, rows) && spansMeet(cell.columns, columns);
     return isBetween ? [{ piece, row: Math.max(cell.rows[0], rows[0]), column: cell.columns[0] }] : [];
   });

@@ -256,7 +256,9 @@ export class PageText {
     return parts
       .map(({ text }, index) => {
         const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);
-        const isCell = parts.length > 1 && parts[index]!.paragraph.block.kind === 'cell';
+        const { paragraph } = parts[index]!;
+        const isCell = paragraph.block.kind === 'cell' && parts.some((other) => other.paragraph !== paragraph);
+        if (isCell && parts[index - 1]?.paragraph === paragraph) return ' ' + text;
         if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
         // A cell stays in one line, whatever it holds, and empty ones count as well.
         const before = isRow(index)

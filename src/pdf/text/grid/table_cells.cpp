@@ -74,7 +74,9 @@ void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& co
 // Of texts that follow each other with no running text between them.
 class Arrangement {
   public:
-    void add(TextBlock& block) {
+    // `is_in_row`: it would be a cell beside one.
+    void add(TextBlock& block, bool is_in_row) {
+        if (is_in_row) in_rows_.push_back(&block);
         const TextPlace& place = block.place;
         pieces_.push_back(piece_of(place, block.right_to_left, pieces_.size()));
         blocks_.push_back(&block);
@@ -104,12 +106,29 @@ class Arrangement {
             blocks_[i]->place.in_table = TableCell{{row + rows[i].first, row + rows[i].last},
                                                    {column + read.first, column + read.last}};
         }
+        mark_cells();
         mark_headings();
         row += count_of(rows);
         column += last + 1;
     }
 
   private:
+    // What stands beside a cell is one as well. A number alone may stand in front of a paragraph.
+    void mark_cells() const {
+        std::vector<TextBlock*> others;
+        for (TextBlock* block : in_rows_) {
+            const TableCell& own = *block->place.in_table;
+            const auto cells = std::ranges::count_if(blocks_, [&](const TextBlock* other) {
+                const TextPlace& place = other->place;
+                return place.kind == TextKind::Cell && place.in_table->rows.meets(own.rows) &&
+                       !place.in_table->columns.meets(own.columns);
+            });
+            if (cells > holds_sentences(block->place.kind)) others.push_back(block);
+        }
+        for (TextBlock* block : others)
+            block->place.kind = TextKind::Cell;
+    }
+
     // They stand in the row above the first cells: at least one for each of these.
     void mark_headings() const {
         const auto row_of = [](const TextBlock* block) {
@@ -176,7 +195,7 @@ class Arrangement {
     }
 
     PagePieces pieces_;
-    std::vector<TextBlock*> blocks_;
+    std::vector<TextBlock*> blocks_, in_rows_;
     std::u32string words_;
 };
 
@@ -188,6 +207,17 @@ std::vector<Rect> drawn_tables(const PageTextLayout& layout, std::uint16_t direc
             cells.push_back(*block.place.cell);
     }
     return joined_areas(cells, 2 * thickest_rule);
+}
+
+// Running text is of a table where it stands in a row with others, each of them alone in its
+// column. Whole columns are no cells.
+bool stands_in_row(const TextPlace& text, const PageTextLayout& layout) {
+    const std::size_t level = text.part.size();
+    return level % 2 == 0 && std::ranges::none_of(layout, [&](const TextBlock& block) {
+               const TextPlace& other = block.place;
+               return other.direction == text.direction && other.part.size() > level &&
+                      std::equal(text.part.begin(), text.part.end() - 1, other.part.begin());
+           });
 }
 
 // The one that the text is in or stands beside.
@@ -212,13 +242,14 @@ void find_table_cells(PageTextLayout& layout) {
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
     for (TextBlock& block : layout) {
         const TextPlace& place = block.place;
-        // Alone in its row, and not one of several columns.
-        const bool is_text = holds_sentences(place.kind) && place.part.size() % 2 != 0;
+        const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
+        const bool is_in_row =
+            place.kind != TextKind::Cell && !is_at_edge && stands_in_row(place, layout);
+        const bool is_text = holds_sentences(place.kind) && !is_in_row;
         if (is_text || place.direction != direction) end();
         if (std::exchange(direction, place.direction) != place.direction)
             tables = drawn_tables(layout, direction);
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
-        const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
         const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
         if (std::exchange(edge, own_edge) != own_edge) end();
         if (is_text) continue;
@@ -226,7 +257,7 @@ void find_table_cells(PageTextLayout& layout) {
         // columns of its own.
         const std::optional<Rect> own_table = table_around(place, tables);
         if (std::exchange(table, own_table) != own_table) end();
-        arrangement.add(block);
+        arrangement.add(block, is_in_row);
     }
     end();
 }
