@@ -121,9 +121,7 @@ void find_blanks(std::vector<WordRow>& rows) {
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
                 const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
-                const bool is_usual =
-                    word.drawn_blank > 0 && word.drawn_blank < widest_blank * size;
-                word.blank = is_usual ? word.drawn_blank : usual * size;
+                if (word.blank == 0 || word.blank > widest_blank * size) word.blank = usual * size;
                 word.text_blank = is_even && i > first ? std::max(word.blank, most) : word.blank;
             }
         }
