@@ -56,8 +56,9 @@ bool is_ip_address(std::string_view number) {
 // "030 5550184 (9 to 17)", "(call 0732 555 018) 2011". But "(030 5550184".
 bool cuts_bracket(std::string_view number) {
     const std::size_t open = number.find('(', 1), close = number.find(')');
-    return (open != number.npos && number.find(')', open) == number.npos) ||
-           number.substr(0, close).find('(') == number.npos && close != number.npos;
+    const bool is_closed = open == number.npos || number.find(')', open) != number.npos;
+    const bool was_opened = close == number.npos || number.find('(') < close;
+    return !is_closed || !was_opened;
 }
 
 // "2023/2024", "567/2023", "03-412/2024".
