@@ -91,12 +91,13 @@ class DrawnPage {
         return 8 * seen < all;  // the thinnest letters ink a quarter of their place
     }
 
-    // Underlines may touch letters: only the middles of these count.
+    // Underlines may touch letters, and these may reach to the edge of their box.
     Ground ground_of(const PrintedLetter& letter) const {
         if (shapes_.empty()) return {255, 255};
         const auto [x, y, width, height] = letter.box;
         const bool is_level = letter.direction % 180 == 0;
-        const float beside = is_level ? 0 : width / 4, above = is_level ? height / 4 : 0;
+        const float beside = is_level ? std::min(width / 2, 1.0F / width_) : width / 4;
+        const float above = is_level ? height / 4 : std::min(height / 2, 1.0F / height_);
         Ground ground;
         for_each_pixel({x + beside, y + above, width - 2 * beside, height - 2 * above},
                        [&](std::size_t at) {

@@ -7,16 +7,20 @@
 
 namespace orvan::forms {
 
+bool draw_fields(const pdfobj::Document& document) {
+    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+    QPDFObjectHandle flag = pdfobj::entry_of(form, "/NeedAppearances");
+    if (!flag.isBool() || !flag.getBoolValue()) return false;
+    pdfobj::state_parents(document);
+    AppearanceWriter(document).draw_stale();
+    form.removeKey("/NeedAppearances");
+    return true;
+}
+
 SharedBytes with_drawn_fields(const SharedBytes& file) {
     try {
         const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-        QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-        QPDFObjectHandle flag = pdfobj::entry_of(form, "/NeedAppearances");
-        if (!flag.isBool() || !flag.getBoolValue()) return file;
-        pdfobj::state_parents(document);
-        AppearanceWriter(document).draw_stale();
-        form.removeKey("/NeedAppearances");
-        return share(pdfobj::write_document(document));
+        return draw_fields(document) ? share(pdfobj::write_document(document)) : file;
     } catch (const pdfobj::PdfError&) {
         return file;  // whoever takes its pages tells what is wrong with it
     }

@@ -10,7 +10,6 @@
 
 #include "base/unicode.h"
 #include "handlers/rendering.h"
-#include "morvel/changes/page_ink.h"
 #include "page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text/page_inspection.h"
@@ -150,7 +149,7 @@ std::vector<PixelBox> marked_boxes(const Image& marks, const Image& before, int 
         for (PixelBox piece : row) {
             std::erase_if(boxes, [&](const PixelBox& box) {
                 if (box.bottom + 1 != top || !belong_together(box, piece, before)) return false;
-                piece = united(box, piece);
+                piece = box.united(piece);
                 return true;
             });
             boxes.push_back(piece);

@@ -29,20 +29,21 @@ bool has_sound_table(const SharedBytes& file) {
     }
 }
 
-// Readers differ in what they make of odd, damaged and ambiguous files: then it is written by us.
-SharedBytes written_plainly(const SharedBytes& file) {
+// Readers differ in what they make of odd, damaged and ambiguous files. They draw fields without a
+// look, and show layers that leave it to them, each in their own way, and some things stand on the
+// screen or on paper alone. What is signed says plainly what the person sees in the open document,
+// which was saved as `saved`. None when the window would show something else in it.
+std::optional<SharedBytes> written_as_shown(pdf::Engine& engine, const std::string& document_id,
+                                            const SharedBytes& saved, const SharedBytes& file) {
     const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
-    return pdfobj::settle_pages(document) ? share(pdfobj::write_document(document)) : file;
-}
-
-// Readers draw fields without a look, and show layers that leave it to them, each in their own way,
-// and some things stand on the screen or on paper alone. What is signed is what the person sees.
-SharedBytes as_it_looks(const SharedBytes& file) {
-    const SharedBytes drawn = forms::with_drawn_fields(file);
-    const auto document = pdfobj::Document::open(drawn);
+    const SharedBytes plain =
+        pdfobj::settle_pages(document) ? share(pdfobj::write_document(document)) : file;
+    if (plain != saved && !pdf::shows_same_pages(engine, document_id, plain)) return std::nullopt;
+    const bool has_new_fields = forms::draw_fields(document);
     const bool has_new_layers = pdfobj::settle_layers(document);
-    const bool is_changed = pdfobj::settle_annotations(document) || has_new_layers;
-    return is_changed ? share(pdfobj::write_document(document)) : drawn;
+    const bool has_new_notes = pdfobj::settle_annotations(document);
+    const bool is_changed = has_new_fields || has_new_layers || has_new_notes;
+    return is_changed ? share(pdfobj::write_document(document)) : plain;
 }
 
 }  // namespace
@@ -55,15 +56,13 @@ SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id
                        [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) return file;
     if (has_sound_table(file)) {
-        const SharedBytes plain = written_plainly(file);
-        if (plain == file || pdf::shows_same_pages(engine, document_id, plain))
-            return as_it_looks(plain);
+        if (const auto bytes = written_as_shown(engine, document_id, file, file)) return *bytes;
     }
-    const SharedBytes repaired = written_plainly(
+    const SharedBytes repaired =
         engine.request(pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& open) {
             return open.written_by_pdfium("Could not save the document.");
-        }));
-    if (pdf::shows_same_pages(engine, document_id, repaired)) return as_it_looks(repaired);
+        });
+    if (const auto bytes = written_as_shown(engine, document_id, file, repaired)) return *bytes;
     throw AppError(
         "Other programs would show something else in this document than you see here. Print it "
         "into a new PDF, and sign that one.");

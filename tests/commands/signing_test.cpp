@@ -317,6 +317,35 @@ TEST_F(Signing, PaperShowsWhatWasSignedOnTheScreen) {
     }
 }
 
+// The window draws fields over everything else.
+TEST_F(Signing, OthersShowTheSameLooksInTheSameOrder) {
+    const std::string place = "<</Type/Annot/F 4/Rect[20 20 120 40]";
+    const auto look = [](const std::string& text) {
+        return stream_object("BT /F 9 Tf 9 5 Td (" + text + ") Tj ET",
+                             "/Type/XObject/Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F 8 0 "
+                             "R>>>>");
+    };
+    for (const auto& [other, shown] : {std::pair{"/Subtype/Stamp/AP<</N 7 0 R>>", "750550|"},
+                                       {"/Subtype/Popup/AP<</N 7 0 R>>", "750|"},
+                                       {"/Subtype/Stamp/AP<</N<</On 7 0 R>>>>", "750|"}}) {
+        const std::string document = open(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+            place + "/Subtype/Widget/FT/Tx/Ff 1/T(Sum)/V(750)/AP<</N 6 0 R>>>>",
+            place + other + ">>",
+            look("750"),
+            look("550"),
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+        }));
+        const std::string answer = sign(request(document, load("Ana.p12")));
+        ASSERT_EQ(answer.find("error"), std::string::npos) << answer;
+        EXPECT_EQ(pages_of(signed_path), shown) << other;
+        const std::string page = output_of("qpdf", {"--show-object=3", signed_path});
+        EXPECT_NE(page.find("/Annots [ 5 0 R 4 0 R "), std::string::npos) << page;
+    }
+}
+
 TEST_F(Signing, NoWordsAreCutOffInASmallBox) {
     for (const auto& [width, height] : {std::pair{220, 72}, {130, 44}, {90, 24}, {40, 60}}) {
         const json card = program.json("signature_card", {{"width", width},

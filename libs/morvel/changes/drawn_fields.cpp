@@ -6,7 +6,6 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/stream_data.h"
 #include "places.h"
 
 namespace morvel {
@@ -34,15 +33,13 @@ std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts
 
 // An appearance that lacks a font gets it from the form.
 std::string fonts_of_look(QPDFObjectHandle look, QPDFObjectHandle form) {
-    constexpr std::size_t largest_appearance = 1 << 20;
     std::string fonts;
     if (look.isDictionary()) {
         for (auto [state, one] : look.getDictAsMap())
             if (one.isStream()) fonts += fonts_of_look(one, form);
     }
-    orvan::Bytes content;
-    if (look.isStream() && orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
-        fonts += fonts_from_form(orvan::as_text(content),
+    if (look.isStream()) {
+        fonts += fonts_from_form(drawing_text(look, Place::FieldLook),
                                  look.getDict().getKey("/Resources").getKeyIfDict("/Font"), form);
     }
     return fonts;
@@ -70,12 +67,6 @@ std::string taken_from_form(QPDFObjectHandle annotation, QPDFObjectHandle form) 
 bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     QPDFObjectHandle former = before.catalog().getKey("/AcroForm");
     QPDFObjectHandle present = after.catalog().getKey("/AcroForm");
-    const auto settings = [](QPDFObjectHandle form) {
-        return form.getKeyIfDict("/DA").unparse() + form.getKeyIfDict("/Q").unparse() +
-               form.getKeyIfDict("/NeedAppearances").unparse() +
-               form.getKeyIfDict("/DR").getKeyIfDict("/Font").unparseResolved();
-    };
-    if (settings(former) == settings(present)) return false;
     return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {
         QPDFObjectHandle annotations = page.getKey("/Annots");
         return annotations.isArray() &&

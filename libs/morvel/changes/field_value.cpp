@@ -10,6 +10,7 @@
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
+#include "places.h"
 
 namespace morvel {
 
@@ -58,14 +59,11 @@ bool draws_something(QPDFObjectHandle appearance) {
 
 // Without spaces; nothing when nobody can tell.
 std::string text_in_look(QPDFObjectHandle look) {
-    constexpr std::size_t largest_appearance = 1 << 20;
-    orvan::Bytes content;
-    if (!look.isStream() || !orvan::pdfobj::append_decoded_data(content, look, largest_appearance))
-        return {};
+    if (!look.isStream()) return {};
+    const std::string content = drawing_text(look, Place::FieldLook);
     std::string shown;
     orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting =
-        orvan::pdfobj::read_painting(look.getDict(), orvan::as_text(content), fonts);
+    const auto painting = orvan::pdfobj::read_painting(look.getDict(), content, fonts);
     for (const orvan::pdfobj::PaintedText& text : painting.texts) {
         const auto& font = text.state->font;
         if (!font) return {};

@@ -21,8 +21,8 @@ bool is_signature_field(QPDFObjectHandle field);
 
 bool has_value(QPDFObjectHandle field);
 
-// Whether nobody had to enter what it says: a script of the form calculates it, or it is the entry of
-// a list that stands there until another is chosen.
+// Whether nobody had to enter what it says: a script of the form calculates it, or it is the entry
+// of a list that stands there until another is chosen.
 bool has_preset_value(QPDFObjectHandle field);
 
 // Whether the text in its appearance is another one than its value, as far as nobody has to guess:

@@ -1,12 +1,12 @@
 #include <unicode/uchar.h>
 
-#include <array>
 #include <cmath>
 #include <map>
 #include <utility>
 #include <vector>
 
 #include "page_ink.h"
+#include "page_pictures.h"
 
 namespace morvel {
 
@@ -44,6 +44,27 @@ std::string with_words_around(const std::string& line, const Span& text) {
     const std::size_t end = std::min(line.find(' ', text.second + around), line.size());
     return (begin > 0 ? "\u2026" : "") + line.substr(begin, end - begin) +
            (end < line.size() ? "\u2026" : "");
+}
+
+// The pixels that hang together with this one, which are gone then.
+std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int x, int y) {
+    const int height = static_cast<int>(ink.size()) / width;
+    std::vector<PixelBox> piece;
+    const auto take = [&](int at_x, int at_y) {
+        const auto index = static_cast<std::size_t>(at_y) * static_cast<std::size_t>(width);
+        if (std::exchange(ink[index + static_cast<std::size_t>(at_x)], 0) != 0)
+            piece.push_back({at_x, at_y, at_x, at_y});
+    };
+    take(x, y);
+    for (std::size_t i = 0; i < piece.size(); ++i) {
+        const int right = std::min(piece[i].left + 1, width - 1);
+        const int bottom = std::min(piece[i].top + 1, height - 1);
+        for (int near_y = std::max(piece[i].top - 1, 0); near_y <= bottom; ++near_y) {
+            for (int near_x = std::max(piece[i].left - 1, 0); near_x <= right; ++near_x)
+                take(near_x, near_y);
+        }
+    }
+    return piece;
 }
 
 class Assessment {
@@ -143,7 +164,7 @@ class Assessment {
                 const std::vector<PixelBox> piece = take_piece(print, width_, x, y);
                 PixelBox all = piece.front();
                 for (const PixelBox& pixel : piece)
-                    all = united(all, pixel);
+                    all = all.united(pixel);
                 if (std::min(all.width(), all.height()) <= pixels(largest_letter)) {
                     add({all});
                     continue;
@@ -152,7 +173,7 @@ class Assessment {
                 for (const PixelBox& pixel : piece) {
                     const std::pair place(pixel.left / size, pixel.top / size);
                     PixelBox& part = parts.try_emplace(place, pixel).first->second;
-                    part = united(part, pixel);
+                    part = part.united(pixel);
                 }
                 for (const auto& [place, part] : parts)
                     signs.push_back({part});

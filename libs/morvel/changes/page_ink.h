@@ -3,8 +3,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "page_pictures.h"
-
 namespace morvel {
 
 // Differences that people see, of 255.
@@ -53,10 +51,5 @@ class Sums {
     int width_, height_;
     std::vector<std::uint32_t> sums_;
 };
-
-PixelBox united(const PixelBox& one, const PixelBox& other);
-
-// The pixels that hang together with this one, which are gone then.
-std::vector<PixelBox> take_piece(std::vector<std::uint8_t>& ink, int width, int x, int y);
 
 }  // namespace morvel

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -79,6 +80,10 @@ struct PixelBox {
     int left = 0, top = 0, right = -1, bottom = -1;
     int width() const { return right - left + 1; }
     int height() const { return bottom - top + 1; }
+    PixelBox united(const PixelBox& other) const {
+        return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
+                std::max(bottom, other.bottom)};
+    }
 };
 
 struct PrintedLetter {

@@ -10,10 +10,8 @@
 
 namespace morvel {
 
-using orvan::pdfobj::Document;
 using orvan::pdfobj::id_of;
 using orvan::pdfobj::inherited;
-using orvan::pdfobj::ObjectId;
 
 namespace {
 

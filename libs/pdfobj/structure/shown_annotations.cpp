@@ -1,11 +1,18 @@
 #include "shown_annotations.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "../page_tree.h"
 #include "dictionary_parts.h"
 
 namespace orvan::pdfobj {
 
 namespace {
+
+bool is_field(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Widget");
+}
 
 // Buttons, links and the signs of notes are there to be clicked on, and may keep off paper. What
 // people have written is not, though many programs forget to say that it is to be printed.
@@ -18,12 +25,38 @@ bool is_to_be_clicked(QPDFObjectHandle annotation) {
            (flags.isInteger() && (flags.getIntValue() & push_button) != 0);
 }
 
+// The window draws fields over everything else, no notes in their windows, and of several looks
+// only the one that is chosen. Others go by the order of the list, and draw what they find.
+bool settle_looks(QPDFObjectHandle page) {
+    QPDFObjectHandle list = page.getKey("/Annots");
+    if (!list.isArray()) return false;
+    bool has_changed = false;
+    for (QPDFObjectHandle annotation : list.getArrayAsVector()) {
+        const bool is_window = entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
+        if (is_window && annotation.hasKey("/AP")) {
+            annotation.removeKey("/AP");
+            has_changed = true;
+        }
+        QPDFObjectHandle looks = entry_of(entry_of(annotation, "/AP"), "/N");
+        if (looks.isDictionary() && !is_field(annotation) && !annotation.hasKey("/AS")) {
+            annotation.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
+            has_changed = true;
+        }
+    }
+    std::vector<QPDFObjectHandle> annotations = list.getArrayAsVector();
+    if (std::ranges::is_partitioned(annotations, std::not_fn(is_field))) return has_changed;
+    std::ranges::stable_partition(annotations, std::not_fn(is_field));
+    page.replaceKey("/Annots", QPDFObjectHandle::newArray(annotations));
+    return true;
+}
+
 }  // namespace
 
 bool settle_annotations(const Document& document) {
     constexpr long long hidden = 2, printed = 4, not_on_screen = 32;
     bool has_changed = false;
     for (const QPDFObjectHandle& page : read_pages(document)) {
+        has_changed |= settle_looks(page);
         for (QPDFObjectHandle& annotation : values_under(page, "/Annots")) {
             if (!annotation.isDictionary()) continue;
             QPDFObjectHandle entry = annotation.getKey("/F");

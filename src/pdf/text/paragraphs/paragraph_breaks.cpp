@@ -145,8 +145,9 @@ class Reading {
         const double distance = distance_above(line);
         flows &= lines_[line - 1].is_long();
         const auto known = distances.find(size_key(size));
-        // Behind the end of a sentence a full line says nothing.
-        const bool is_sure = flows && !lines_[line - 1].ends_sentence;
+        // Behind the end of a sentence a full line says nothing, and few lines are full by chance.
+        const bool is_sure = flows && !lines_[line - 1].ends_sentence &&
+                             (is_running_text_ || lines_[line - 1].is_unfinished(lines_[line]));
         double usual = is_sure || known == distances.end() ? unknown : known->second;
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.
@@ -154,7 +155,7 @@ class Reading {
             const double near = flows && other == first ? 0 : distance_above(other);
             if (near > 0.9 * size) usual = std::min(usual, near);
         }
-        if (usual == unknown && !flows) usual = 1.6 * size;
+        if (usual == unknown && !is_sure) usual = 1.6 * size;
         if (distance <= 1.2 * usual) return false;
         // Formulas push the lines of a paragraph apart.
         const bool has_formula = flows && !lines_[line - 1].ends_sentence && distance < 1.5 * usual;
