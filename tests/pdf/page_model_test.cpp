@@ -909,6 +909,15 @@ TEST(PageModel, EmptyCellsPartNoTable) {
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }
 
+// Few lines are full by chance.
+TEST(PageModel, ParagraphsOfOneLineStayApart) {
+    EXPECT_EQ(read({{50, 700, "Your invoice of 3 May for the new windows and doors"},
+                    {50, 677, "Dear Mrs Dale, dear Mr Dale and dear children"},
+                    {50, 654, "We ask you for a copy of the guarantee"}})
+                  .size(),
+              3U);
+}
+
 // Behind a label, numbers below each other are no column of amounts.
 TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
     std::vector<std::string> texts;

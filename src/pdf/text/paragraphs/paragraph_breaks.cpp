@@ -14,6 +14,9 @@ namespace {
 constexpr double least_indent = 0.5;
 constexpr double most_indent = 6;
 
+// Where no running text tells how far its lines stand apart.
+constexpr double widest_leading = 1.6;
+
 constexpr double unknown = unlimited;
 
 // How far lines of running text stand apart on the page, by the size of their type.
@@ -71,7 +74,9 @@ class Reading {
 
     void collect(std::map<long, std::vector<double>>& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
-            if (distance_above(i) > 0 && lines_[i - 1].is_long() && flows_into(i))
+            const bool is_near = distance_above(i) < widest_leading * lines_[i].size;
+            if (distance_above(i) > 0 &&
+                (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i))))
                 distances[size_key(lines_[i - 1].size)].push_back(distance_above(i));
         }
     }
@@ -143,23 +148,28 @@ class Reading {
                   const UsualDistances& distances) const {
         const double size = std::max(lines_[line - 1].size, lines_[line].size);
         const double distance = distance_above(line);
-        flows &= lines_[line - 1].is_long();
         const auto known = distances.find(size_key(size));
-        // Behind the end of a sentence a full line says nothing, and few lines are full by chance.
-        const bool is_sure = flows && !lines_[line - 1].ends_sentence &&
-                             (is_running_text_ || lines_[line - 1].is_unfinished(lines_[line]));
-        double usual = is_sure || known == distances.end() ? unknown : known->second;
+        const bool is_sure = is_rest(line);
+        double usual = unknown;
+        if (!is_sure && known != distances.end()) usual = known->second;
+        if (!is_sure && known == distances.end()) usual = widest_leading * size;
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.
         for (const std::size_t other : {line - 1, line + 1}) {
             const double near = flows && other == first ? 0 : distance_above(other);
             if (near > 0.9 * size) usual = std::min(usual, near);
         }
-        if (usual == unknown && !is_sure) usual = 1.6 * size;
         if (distance <= 1.2 * usual) return false;
         // Formulas push the lines of a paragraph apart.
-        const bool has_formula = flows && !lines_[line - 1].ends_sentence && distance < 1.5 * usual;
-        return !has_formula;
+        return !is_sure || distance >= 1.5 * usual;
+    }
+
+    // Whether the line is sure to go on with the one above it. Behind the end of a sentence a full
+    // line says nothing, and few lines are full by chance.
+    bool is_rest(std::size_t line) const {
+        const LineShape& above = lines_[line - 1];
+        return above.is_long() && !above.ends_sentence && flows_into(line) &&
+               (is_running_text_ || above.is_unfinished(lines_[line]));
     }
 
     double distance_above(std::size_t line) const {
