@@ -180,7 +180,7 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
         for (std::size_t i = row + way; i < rows.size(); i += way) {
             const Opening opening = opening_in(rows[i], gap);
             if (std::abs(rows[i].front().baseline - last) > farthest * own.size ||
-                width_of(opening.free) < own.blank)
+                width_of(opening.free) < 1.1 * own.blank)
                 break;
             if (!opening.is_between) continue;
             const Word& next = rows[i][opening.next];
