@@ -237,10 +237,14 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         ++last;
     const Edges line{words[first].edges.left, words[last].edges.right};
     if (width_of(line) < narrowest * size) return false;
-    double unstretched = 0, white = width_of(line);
+    double unstretched = 0, white = width_of(line), least = width, most = width;
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += width_of(words[i].edges) + words[i].blank;
         white -= width_of(words[i].edges);
+        if (i == first) continue;
+        const double other = width_of(gap_before(words, i));
+        least = std::min(least, other);
+        most = std::max(most, other);
     }
     if (width > most_uneven * white / static_cast<double>(last - first)) return false;
     bool is_full = false, has_edges = false;
@@ -265,7 +269,10 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
-    return is_full && has_edges && filled > 0;
+    // Columns hardly stand apart alike. Short words at the ends of lines are below each other by
+    // chance.
+    const bool are_even = last > first + 1 && most - least < 0.1 * size;
+    return is_full && has_edges && (filled > 0 || are_even);
 }
 
 // Whether the words below the two stand in different columns: then these are their headings.
