@@ -18,16 +18,23 @@ namespace {
 struct Ground {
     int darkest = 255;
     int lightest = 0;
+    int sum = 0;  // of the lightest places behind each
+    int letters = 0;
 
     void add(const Ground& other) {
         darkest = std::min(darkest, other.darkest);
         lightest = std::max(lightest, other.lightest);
+        sum += other.sum;
+        letters += other.letters;
     }
-    // Nothing fits to no letters.
+    // No line may run through any of them, but a letter or two may stand in the white between the
+    // grounds of two cells.
     bool fits(const Ground& other) const {
         constexpr int unseen = 8;
-        return other.lightest < other.darkest ||
-               (darkest > other.darkest - unseen && lightest < other.lightest + unseen);
+        if (letters == 0 || other.letters == 0) return true;
+        return darkest > other.darkest - unseen &&
+               (lightest < other.lightest + unseen ||
+                sum / letters < other.sum / other.letters + unseen);
     }
 };
 
@@ -93,7 +100,7 @@ class DrawnPage {
 
     // Underlines may touch letters, and these may reach to the edge of their box.
     Ground ground_of(const PrintedLetter& letter) const {
-        if (shapes_.empty()) return {255, 255};
+        if (shapes_.empty()) return {255, 255, 255, 1};
         const auto [x, y, width, height] = letter.box;
         const bool is_level = letter.direction % 180 == 0;
         const float beside = is_level ? std::min(width / 2, 1.0F / width_) : width / 4;
@@ -101,9 +108,10 @@ class DrawnPage {
         Ground ground;
         for_each_pixel({x + beside, y + above, width - 2 * beside, height - 2 * above},
                        [&](std::size_t at) {
-                           ground.add({shapes_[at], shapes_[at]});
+                           ground.darkest = std::min<int>(ground.darkest, shapes_[at]);
+                           ground.lightest = std::max<int>(ground.lightest, shapes_[at]);
                        });
-        return ground;
+        return {ground.darkest, ground.lightest, ground.lightest, 1};
     }
 
     std::vector<Line> lines() const {

@@ -10,11 +10,14 @@ namespace orvan::edit {
 
 namespace {
 
-// Not where the first is many times as large: words lie on "DRAFT" without harm.
-bool holds_middle(const NormRect& box, const NormRect& other) {
-    if (box.height > 6 * other.height) return false;
-    const float x = other.x + other.width / 2, y = other.y + other.height / 2;
-    return x > box.x && x < box.x + box.width && y > box.y && y < box.y + box.height;
+// Not where one is many times as large: words lie on "DRAFT" without harm. Lines that are set
+// closely may just touch.
+bool overlap(const NormRect& a, const NormRect& b) {
+    const auto [lower, higher] = std::minmax(a.height, b.height);
+    const float width = std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
+    const float height = std::min(a.y + a.height, b.y + b.height) - std::max(a.y, b.y);
+    return higher <= 6 * lower && width > 0.5F * std::min(a.width, b.width) &&
+           height > 0.2F * lower;
 }
 
 // How many letters of each text lie on those of others.
@@ -30,14 +33,36 @@ std::unordered_map<std::uint64_t, std::size_t> count_overprinted(const pdf::Page
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
         const float end = letter->box.x + letter->box.width;
         for (auto next = letter + 1; next != letters.end() && next->box.x < end; ++next) {
-            if (next->text == letter->text) continue;
-            if (!holds_middle(letter->box, next->box) && !holds_middle(next->box, letter->box))
-                continue;
+            if (next->text == letter->text || !overlap(letter->box, next->box)) continue;
             ++counts[letter->text];
             ++counts[next->text];
         }
     }
     return counts;
+}
+
+// How often a line runs between two others: where the lines of columns side by side stand at other
+// heights, none of its letters need lie on another.
+std::size_t count_squeezed(const pdf::PageTextLayout& page) {
+    constexpr double closest = 0.8;  // type sizes: nobody sets lines nearer to each other
+    std::vector<std::pair<int, pdf::LinePlace>> lines;  // with the way that they run
+    for (const pdf::TextBlock& block : page) {
+        for (const pdf::LinePlace& line : block.place.lines)
+            lines.emplace_back(block.right_to_left ? -1 : block.place.direction, line);
+    }
+    std::ranges::sort(lines, {}, [](const auto& line) { return line.second.baseline; });
+    std::size_t count = 0;
+    for (auto line = lines.begin(); line != lines.end(); ++line) {
+        const pdf::LinePlace& own = line->second;
+        for (auto next = line + 1; next != lines.end(); ++next) {
+            const pdf::LinePlace& other = next->second;
+            if (other.baseline - own.baseline > closest * own.size) break;
+            count += line->first == next->first && pdf::are_of_one_size(own.size, other.size) &&
+                     !pdf::are_on_one_line(own.baseline, other.baseline, own.size) &&
+                     std::min(own.right, other.right) - std::max(own.left, other.left) > own.size;
+        }
+    }
+    return count;
 }
 
 std::size_t sum(const std::unordered_map<std::uint64_t, std::size_t>& counts) {
@@ -51,7 +76,9 @@ std::vector<std::size_t> find_overprinting_edits(const pdf::PageTextLayout& befo
                                                  const pdf::PageTextLayout& after,
                                                  const std::vector<MadeEdit>& edits) {
     const auto now = count_overprinted(after);
-    if (now.empty() || sum(now) <= sum(count_overprinted(before))) return {};
+    if (sum(now) <= sum(count_overprinted(before)) &&
+        count_squeezed(after) <= count_squeezed(before))
+        return {};
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         if (std::ranges::any_of(edits[i].texts(),

@@ -92,12 +92,6 @@ class NumberReader {
         return text_.substr(groups_[group].end, groups_[group + 1].begin - groups_[group].end);
     }
 
-    // Whether the text before this group closes a bracket that the number didn't open.
-    bool leaves_bracket(std::size_t first, std::size_t group) const {
-        return group > first && between(group - 1).find(')') != text_.npos &&
-               plain(place_of(first, group)).find('(') == plain_.npos;
-    }
-
     // Whether one number may go on from this group to the next.
     bool goes_on(std::size_t group) const {
         constexpr std::size_t widest = 4;
@@ -143,13 +137,14 @@ class NumberReader {
     }
 
     void add_other(const PatternMatch& place) {
-        const auto first = std::ranges::lower_bound(groups_, place.begin, {}, &PatternMatch::begin);
-        Number other{.first = static_cast<std::size_t>(first - groups_.begin()), .place = place};
-        other.end = other.first;
-        for (; other.end < groups_.size() && groups_[other.end].end <= place.end; ++other.end)
-            other.worth += groups_[other.end].end - groups_[other.end].begin;
-        other.worth += sure;
-        if (other.end > other.first) candidates_[other.first].push_back(other);
+        const auto group_at = [&](std::size_t at) {
+            const auto group = std::ranges::lower_bound(groups_, at, {}, &PatternMatch::begin);
+            return static_cast<std::size_t>(group - groups_.begin());
+        };
+        const std::size_t first = group_at(place.begin), end = group_at(place.end);
+        const std::size_t digits = count_digits(plain(place));
+        if (end > first)
+            candidates_[first].push_back({Meaning::Other, first, end, place, digits + sure});
     }
 
     // "1 050 000 000": its end looks like a phone number.
@@ -179,7 +174,7 @@ class NumberReader {
             const bool may_go_on =
                 end == first + 1 ||
                 (goes_on(end - 2) && count_digits(plain(place_of(first, end))) <= most_digits);
-            if (!may_go_on || leaves_bracket(first, end - 1) || ends_text(first, end - 1)) return;
+            if (!may_go_on || ends_text(first, end - 1)) return;
             const PatternMatch place = place_of(first, end);
             if (!accept_word_boundary(plain_, place.begin, place.end) ||
                 (end > first + 1 && is_stray(first, end - 1)))

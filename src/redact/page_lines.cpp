@@ -369,14 +369,15 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
         const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
-        if (!flows && (!is_near || begins_row(*other, line))) continue;
+        if (!flows && !is_near) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
         std::erase_if(lines, [&](const Below& known) {
             return known.above == above &&
                    known.line->place->baseline < other->place->baseline - slack;
         });
         lines.push_back({above, other});
-        ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column});
+        ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column,
+                        !flows && begins_row(*other, line)});
     }
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();

@@ -35,6 +35,8 @@ struct Way {
     bool flows_on = false;
     // Another line begins right below this one: only typed words are looked for elsewhere.
     bool leaves_column = false;
+    // It may lead into the next row of a table: only for what can't be two.
+    bool begins_row = false;
 };
 
 // The lines of a page, and the ways between them. The page's texts don't tell these: a line that is

@@ -53,11 +53,12 @@ bool is_ip_address(std::string_view number) {
            number.find_first_not_of("0123456789.") == number.npos && number.front() != '0';
 }
 
-// "030 5550184 (9 to 17)"
-bool ends_in_brackets(std::string_view number) {
-    const std::size_t open = number.rfind('(');
-    return open != number.npos && number.find(')', open) == number.npos &&
-           count_digits(number.substr(0, open)) > 0;
+// "030 5550184 (9 to 17)", "(call 0732 555 018) 2011". But "(030 5550184".
+bool cuts_bracket(std::string_view number) {
+    const std::size_t open = number.find('(', 1), close = number.find(')');
+    const bool is_closed = open == number.npos || number.find(')', open) != number.npos;
+    const bool was_opened = close == number.npos || number.find('(') < close;
+    return !is_closed || !was_opened;
 }
 
 // "2023/2024", "567/2023", "03-412/2024".
@@ -81,7 +82,7 @@ bool begins_twice(std::string_view number) {
 bool is_phone(std::string_view number) {
     const bool is_of_citizen = number.size() == jmbg_digits && is_citizen(number);
     return has_digits_of_phone(number) && has_form_of_phone(number) && !ends_in_a_year(number) &&
-           !ends_in_brackets(number) && !is_ip_address(number) && !is_amount(number) &&
+           !cuts_bracket(number) && !is_ip_address(number) && !is_amount(number) &&
            !is_of_citizen && !counts_up(number) && !begins_twice(number);
 }
 

@@ -91,6 +91,7 @@ TEST(FontCodes, WriteALetterOnlyWithWhatTheFontCallsSo) {
     EXPECT_EQ(named.code_of(U"l"), 'l');
     EXPECT_EQ(codes("", "1 beginbfchar <58> <74006900> endbfchar").code_of(U"ti"), 'X')
         << "with its bytes swapped, as Ghostscript writes it";
+    EXPECT_EQ(codes("", "1 beginbfchar <58> <6600CF00> endbfchar").code_of(U"ffi"), 'X');
     const FontCodes with_made_up_names =
         codes("65/a/b/c", "1 beginbfrange <41><43><0078> endbfrange");
     EXPECT_EQ(with_made_up_names.code_of(U"x"), 'A');

@@ -169,9 +169,12 @@ std::map<std::size_t, std::string> read_to_unicode(std::string_view program) {
 
 std::u32string with_bytes_in_order(std::u32string letters) {
     const auto is_swapped = [](char32_t c) { return c > 0xFF && c < 0x10000 && (c & 0xFF) == 0; };
-    if (letters.size() > 1 && std::ranges::all_of(letters, is_swapped))
-        for (char32_t& letter : letters)
-            letter >>= 8;
+    if (letters.size() < 2 || !std::ranges::all_of(letters, is_swapped)) return letters;
+    for (char32_t& letter : letters)
+        letter >>= 8;
+    const char32_t first = letters[0], rest = letters[1] - first;
+    if (letters.size() == 2 && letters[1] > 'z' && rest >= 'a' && rest <= 'z')
+        letters = {first, first, rest};
     return letters;
 }
 

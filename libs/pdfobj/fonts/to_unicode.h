@@ -16,7 +16,8 @@ std::optional<std::string> cut_to_unicode(std::string_view program, const std::v
 // The text of each code, in UTF-16BE. What is in an unusual form is left out.
 std::map<std::size_t, std::string> read_to_unicode(std::string_view program);
 
-// Ghostscript swaps the bytes of the letters in a ligature: "tt" becomes <74007400>.
+// Ghostscript swaps the bytes of the letters in a ligature: "tt" becomes <74007400>. Of three, it
+// adds up the last two: "ffi" becomes <6600CF00>.
 std::u32string with_bytes_in_order(std::u32string letters);
 
 // The other way: a program for codes of one or two bytes.

@@ -39,9 +39,6 @@ void join_surrogates(std::vector<DrawnCharacter>& characters) {
             joined.push_back(character);
         }
     }
-    for (DrawnCharacter& character : joined) {
-        if (U_IS_SURROGATE(character.code)) character.code = U'\uFFFD';
-    }
     characters = std::move(joined);
 }
 
@@ -54,12 +51,15 @@ void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matr
         while (end < characters.size() && characters[end].box == glyph.box &&
                characters[end].is_of_glyph(glyph))
             ++end;
-        const std::size_t count = end - first;
-        if (count == 1) continue;
+        if (end - first == 1) continue;
         std::u32string letters;
         for (std::size_t i = first; i < end; ++i)
             letters += characters[i].code;
         letters = pdfobj::with_bytes_in_order(letters);
+        const std::size_t count = letters.size();
+        characters.insert(characters.begin() + static_cast<std::ptrdiff_t>(end),
+                          first + count - end, glyph);
+        end = first + count;
         const bool backwards =
             is_right_to_left(glyph.code) != ((upright ? matrix.a : matrix.b) < 0);
         for (std::size_t i = 0; i < count; ++i) {
@@ -223,6 +223,8 @@ bool draws_nothing(const DrawnCharacter& character) {
 void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
     join_surrogates(characters);
     split_ligatures(characters, matrix);
+    for (DrawnCharacter& character : characters)
+        if (U_IS_SURROGATE(character.code)) character.code = U'\uFFFD';
     put_in_reading_order(characters, matrix);
     fill_empty_boxes(characters, matrix);
 }
