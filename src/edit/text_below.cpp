@@ -290,6 +290,20 @@ class Column {
         return shift_at(std::max((place.bottom + place.top) / 2, place.top - edge), place);
     }
 
+    // What a text stands on goes with it: that of several with the first.
+    std::optional<double> shift_of_text_on(const Rect& ground) const {
+        for (std::size_t row = 0; row < column_.rows.size(); ++row) {
+            for (const std::size_t block : column_.rows[row].blocks) {
+                const pdf::LinePlace& line = blocks_[block].place.lines.front();
+                const double middle = line.baseline + pdf::middle_of_type * line.size;
+                const bool is_on_it = line.left > ground.left && line.right < ground.right &&
+                                      middle < ground.top && middle > ground.bottom;
+                if (is_on_it) return steps_[row].shift;
+            }
+        }
+        return std::nullopt;
+    }
+
     // Some programs draw the marks in front of items.
     std::optional<std::size_t> line_behind(const Rect& mark) const {
         const double y = (mark.bottom + mark.top) / 2;
@@ -363,7 +377,7 @@ class Column {
 
     // `grows`: its lower edge moves with what stands there.
     std::optional<Matrix> new_place(const Rect& place, bool grows) const {
-        const double top = shift_of(place);
+        const double top = shift_of_text_on(place).value_or(shift_of(place));
         double bottom = grows ? shift_at(end_of(place), place) : top;
         // Where the texts beside it have more lines, nothing below makes way.
         if (grows && is_around(place)) {

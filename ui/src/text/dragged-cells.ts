@@ -134,7 +134,7 @@ const isAside = ({ paragraph: { block } }: Piece) => ['note', 'mark', 'header', 
  * column of a table or a form, or else in the text. None where that is all that is read between them.
  */
 export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
-  if (one === other) return undefined;
+  if (one.paragraph === other.paragraph) return undefined;
   const cells = cellsBetween(one, other, all);
   if (cells) return cells;
   const isText = holdsSentences(one) || holdsSentences(other);

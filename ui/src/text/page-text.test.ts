@@ -208,6 +208,12 @@ describe('the text of a page', () => {
     return page.copy(...parts);
   }
 
+  it('keeps the lines of an address, also where it stands in a cell', () => {
+    const lines = ['Cove Plumbing', 'Harbour Street', 'Falmouth'].map((text, index) => ({ text, x: 0.1, y: 0.1 + 0.03 * index }));
+    const page = pageOf(cell(0, 0, ...lines), cell(0, 1, { text: 'Invoice 5518', x: 0.6, y: 0.1 }));
+    expect(drag(page, 'Cove Plumbing', 'Falmouth')).toBe('Cove Plumbing\nHarbour Street\nFalmouth');
+  });
+
   it('goes down one language of two that stand side by side', () => {
     const told = (row: number, column: number, text: string): TextBlock => ({
       ...cell(row, column, { text, x: 0.1 + 0.4 * column, y: 0.1 + 0.03 * row }),

@@ -243,9 +243,13 @@ export class PageText {
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
-    // Addresses side by side keep their lines.
-    const isOneLine = ({ lines, block }: Paragraph) =>
-      stretches.length > 1 || lines.length === 1 || block.kind === 'cell';
+    // Addresses side by side keep their lines. Sentences side by side make a row where others follow.
+    const isOneLine = (paragraph: Paragraph) =>
+      stretches.length > 1 ||
+      paragraph.lines.length === 1 ||
+      paragraph.block.kind === 'cell' ||
+      (['running', 'item'].includes(paragraph.block.kind) &&
+        Boolean(nextCell(paragraph, 1, this.paragraphs) ?? nextCell(paragraph, -1, this.paragraphs)));
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;

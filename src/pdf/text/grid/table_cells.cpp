@@ -129,7 +129,7 @@ class Arrangement {
             block->place.kind = TextKind::Cell;
     }
 
-    // They stand in the row above the first cells: at least one for each of these.
+    // They stand in the row above the first cells, with one above each of these.
     void mark_headings() const {
         const auto row_of = [](const TextBlock* block) {
             return block->place.in_table->rows.first;
@@ -146,11 +146,15 @@ class Arrangement {
             if (is_above && block->place.kind == TextKind::Label) headings.push_back(block);
         }
         constexpr std::size_t most_lines = 2;  // addresses have more
-        if (headings.size() < std::max<std::size_t>(cells.size(), 2) ||
-            std::ranges::any_of(headings, [](const TextBlock* heading) {
-                return heading->place.lines.size() > most_lines;
-            }))
-            return;
+        const bool are_short = std::ranges::all_of(headings, [](const TextBlock* heading) {
+            return heading->place.lines.size() <= most_lines;
+        });
+        const bool have_all = std::ranges::all_of(cells, [&](const TextBlock* cell) {
+            return std::ranges::any_of(headings, [&](const TextBlock* heading) {
+                return heading->place.in_table->columns.meets(cell->place.in_table->columns);
+            });
+        });
+        if (headings.size() < 2 || !are_short || !have_all) return;
         for (TextBlock* heading : headings)
             heading->place.kind = TextKind::Cell;
     }
