@@ -6,6 +6,8 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <numeric>
+#include <ranges>
 #include <utility>
 
 #include "base/unicode.h"
@@ -201,15 +203,17 @@ bool are_parted(const WordRow& row, std::size_t word) {
            width_of(gap_before(row, word)) > widest_gap * row[word].size;
 }
 
-// Whether a line of the row has the same edges. The first one of a paragraph may stand further in.
+// Whether a line of words in the row has the same edges. The first one of a paragraph may stand
+// further in.
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
     const double slack = std::max(same_place, edge_slack * size);
     double begin = 0;
     for (std::size_t i = 0; i < row.size(); ++i) {
         if (are_parted(row, i)) begin = row[i].edges.left;
-        if (are_parted(row, i + 1) && std::abs(row[i].edges.right - edges.right) < slack &&
-            begin < edges.left + slack && begin > edges.left - most_indent * size)
+        if (!row[i].is_figure && are_parted(row, i + 1) &&
+            std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
+            begin > edges.left - most_indent * size)
             return true;
     }
     return false;
@@ -344,15 +348,20 @@ class Columns {
     }
 
   private:
-    // `columns`: behind the word.
+    // `columns`: behind the word. The widest white comes first: what stands between columns tells
+    // whether its line is stretched.
     void mark(const std::function<bool(std::size_t row, std::size_t word, std::size_t columns)>&
                   begins_column) {
         for (std::size_t row = 0; row < rows_.size(); ++row) {
-            std::size_t columns = 0;
-            for (std::size_t i = rows_[row].size(); i-- > 1;) {
-                Word& word = rows_[row][i];
-                word.begins_column = word.begins_column || begins_column(row, i, columns);
-                columns += word.begins_column;
+            WordRow& words = rows_[row];
+            std::vector<std::size_t> order(words.size() - 1);
+            std::iota(order.rbegin(), order.rend(), std::size_t{1});
+            std::ranges::stable_sort(order, std::greater(),
+                                     [&](std::size_t word) { return stripes_[row][word].white; });
+            for (const std::size_t i : order) {
+                const std::size_t columns =
+                    std::ranges::count_if(words | std::views::drop(i + 1), &Word::begins_column);
+                words[i].begins_column = words[i].begins_column || begins_column(row, i, columns);
             }
         }
     }
