@@ -193,7 +193,9 @@ class LookCopy {
         const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
         if (!has_plain_frame(form.getDict())) throw Unclear();
         move(state, matrix);
-        const Rect frame = pdfobj::read_rect(form.getDict().getKey("/BBox"))->normalised();
+        const auto box = pdfobj::read_rect(form.getDict().getKey("/BBox"));
+        if (!box) throw Unclear();
+        const Rect frame = box->normalised();
         const bool is_cut =
             part_ == Part::Drawing && !is_flat(state.place, frame.width(), frame.height());
         traces_ += is_cut ? "q " + drawn_frame(frame, state.place) + "W n\n" : "q ";
