@@ -27,6 +27,13 @@ const Expression& known_numbers() {
     return expression;
 }
 
+// "08:05 0177 5550 83": the minutes are no part of the phone number.
+const Expression& times() {
+    static const Expression expression(
+        R"((?<![\d:.,])(?:[01]?\d|2[0-4]):[0-5]\d(?::[0-5]\d)?(?![\d:]))");
+    return expression;
+}
+
 class NumberReader {
   public:
     NumberReader(std::string_view text, const std::vector<PatternMatch>& dates)
@@ -44,6 +51,9 @@ class NumberReader {
         candidates_.resize(groups_.size());
         for (const PatternMatch& date : dates)
             add_other(date);
+        for (PatternMatch time = times().find(plain_, 0); time.end > 0;
+             time = times().find(plain_, time.end))
+            add_other(time);
         accounts_ = find_accounts(plain_);
         for (PatternMatch known = known_numbers().find(plain_, 0); known.end > 0;
              known = known_numbers().find(plain_, known.end))
@@ -255,8 +265,10 @@ class NumberReader {
         return is_whole || begins_another(group) || (begins_above && are_rows(group));
     }
 
-    // "0345/555 01" and "50", "064123456" and "7": some numbers need no more than nine digits.
+    // "0345/555 01" and "50", "064123456" and "7": some numbers need no more than nine digits. But
+    // "03641 5550-" does.
     bool may_need(std::string_view before, std::size_t group) const {
+        if (between(group - 1) == "-\f") return true;
         return national_digits(before) <= fewest_digits && length(group) < 4 &&
                (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }

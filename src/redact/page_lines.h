@@ -35,7 +35,7 @@ struct Way {
     bool flows_on = false;
     // Another line begins right below this one: only typed words are looked for elsewhere.
     bool leaves_column = false;
-    // It may lead into the next row of a table: only for what can't be two.
+    // It may lead into the next row of a table: only for typed words, and numbers behind words.
     bool begins_row = false;
 };
 

@@ -168,8 +168,7 @@ class PhraseOnPage {
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
         const auto reads_along = [&](const TextNeighbours::Next& way) {
-            return (is_long_number_ || !way.begins_row) &&
-                   reads_on_at(way.begin, way.is_beside ? column_gap : line_end);
+            return reads_on_at(way.begin, way.is_beside ? column_gap : line_end);
         };
         const bool is_within_line =
             kind == blank && neighbours().are_of_one_line(last, {gap.block, gap.sign + 1});

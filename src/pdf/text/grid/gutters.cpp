@@ -121,9 +121,7 @@ void find_blanks(std::vector<WordRow>& rows) {
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
                 const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
-                const bool is_usual =
-                    word.drawn_blank > 0 && word.drawn_blank < widest_blank * size;
-                word.blank = is_usual ? word.drawn_blank : usual * size;
+                if (word.blank == 0 || word.blank > widest_blank * size) word.blank = usual * size;
                 word.text_blank = is_even && i > first ? std::max(word.blank, most) : word.blank;
             }
         }
@@ -182,7 +180,7 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
         for (std::size_t i = row + way; i < rows.size(); i += way) {
             const Opening opening = opening_in(rows[i], gap);
             if (std::abs(rows[i].front().baseline - last) > farthest * own.size ||
-                width_of(opening.free) < own.blank)
+                width_of(opening.free) < 1.1 * own.blank)
                 break;
             if (!opening.is_between) continue;
             const Word& next = rows[i][opening.next];
@@ -224,6 +222,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     constexpr double most_uneven = 1.5;  // as in scans
     constexpr double farthest = 2.5;     // from line to line, in type sizes
     constexpr int reach = 4;             // lines each way
+    constexpr double narrowest = 6;      // column, in type sizes
     const WordRow& words = rows[row];
     const Edges gap = gap_before(words, word);
     const double width = width_of(gap), size = words[word].size;
@@ -237,10 +236,15 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     while (goes_on(last + 1))
         ++last;
     const Edges line{words[first].edges.left, words[last].edges.right};
-    double unstretched = 0, white = width_of(line);
+    if (width_of(line) < narrowest * size) return false;
+    double unstretched = 0, white = width_of(line), least = width, most = width;
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += width_of(words[i].edges) + words[i].blank;
         white -= width_of(words[i].edges);
+        if (i == first) continue;
+        const double other = width_of(gap_before(words, i));
+        least = std::min(least, other);
+        most = std::max(most, other);
     }
     if (width > most_uneven * white / static_cast<double>(last - first)) return false;
     bool is_full = false, has_edges = false;
@@ -265,7 +269,10 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
-    return is_full && has_edges && filled > 0;
+    // Columns hardly stand apart alike. Short words at the ends of lines are below each other by
+    // chance.
+    const bool are_even = last > first + 1 && most - least < 0.1 * size;
+    return is_full && has_edges && (filled > 0 || are_even);
 }
 
 // Whether the words below the two stand in different columns: then these are their headings.
@@ -387,24 +394,32 @@ class Columns {
         const bool is_wide =
             !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
         // One wide gap alone is no stripe.
-        const bool is_on_stripe = stripes_[row][word].white > std::max(enough * size, 1.1 * gap);
+        const bool is_on_stripe =
+            gap > 1.4 * own.blank && stripes_[row][word].white > std::max(enough * size, 1.1 * gap);
         return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
     }
 
     // They may stand nearer to each other than what is below them.
     void mark_headings(std::size_t row) {
-        constexpr double least_blanks = 2, farthest = 3;  // type sizes
-        const WordRow& below = rows_[row + 1];
+        constexpr double least_blanks = 2;
         for (std::size_t i = 1; i < rows_[row].size(); ++i) {
             const Word& before = rows_[row][i - 1];
             Word& word = rows_[row][i];
             word.begins_column =
                 word.begins_column ||
                 (width_of(gap_before(rows_[row], i)) > least_blanks * word.blank &&
-                 word.baseline - below.front().baseline < farthest * word.size &&
-                 !is_dots(before) && !is_dots(word) && are_above_columns(below, before, word) &&
+                 !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
                  !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
         }
+    }
+
+    bool has_columns_below(std::size_t row, const Word& before, const Word& word) const {
+        constexpr double farthest = 3;  // type sizes
+        for (std::size_t i = row + 1; i < rows_.size(); ++i) {
+            if (word.baseline - rows_[i].front().baseline > farthest * word.size) return false;
+            if (are_above_columns(rows_[i], before, word)) return true;
+        }
+        return false;
     }
 
     std::vector<WordRow> rows_;

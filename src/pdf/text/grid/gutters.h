@@ -16,8 +16,8 @@ struct Word {
     Edges edges;
     double baseline = 0;
     double size = 0;         // of the type
-    double drawn_blank = 0;  // the widest that its text draws
-    double blank = 0;        // as wide as one is where its line isn't stretched
+    double blank = 0;        // as its font has it, or most words of the page
+    double drawn_blank = 0;  // as its text has it at most, which may be stretched
     double text_blank = 0;   // as wide as its text has them on this row
     std::u32string letters{};
     std::optional<Rect> cell{};  // that lines make around it

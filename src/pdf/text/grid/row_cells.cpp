@@ -39,14 +39,15 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
     std::vector<Word> words;
     const DrawnCharacter* blank = nullptr;  // behind the last letter
     int blanks = 0;
-    double widest_blank = 0;
+    double own_blank = 0, widest_blank = 0;
     for (const DrawnCharacter& character : text.characters) {
+        const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
+            if (character.code == U' ') own_blank = std::max(own_blank, room.width());
             blank = &character;
             ++blanks;
             continue;
         }
-        const Rect room = turn.bounds(character.advance);
         const Edges last = words.empty() ? Edges{room.left, room.left} : words.back().edges;
         const double gap = std::max(room.left - last.right, last.left - room.right);
         if (words.empty() || blank || gap > widest_spacing * size) {
@@ -64,6 +65,7 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
     }
     for (Word& word : words) {
         word.is_figure = content_of(word.letters) == LineContent::Figure;
+        word.blank = own_blank;
         word.drawn_blank = widest_blank;
     }
     if (!words.empty()) words.front().begins_column = text.object.id >= next_cell_id;
