@@ -174,8 +174,8 @@ class LookCopy {
     // Nothing but light colours through which everything can be read.
     bool is_marker() const { return tints_ && !covers_; }
 
-    // The paths that were painted, as thin lines on the page itself: viewers leave out different
-    // ones of those that a matrix or a frame makes flat.
+    // The paths and flat pictures that were painted, as thin lines on the page itself: viewers
+    // leave out different ones of those that a matrix or a frame makes flat.
     QPDFObjectHandle traces() const {
         QPDFObjectHandle form =
             pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), traces_, 1, 1);
@@ -417,6 +417,8 @@ class LookCopy {
         if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
         covers_ = true;
+        if (is_flat(state.place, 1, 1))
+            traces_ += "0 w " + drawn_frame({0, 0, 1, 1}, state.place) + "S\n";
         return copy_picture(object);
     }
 

@@ -46,6 +46,14 @@ Look drawing_in_flat_frame() {
     return look;
 }
 
+Look flat_picture() {
+    Look look = drawing(over_text, "9 9 9 9.00001 52 10 cm /X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("x",
+                                     "/Type/XObject/Subtype/Image/Width 1/Height 1"
+                                     "/BitsPerComponent 8/ColorSpace/DeviceGray");
+    return look;
+}
+
 // Some viewers take it for a form.
 Look drawing_of_no_kind() {
     Look look = drawing(over_text, "/X Do", "", "/XObject<</X 91 0 R>>");
@@ -153,6 +161,7 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"an area without width", false,
                   drawing(over_text, ".00001 .01 .0000001 13 52 10 cm -9 0 20 1 re f")},
              Case{"a frame without width", false, drawing_in_flat_frame()},
+             Case{"a flat picture", false, flat_picture()},
              Case{"a line from very far", false,
                   drawing(over_text, "9 w -900000 -89987 m 900000 90013 l S")},
              Case{
