@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/numbers.h"
+#include "morvel/changes/places.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
@@ -29,6 +30,7 @@ namespace {
 using pdfobj::Operation;
 
 constexpr std::size_t largest_form = 1 << 20;
+constexpr const char* everywhere = "[-99999 -99999 99999 99999]";
 
 using Operators = std::map<std::string_view, std::string_view>;
 
@@ -72,6 +74,14 @@ bool is_odd(const Matrix& matrix) {
     const auto is_large = [](double number) { return !(std::abs(number) <= largest); };
     return std::ranges::any_of(std::array{a, b, c, d, e, f}, is_large) ||
            std::abs(a * d - b * c) < smallest;
+}
+
+// Thinner on the page than what every viewer draws.
+bool is_flat(const Matrix& place, double width, double height) {
+    constexpr double hair = 0.5;  // in points
+    const auto& [a, b, c, d, e, f] = place;
+    const double longest = std::max(std::hypot(a, b) * width, std::hypot(c, d) * height);
+    return std::abs((a * d - b * c) * width * height) <= hair * longest;
 }
 
 // With more or fewer numbers than it needs, a frame is where each viewer thinks it is, and so is a
@@ -121,6 +131,20 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
+// Grey, red with green and blue, or inks with black as the last.
+bool is_light(const std::vector<double>& colour) {
+    const auto strong = std::ranges::count_if(colour, [](double part) { return part > 0.5; });
+    if (colour.size() == 4) return strong < 3 && colour[3] <= 0.5;
+    return strong > 0 && (colour.size() == 1 || colour.size() == 3);
+}
+
+std::vector<double> numbers_of(const Operation& operation) {
+    std::vector<double> numbers;
+    for (const std::string_view operand : operation.operands)
+        numbers.push_back(pdfobj::number_operand(operand));
+    return numbers;
+}
+
 struct State {
     Matrix place = {};  // on the page
     double width = 1;   // of lines
@@ -128,10 +152,13 @@ struct State {
     std::size_t code_size = 1;  // of the font's letters, in bytes
 };
 
+std::string drawn_point(const Point& point) {
+    return pdfobj::drawn_number(point.x) + pdfobj::drawn_number(point.y);
+}
+
 // A part of a path that is drawn without lifting the pen.
 struct Line {
     Point start;
-    std::string start_text;  // "20 30 "
     Rect on_page;
 };
 
@@ -145,7 +172,16 @@ class LookCopy {
     LookCopy(const pdfobj::Document& document, Part part) : document_(document), part_(part) {}
 
     // Nothing but light colours through which everything can be read.
-    bool is_marker() const { return is_marker_; }
+    bool is_marker() const { return tints_ && !covers_; }
+
+    // The paths and flat pictures that were painted, as thin lines on the page itself: viewers
+    // leave out different ones of those that a matrix or a frame makes flat.
+    QPDFObjectHandle traces() const {
+        QPDFObjectHandle form =
+            pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), traces_, 1, 1);
+        form.getDict().replaceKey("/BBox", QPDFObjectHandle::parse(everywhere));
+        return form;
+    }
 
     QPDFObjectHandle of(QPDFObjectHandle form, State state = {}, int depth = 0) {
         constexpr int deepest = 12, most_forms = 200;
@@ -157,15 +193,21 @@ class LookCopy {
         const Matrix matrix = pdfobj::matrix_of(form.getDict().getKey("/Matrix"));
         if (!has_plain_frame(form.getDict())) throw Unclear();
         move(state, matrix);
+        const auto box = pdfobj::read_rect(form.getDict().getKey("/BBox"));
+        if (!box) throw Unclear();
+        const Rect frame = box->normalised();
+        const bool is_cut =
+            part_ == Part::Drawing && !is_flat(state.place, frame.width(), frame.height());
+        traces_ += is_cut ? "q " + drawn_frame(frame, state.place) + "W n\n" : "q ";
         QPDFObjectHandle resources = form.getDict().getKey("/Resources");
         QPDFObjectHandle objects = QPDFObjectHandle::newDictionary();
         const std::string content = rewrite(as_text(bytes), resources, objects, state, depth);
+        traces_ += "Q\n";
         QPDFObjectHandle copy =
             pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), content, 1, 1);
         QPDFObjectHandle entries = copy.getDict();
-        entries.replaceKey("/BBox", part_ == Part::Drawing
-                                        ? form.getDict().getKey("/BBox")
-                                        : QPDFObjectHandle::parse("[-99999 -99999 99999 99999]"));
+        entries.replaceKey(
+            "/BBox", is_cut ? form.getDict().getKey("/BBox") : QPDFObjectHandle::parse(everywhere));
         entries.replaceKey("/Matrix",
                            QPDFObjectHandle::parse("[" + pdfobj::matrix_operands(matrix) + "]"));
         QPDFObjectHandle own = entries.getKey("/Resources");
@@ -202,9 +244,8 @@ class LookCopy {
                 copy += name + " Do\n";
                 return true;
             }
-            const std::string text = written(operation, content, states.back().code_size);
-            copy += text + "\n";
-            if (part_ == Part::Drawing) copy += follow_path(operation, states.back(), text);
+            copy += written(operation, content, states.back().code_size) + "\n";
+            if (part_ == Part::Drawing) follow_path(operation, states.back());
             return true;
         });
         if ((!is_whole && part_ == Part::Drawing) || !path_.empty()) throw Unclear();
@@ -219,60 +260,67 @@ class LookCopy {
         if (is_odd(matrix) || is_odd(state.place)) throw Unclear();
     }
 
+    static std::string drawn_frame(const Rect& frame, const Matrix& place) {
+        return drawn_point(place.apply({frame.left, frame.bottom})) + "m " +
+               drawn_point(place.apply({frame.right, frame.bottom})) + "l " +
+               drawn_point(place.apply({frame.right, frame.top})) + "l " +
+               drawn_point(place.apply({frame.left, frame.top})) + "l h ";
+    }
+
     void add_to_path(const Operation& operation, const Matrix& place) {
         const bool is_frame = operation.name == "re", is_new = is_frame || operation.name == "m";
         if (!is_new && path_.empty()) throw Unclear();
-        for (std::size_t i = 0; i < operation.operands.size(); i += 2) {
-            const std::string_view x = operation.operands[i], y = operation.operands[i + 1];
-            Point point{pdfobj::number_operand(x), pdfobj::number_operand(y)};
-            if (is_frame && i > 0) {
-                const Point corner = path_.back().start;
-                point = {corner.x + point.x, corner.y + point.y};
-            }
-            const Point on_page = place.apply(point);
-            if (is_new && i == 0) {
-                path_.push_back({point,
-                                 std::string(x) + " " + std::string(y) + " ",
-                                 {on_page.x, on_page.y, on_page.x, on_page.y}});
-            }
-            Rect& all = path_.back().on_page;
-            all = {std::min(all.left, on_page.x), std::min(all.bottom, on_page.y),
-                   std::max(all.right, on_page.x), std::max(all.top, on_page.y)};
+        const std::vector<double> numbers = numbers_of(operation);
+        if (is_frame) {
+            const Rect frame{numbers[0], numbers[1], numbers[0] + numbers[2],
+                             numbers[1] + numbers[3]};
+            const Rect on_page = place.bounds(frame);
+            path_.push_back({place.apply({frame.left, frame.bottom}), on_page});
+            path_text_ += drawn_frame(frame, place);
+            return;
         }
+        for (std::size_t i = 0; i < numbers.size(); i += 2) {
+            const Point point = place.apply({numbers[i], numbers[i + 1]});
+            if (is_new) path_.push_back({point, {point.x, point.y, point.x, point.y}});
+            Rect& all = path_.back().on_page;
+            all = {std::min(all.left, point.x), std::min(all.bottom, point.y),
+                   std::max(all.right, point.x), std::max(all.top, point.y)};
+            path_text_ += drawn_point(point);
+        }
+        path_text_.append(operation.name) += ' ';
     }
 
     // PDFium bends lines that come from far away, and does not draw all that others do: dots where
-    // the pen is put down without moving, and flat areas. This returns what may be missing.
-    std::string paint_path(std::string_view painting, const State& state) {
+    // the pen is put down without moving, and what is flat.
+    void paint_path(std::string_view painting, const State& state) {
         constexpr double farthest = 1e4, smallest_move = 0.05;  // in points
         const auto lines = std::exchange(path_, {});
         const std::string path = std::exchange(path_text_, {});
-        if (painting == "n") return {};
+        if (painting == "n") return;
         const bool has_pen = std::string_view("SsBb").find(painting[0]) != std::string_view::npos;
-        std::string more = has_pen ? "q 1 J\n" : "q 1 J 0 w " + path + "S\n";
-        const double width = state.place.bounds({0, 0, state.width, state.width}).width();
-        for (const auto& [start, text, place] : lines) {
+        const Rect pen = state.place.bounds({0, 0, state.width, state.width});
+        const double width = has_pen ? std::max(pen.width(), pen.height()) : 0;
+        const std::string set_pen = "1 J " + pdfobj::drawn_number(width) + "w ";
+        const bool is_pen_flat = is_flat(state.place, state.width, state.width);
+        traces_ += (is_pen_flat ? set_pen : "1 J 0 w ") + path + "S\n" + set_pen;
+        for (const auto& [start, place] : lines) {
             if (std::max({-place.left, -place.bottom, place.right, place.top, width}) > farthest)
                 throw Unclear();
+            const std::string point = drawn_point(start);
             if (std::max(place.width(), place.height()) <= smallest_move)
-                more += text + "m " + text + "l S\n";
+                traces_ += point + "m " + point + "l S\n";
         }
-        return more + "Q\n";
     }
 
-    std::string follow_path(const Operation& operation, State& state, std::string_view written) {
+    void follow_path(const Operation& operation, State& state) {
         static const std::set<std::string_view> steps{"m", "l", "c", "v", "y", "re", "h"},
             settings{"w", "J", "j", "M"},
             paintings{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
         const std::string_view name = operation.name;
         if (name == "w") state.width = pdfobj::number_operand(operation.operands[0]);
-        if (steps.contains(name)) {
-            add_to_path(operation, state.place);
-            path_text_.append(written) += ' ';
-        }
-        if (paintings.contains(name)) return paint_path(name, state);
+        if (steps.contains(name)) add_to_path(operation, state.place);
+        if (paintings.contains(name)) paint_path(name, state);
         if (!path_.empty() && !steps.contains(name) && !settings.contains(name)) throw Unclear();
-        return {};
     }
 
     void follow(const Operation& operation, QPDFObjectHandle resources, State& state) {
@@ -283,13 +331,8 @@ class LookCopy {
                 resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
             if (!mode.isNull()) state.multiplies = mode.isNameAndEquals("/Multiply");
         } else if (name == "g" || name == "rg" || name == "k" || name == "sc" || name == "scn") {
-            const auto is_strong = [](auto part) { return pdfobj::number_operand(part) > 0.5; };
-            const auto strong = std::ranges::count_if(operands, is_strong);
-            if (operands.size() == 4) {  // of ink, with black as the last
-                state.is_light = strong < 3 && !is_strong(operands[3]);
-            } else {
-                state.is_light = strong > 0 && (operands.size() == 3 || name == "g");
-            }
+            const bool is_one_ink = operands.size() == 1 && name != "g";
+            state.is_light = !is_one_ink && is_light(numbers_of(operation));
         }
         if (name == "Tf" && !operands.empty()) {
             QPDFObjectHandle font = resource(resources, "/Font", operation);
@@ -297,7 +340,7 @@ class LookCopy {
         }
         static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
                                                          "b", "b*", "Tj", "TJ", "'",  "\""};
-        if (painting.contains(name) && !(state.multiplies && state.is_light)) is_marker_ = false;
+        if (painting.contains(name)) (state.multiplies && state.is_light ? tints_ : covers_) = true;
     }
 
     static bool has_its_operands(const Operation& operation, const Operators& operators) {
@@ -373,7 +416,9 @@ class LookCopy {
         if (subtype.isNameAndEquals("/Form")) return of(object, state, depth + 1);
         if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
-        is_marker_ = false;
+        covers_ = true;
+        if (is_flat(state.place, 1, 1))
+            traces_ += "0 w " + drawn_frame({0, 0, 1, 1}, state.place) + "S\n";
         return copy_picture(object);
     }
 
@@ -438,28 +483,32 @@ class LookCopy {
     const pdfobj::Document& document_;
     Part part_;
     int form_count_ = 0;
-    bool is_marker_ = true;
+    bool tints_ = false, covers_ = false;
     std::vector<Line> path_;
-    std::string path_text_;
+    std::string path_text_, traces_;
 };
 
 class MarkPage {
   public:
     explicit MarkPage(const pdfobj::Document& document) : document_(document) {}
 
-    void add(const LaterMark& mark) {
-        auto [annotation, colour, other_place] = mark;
-        hatch(other_place, colour);
-        QPDFObjectHandle looks = annotation.getKeyIfDict("/AP");
-        if (looks.getKeyIfDict("/N").isNull()) {
-            hatch(pdfobj::room_without_appearance(annotation), colour);
-            if (is_filled(annotation)) fill(annotation.getKey("/Rect"), colour);
+    void add(LaterMark& mark) {
+        QPDFObjectHandle annotation = mark.annotation;
+        hatch(mark.other_place, mark.colour);
+        QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
+        if (shown.isNull()) {
+            hatch(pdfobj::room_without_appearance(annotation), mark.colour);
+            if (is_filled(annotation))
+                fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
+        } else if (!shown.isStream() && !morvel::is_field(annotation)) {
+            // Only fields have several looks: some viewers find none then, and draw their own.
+            fill(pdfobj::room_without_appearance(annotation), mark.colour);
         }
         for (auto [key, look] : looks.getDictAsMap()) {
-            if (look.isStream()) add_look(annotation, look, colour);
+            if (look.isStream()) add_look(mark, look);
             if (!look.isDictionary()) continue;
             for (const auto& [state, one] : look.getDictAsMap())
-                add_look(annotation, one, colour);
+                add_look(mark, one);
         }
     }
 
@@ -499,8 +548,7 @@ class MarkPage {
         content_ += "l S Q\n";
     }
 
-    void fill(QPDFObjectHandle place, morvel::MarkColour colour) {
-        const auto rect = pdfobj::read_rect(place);
+    void fill(const std::optional<Rect>& rect, morvel::MarkColour colour) {
         if (!rect) return;
         set_colour(colour);
         for (const double number : {rect->left, rect->bottom, rect->width(), rect->height()})
@@ -513,7 +561,17 @@ class MarkPage {
         content_ += colours[static_cast<std::size_t>(colour)];
     }
 
-    void add_look(QPDFObjectHandle annotation, QPDFObjectHandle look, morvel::MarkColour colour) {
+    static bool has_light_colour(QPDFObjectHandle annotation) {
+        std::vector<double> colour;
+        QPDFObjectHandle parts = annotation.getKey("/C");
+        for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
+            colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
+        return is_light(colour);
+    }
+
+    void add_look(LaterMark& mark, QPDFObjectHandle look) {
+        QPDFObjectHandle annotation = mark.annotation;
+        const bool is_highlight = annotation.getKey("/Subtype").isNameAndEquals("/Highlight");
         QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
         one.replaceKey("/Rect", annotation.getKey("/Rect"));
         one.getKey("/AP").replaceKey("/N", look);
@@ -526,10 +584,15 @@ class MarkPage {
                 const std::string name = "/L" + std::to_string(looks_.getKeys().size());
                 LookCopy copy(document_, part);
                 looks_.replaceKey(name, copy.of(look, {.place = shown->place}));
-                if (copy.is_marker() && annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
-                    return;
-                set_colour(colour);
-                content_ += pdfobj::drawing_of(*shown, name);
+                looks_.replaceKey(name + "T", copy.traces());
+                if (is_highlight && part == LookCopy::Part::Drawing) {
+                    mark.is_marker = copy.is_marker() && has_light_colour(annotation);
+                    if (mark.is_marker) return;
+                    // Some viewers draw it themselves, in its own colour.
+                    fill(pdfobj::room_without_appearance(annotation), mark.colour);
+                }
+                set_colour(mark.colour);
+                content_ += pdfobj::drawing_of(*shown, name) + name + "T Do\n";
             }
         } catch (const Unclear&) {
             is_clear_ = false;
@@ -545,9 +608,9 @@ class MarkPage {
 }  // namespace
 
 bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<const LaterMark> marks) {
+                     std::span<LaterMark> marks) {
     MarkPage marked(document);
-    for (const LaterMark& mark : marks)
+    for (LaterMark& mark : marks)
         marked.add(mark);
     marked.put_on(page);
     return marked.is_clear();

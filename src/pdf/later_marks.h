@@ -9,11 +9,12 @@ struct LaterMark {
     QPDFObjectHandle annotation;
     morvel::MarkColour colour;
     std::optional<Rect> other_place = {};  // in which some viewers show it
+    bool is_marker = false;  // found out here: a highlight through which everything can be read
 };
 
 // Leaves nothing on the page but what these annotations may paint. False when nobody can tell
 // what all viewers make of them, or where.
 bool show_only_marks(const pdfobj::Document& document, QPDFObjectHandle page,
-                     std::span<const LaterMark> marks);
+                     std::span<LaterMark> marks);
 
 }  // namespace orvan::pdf

@@ -119,6 +119,8 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
              is_replaced ? place_in_list(signed_state, page, look.annotation) : std::nullopt});
     }
     marked.is_clear = show_only_marks(document, sheet, marks);
+    for (std::size_t i = 0; i < marks.size(); ++i)
+        marked.places[i].is_marker = marks[i].is_marker;
     sheet.removeKey("/CropBox");  // some viewers show all of it
     pdfobj::set_pages(document, {sheet});
     drop_the_rest(document, pages, page);

@@ -85,9 +85,10 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
 // What is new in these places is marked faintly where no viewer paints anything new: a box can show
 // another one of its signed looks.
 void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
-                      std::span<const PixelBox> boxes) {
+                      std::span<const PixelBox> boxes, bool on_markers) {
     constexpr std::uint8_t faint = 230;
     for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i].is_marker != on_markers) continue;
         const PixelBox& box = boxes[i];
         const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
         const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
@@ -427,10 +428,15 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
     std::vector<PixelBox> places;
     for (const LaterPlace& place : marked.places)
         places.push_back(moved(place_of(place.rect, frame, scale), area));
-    mark_differences(part, marked.places, places);
+    mark_differences(part, marked.places, places, false);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::HarmToPart harm = harm_done(part);
+    if (std::ranges::any_of(marked.places, &LaterPlace::is_marker)) {
+        // They lie on words by their nature: nobody has to be told with which.
+        mark_differences(part, marked.places, places, true);
+        harm.harm = harm_done(part).harm;
+    }
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
     const double width = size->width * scale, height = size->height * scale;
     const int row_height = std::max(1, side(row_height_in_points, part.scale));
@@ -439,7 +445,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         PdfiumDocument all = PdfiumDocument::load(states_.before.bytes, states_.before.password);
         uncrop(all, page);
         part.before = draw(all, page, scale, area);
-        mark_differences(part, marked.places, places);
+        mark_differences(part, marked.places, places, false);
     }
     for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),

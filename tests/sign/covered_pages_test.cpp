@@ -39,6 +39,21 @@ Look group_under_veil(const std::string& rect) {
     return look;
 }
 
+// Some viewers draw what lies in a frame of no width.
+Look drawing_in_flat_frame() {
+    Look look = drawing(over_text, "1 .01 .01 13 52 10 cm /X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("-9 0 20 1 re f", "/Type/XObject/Subtype/Form/BBox[0 0 0 1]");
+    return look;
+}
+
+Look flat_picture() {
+    Look look = drawing(over_text, "9 9 9 9.00001 52 10 cm /X Do", "", "/XObject<</X 91 0 R>>");
+    look.objects[91] = stream_object("x",
+                                     "/Type/XObject/Subtype/Image/Width 1/Height 1"
+                                     "/BitsPerComponent 8/ColorSpace/DeviceGray");
+    return look;
+}
+
 // Some viewers take it for a form.
 Look drawing_of_no_kind() {
     Look look = drawing(over_text, "/X Do", "", "/XObject<</X 91 0 R>>");
@@ -137,9 +152,16 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"the edge of an empty frame", false,
                   drawing(over_text, "1 J 1 j 9 w 52 18 0 0 re S")},
              Case{"a flat area", false, drawing(over_text, "20 18 m 50 18 90 18 90 18 c f")},
-             Case{"an area of no size", false,
-                  drawing(over_text, "52 18 m 52 18 52 18 52 18 c f")},
+             Case{"an area of no size", false, drawing(over_text, "52 18 m 52 18 52 18 52 18 c f")},
              Case{"a spike", false, drawing(over_text, "99999 M 1 w 53 0 m 53 4 l 53.04 0 l S")},
+             Case{"a line without width", false,
+                  drawing(over_text, ".00001 .01 .0000001 13 52 10 cm 0 0 m 0 1 l S")},
+             Case{"a flat pen", false,
+                  drawing(over_text, ".00001 0 0 1 52 18 cm 13 w 0 0 m 1 0 l S")},
+             Case{"an area without width", false,
+                  drawing(over_text, ".00001 .01 .0000001 13 52 10 cm -9 0 20 1 re f")},
+             Case{"a frame without width", false, drawing_in_flat_frame()},
+             Case{"a flat picture", false, flat_picture()},
              Case{"a line from very far", false,
                   drawing(over_text, "9 w -900000 -89987 m 900000 90013 l S")},
              Case{
@@ -546,12 +568,15 @@ TEST_F(CoveredPages, LettersAreMarkedAsWideAsTheyAre) {
 }
 
 TEST_F(CoveredPages, WhatCanBePaintedIsMarkedThoughNobodySeesItHere) {
-    const auto first = judge(morvel::SignedFile(folder.path())
-                                 .sign()
-                                 .show(drawing(beside_text, "1 g 5 5 80 20 re f"))
-                                 .sign("second"));
-    EXPECT_FALSE(first.modified_after_signing) << first.summary;
-    EXPECT_FALSE(first.later_places.empty());
+    for (const char* content :
+         {"1 g 5 5 80 20 re f", ".00001 .01 .0000001 13 52 10 cm 0 0 m 0 1 l S"}) {
+        const auto first = judge(morvel::SignedFile(folder.path())
+                                     .sign()
+                                     .show(drawing(beside_text, content))
+                                     .sign("second"));
+        EXPECT_FALSE(first.modified_after_signing) << first.summary;
+        EXPECT_FALSE(first.later_places.empty());
+    }
 }
 
 // As in scans, in print that is turned, and where a font says that its digits are none.
@@ -646,6 +671,43 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
         EXPECT_EQ(compared->harms[0].lines, test.lines);
         EXPECT_FALSE(compared->harms[0].places.empty());  // whoever draws it
         EXPECT_NE(compared->harms[0].harm, morvel::Harm::Changed);
+    }
+}
+
+// It lies on words by its nature. But viewers who do not take its look draw it in its own colour.
+TEST_F(CoveredPages, AHighlightHidesNothingIfAllViewersDrawItLight) {
+    struct Case {
+        const char* name;
+        const char* entries;
+        const char* look;
+        morvel::Harm harm;
+    };
+    const char* yellow = "/H gs 1 1 0 rg 0 0 100 35 re f";
+    for (const Case& test : {
+             Case{"light", "/C[1 1 0]/AP<</N 51 0 R>>", yellow, morvel::Harm::Added},
+             Case{"black to some", "/C[0 0 0]/AP<</N 51 0 R>>", "", morvel::Harm::Changed},
+             Case{"a look that some do not find", "/C[0 0 0]/AP<</N<</A 51 0 R>>>>", yellow,
+                  morvel::Harm::Changed},
+         }) {
+        SCOPED_TRACE(test.name);
+        morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+        const std::size_t length = file.bytes()->size();
+        file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
+                      {50,
+                       "<</Subtype/Highlight/F 4/Rect[70 690 170 725]"
+                       "/QuadPoints[70 725 170 725 70 690 170 690]" +
+                           std::string(test.entries) + ">>"},
+                      {51, stream_object(test.look,
+                                         "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
+                                         "/Resources<</ExtGState<</H<</BM/Multiply>>>>>>")}}});
+        const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
+        const auto compared =
+            pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
+        ASSERT_TRUE(compared);
+        ASSERT_EQ(compared->harms.size(), 1U);
+        EXPECT_EQ(compared->harms[0].harm, test.harm);
+        EXPECT_EQ(compared->harms[0].lines.empty(), test.harm == morvel::Harm::Added);
+        EXPECT_FALSE(compared->harms[0].places.empty());
     }
 }
 
