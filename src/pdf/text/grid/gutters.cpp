@@ -172,6 +172,7 @@ struct Stripe {
 Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 8;  // type sizes
     constexpr double wider = 1.2;   // than a blank: words below each other are often as long
+    constexpr int most_rows = 50;   // each way; they tell enough
     const Word& own = rows[row][word];
     Edges gap = gap_before(rows[row], word);
     const double width = width_of(gap);
@@ -179,7 +180,9 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
     Stripe stripe{1, width};
     for (const int way : {-1, 1}) {
         double last = own.baseline;
-        for (std::size_t i = row + way; i < rows.size(); i += way) {
+        int count = 0;
+        for (std::size_t i = row + way; i < rows.size() && count < most_rows; i += way) {
+            ++count;
             const Opening opening = opening_in(rows[i], gap);
             if (std::abs(rows[i].front().baseline - last) > farthest * own.size ||
                 width_of(opening.free) < 1.1 * own.blank)
