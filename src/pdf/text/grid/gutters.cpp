@@ -58,7 +58,9 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
         for (const std::size_t place : found.texts) {
             Word& word = words[place];
             const bool is_letter = is_one_letter(place);
-            const bool are_letters = std::exchange(was_letter, is_letter) && is_letter;
+            // A full stop may be drawn apart from its sentence.
+            const bool are_letters = (std::exchange(was_letter, is_letter) && is_letter) ||
+                                     (is_letter && !row.empty() && !u_isalnum(word.letters[0]));
             const bool is_covered = !row.empty() && lies_on(row.back(), word);
             if (!is_covered && !(are_letters && goes_on(row.back(), word))) {
                 row.push_back(std::move(word));

@@ -188,8 +188,7 @@ bool has_shorter_side(const PagePieces& row) {
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that
 // are read one after the other wait for nobody, though all of their paragraphs may be equally long.
 bool wait_for_each_other(const PagePieces& columns) {
-    // A few may begin together by chance.
-    constexpr std::size_t fewest = 3, fewest_without_waiting = 5;
+    constexpr std::size_t fewest = 3;  // a few may begin together by chance
     std::size_t count = 0;
     bool waits = false;
     const Parts rows = rows_of(columns, Unit::Text);
@@ -199,7 +198,7 @@ bool wait_for_each_other(const PagePieces& columns) {
         waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
-    return count >= (waits ? fewest : fewest_without_waiting);
+    return waits && count >= fewest;
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
