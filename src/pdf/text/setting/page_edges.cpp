@@ -149,8 +149,8 @@ class EdgeSearch {
         return piece;
     }
 
-    // Whether several of the pieces from `first` to `end` share an edge with what is below them:
-    // they are the head of a table. Footers are often set in columns.
+    // Whether several of the pieces from `first` to `end` begin columns with what is below each of
+    // them, or the columns of a table, which need not begin together. Footers are set in columns.
     bool heads_columns(const std::vector<Piece>& pieces, std::size_t first, std::size_t end) const {
         if (!is_top_) return false;
         std::set<std::size_t> columns;
@@ -159,10 +159,13 @@ class EdgeSearch {
             const auto next = std::find_if(
                 pieces.begin() + static_cast<std::ptrdiff_t>(end), pieces.end(),
                 [&](const Piece& p) { return p.band.left < own.right && p.band.right > own.left; });
-            if (next == pieces.end() || holds_sentences(places_[next->index].kind)) continue;
-            const double left = next->band.left - own.left, right = next->band.right - own.right;
-            if (std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) <
-                same_place)
+            if (next == pieces.end()) continue;
+            const double left = std::abs(next->band.left - own.left);
+            const double right = std::abs(next->band.right - own.right);
+            const double middles =
+                std::abs(next->band.left + next->band.right - own.left - own.right) / 2;
+            const bool is_text = holds_sentences(places_[next->index].kind);
+            if ((is_text ? left : std::min({left, right, middles})) < same_place)
                 columns.insert(next->index);
         }
         return columns.size() > 1;
