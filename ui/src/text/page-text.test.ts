@@ -214,6 +214,14 @@ describe('the text of a page', () => {
     expect(drag(page, 'Cove Plumbing', 'Falmouth')).toBe('Cove Plumbing\nHarbour Street\nFalmouth');
   });
 
+  it('copies a sentence that goes on in the next column as one', () => {
+    const line = (text: string, x: number, flowsOn = false) => ({ text, x, y: 0.1, flowsOn });
+    const page = pageOf(block(1, line('They met on', 0.1, true)), block(2, line('Tuesday.', 0.5)), block(3, line('then left.', 0.5)));
+    expect(page.copy({ start: 0, end: Infinity })).toBe('They met on\nTuesday.\nthen left.');
+    const next = pageOf(block(1, line('They met and', 0.1, true)), block(2, line('then left.', 0.5)));
+    expect(next.copy({ start: 0, end: Infinity })).toBe('They met and then left.');
+  });
+
   it('goes down one language of two that stand side by side', () => {
     const told = (row: number, column: number, text: string): TextBlock => ({
       ...cell(row, column, { text, x: 0.1 + 0.4 * column, y: 0.1 + 0.03 * row }),
