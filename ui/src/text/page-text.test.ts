@@ -215,11 +215,13 @@ describe('the text of a page', () => {
   });
 
   it('copies a sentence that goes on in the next column as one', () => {
-    const line = (text: string, x: number, flowsOn = false) => ({ text, x, y: 0.1, flowsOn });
-    const page = pageOf(block(1, line('They met on', 0.1, true)), block(2, line('Tuesday.', 0.5)), block(3, line('then left.', 0.5)));
-    expect(page.copy({ start: 0, end: Infinity })).toBe('They met on\nTuesday.\nthen left.');
-    const next = pageOf(block(1, line('They met and', 0.1, true)), block(2, line('then left.', 0.5)));
-    expect(next.copy({ start: 0, end: Infinity })).toBe('They met and then left.');
+    const copied = (flowsOn: boolean, kind: 'running' | 'footer') => {
+      const next = { ...block(2, { text: 'then left.', x: 0.5, y: 0.1 }), kind };
+      return pageOf(block(1, { text: 'They met and', x: 0.1, y: 0.1, flowsOn }), next).copy({ start: 0, end: Infinity });
+    };
+    expect(copied(true, 'running')).toBe('They met and then left.');
+    expect(copied(false, 'running')).toBe('They met and\nthen left.');
+    expect(copied(true, 'footer')).toBe('They met and\nthen left.');
   });
 
   it('goes down one language of two that stand side by side', () => {

@@ -258,8 +258,10 @@ export class PageText {
     };
     const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
     // A sentence may go on in the next column, or on the other side of a picture.
-    const goesOn = (index: number) =>
-      Boolean(parts[index - 1]?.paragraph.block.flowsOn.at(-1)) && /^\p{Ll}/u.test(parts[index]!.text);
+    const goesOn = (index: number) => {
+      const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
+      return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
+    };
     return parts
       .map(({ text }, index) => {
         const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);

@@ -133,6 +133,7 @@ class Arrangement {
         }
         mark_cells();
         mark_headings();
+        mark_words(rows, columns);
         row += count_of(rows);
         column += last + 1;
     }
@@ -184,6 +185,32 @@ class Arrangement {
         if (headings.size() < 2 || !are_short || !have_all) return;
         for (TextBlock* heading : headings)
             heading->place.kind = TextKind::Cell;
+    }
+
+    // A table may hold nothing but words, and have empty cells: each of its columns has an edge or
+    // the middles of its texts in common.
+    void mark_words(const std::vector<TableSpan>& rows,
+                    const std::vector<TableSpan>& columns) const {
+        constexpr std::uint32_t fewest = 3;
+        if (count_of(rows) < fewest || count_of(columns) < fewest) return;
+        std::map<std::uint32_t, std::vector<Rect>> texts;
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+            const bool is_word = blocks_[i]->place.kind == TextKind::Label;
+            if (!is_word || columns[i].first != columns[i].last) return;
+            texts[columns[i].first].push_back(pieces_[i].bounds);
+        }
+        const auto have_in_common = [](const std::vector<Rect>& column, auto place) {
+            const auto [first, last] = std::ranges::minmax(column, {}, place);
+            return place(last) - place(first) < 2 * same_place;
+        };
+        const bool are_columns = std::ranges::all_of(texts, [&](const auto& column) {
+            return column.second.size() > 1 &&
+                   (have_in_common(column.second, [](const Rect& r) { return r.left; }) ||
+                    have_in_common(column.second, [](const Rect& r) { return r.right; }) ||
+                    have_in_common(column.second, [](const Rect& r) { return r.left + r.right; }));
+        });
+        for (TextBlock* block : blocks_)
+            if (are_columns) block->place.kind = TextKind::Cell;
     }
 
     // As wide as its cell, unless others stand beside it there.
