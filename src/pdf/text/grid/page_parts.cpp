@@ -114,9 +114,7 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
 int vote_for_row(const PagePiece& a, const PagePiece& b) {
     if ((a.table && b.table) || !share_line(a, b)) return -1;
     if (a.is_running && b.is_running && std::max(a.lines, b.lines) > 1) return 0;
-    const bool end_together =
-        a.lines == b.lines && are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
-    return std::min(a.lines, b.lines) == 1 || end_together ? 1 : 0;
+    return std::min(a.lines, b.lines) == 1 || a.lines == b.lines;
 }
 
 // Whether what stands side by side are rows, of a table or a form: short texts on a line with each
