@@ -293,7 +293,7 @@ class PageParts {
 
     // One step down.
     Cut next_parts(const PagePieces& texts, Unit unit) const {
-        Parts rows = unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit);
+        Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
         const bool are_cells = unit == Unit::Cell || (unit == Unit::Table &&
                                                       std::ranges::all_of(rows, are_of_one_height));
         Parts bands = are_cells ? rows : join_columns(rows, unit, rules_);
@@ -304,7 +304,6 @@ class PageParts {
             return stand_in_rows(neighbours) || wait_for_each_other(neighbours);
         });
         if (apart.size() == 1) {
-            rows = join_rests(std::move(rows));
             if (rows.size() > 1) return {false, std::move(rows)};
             if (unit == Unit::Table) return next_parts(texts, Unit::Cell);
             // Some cells are as high as their table, and hold a text of each row.
@@ -327,7 +326,9 @@ class PageParts {
             if (other.left < own.right && other.right > own.left) above.push_back(piece);
             is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
         }
-        if (is_first || above.empty() || below.front().cell != above.back().cell) return false;
+        if (is_first || above.empty() || below.front().cell != above.back().cell ||
+            columns_of(above, Unit::Text).size() > 1)
+            return false;
         const double size = below.front().size;
         const double gap = around(above).bottom - own.top;
         const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
