@@ -22,6 +22,7 @@
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/usage.h"
+#include "text_markup.h"
 
 namespace orvan::pdf {
 
@@ -131,13 +132,6 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
-// Grey, red with green and blue, or inks with black as the last.
-bool is_light(const std::vector<double>& colour) {
-    const auto strong = std::ranges::count_if(colour, [](double part) { return part > 0.5; });
-    if (colour.size() == 4) return strong < 3 && colour[3] <= 0.5;
-    return strong > 0 && (colour.size() == 1 || colour.size() == 3);
-}
-
 std::vector<double> numbers_of(const Operation& operation) {
     std::vector<double> numbers;
     for (const std::string_view operand : operation.operands)
@@ -146,9 +140,8 @@ std::vector<double> numbers_of(const Operation& operation) {
 }
 
 struct State {
-    Matrix place = {};  // on the page
-    double width = 1;   // of lines
-    bool multiplies = false, is_light = false;
+    Matrix place = {};          // on the page
+    double width = 1;           // of lines
     std::size_t code_size = 1;  // of the font's letters, in bytes
 };
 
@@ -170,9 +163,6 @@ class LookCopy {
     enum class Part { Drawing, Text, PlainText };
 
     LookCopy(const pdfobj::Document& document, Part part) : document_(document), part_(part) {}
-
-    // Nothing but light colours through which everything can be read.
-    bool is_marker() const { return tints_ && !covers_; }
 
     // The paths and flat pictures that were painted, as thin lines on the page itself: viewers
     // leave out different ones of those that a matrix or a frame makes flat.
@@ -326,21 +316,10 @@ class LookCopy {
     void follow(const Operation& operation, QPDFObjectHandle resources, State& state) {
         const std::string_view name = operation.name;
         const auto& operands = operation.operands;
-        if (name == "gs" && !operands.empty()) {
-            QPDFObjectHandle mode =
-                resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
-            if (!mode.isNull()) state.multiplies = mode.isNameAndEquals("/Multiply");
-        } else if (name == "g" || name == "rg" || name == "k" || name == "sc" || name == "scn") {
-            const bool is_one_ink = operands.size() == 1 && name != "g";
-            state.is_light = !is_one_ink && is_light(numbers_of(operation));
-        }
         if (name == "Tf" && !operands.empty()) {
             QPDFObjectHandle font = resource(resources, "/Font", operation);
             state.code_size = font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
         }
-        static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
-                                                         "b", "b*", "Tj", "TJ", "'",  "\""};
-        if (painting.contains(name)) (state.multiplies && state.is_light ? tints_ : covers_) = true;
     }
 
     static bool has_its_operands(const Operation& operation, const Operators& operators) {
@@ -416,7 +395,6 @@ class LookCopy {
         if (subtype.isNameAndEquals("/Form")) return of(object, state, depth + 1);
         if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
-        covers_ = true;
         if (is_flat(state.place, 1, 1))
             traces_ += "0 w " + drawn_frame({0, 0, 1, 1}, state.place) + "S\n";
         return copy_picture(object);
@@ -483,7 +461,6 @@ class LookCopy {
     const pdfobj::Document& document_;
     Part part_;
     int form_count_ = 0;
-    bool tints_ = false, covers_ = false;
     std::vector<Line> path_;
     std::string path_text_, traces_;
 };
@@ -497,7 +474,8 @@ class MarkPage {
         hatch(mark.other_place, mark.colour);
         QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
         if (shown.isNull()) {
-            hatch(pdfobj::room_without_appearance(annotation), mark.colour);
+            mark.words = words_under_bars(annotation, std::nullopt);
+            if (mark.words.empty()) hatch(pdfobj::room_without_appearance(annotation), mark.colour);
             if (is_filled(annotation))
                 fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
         } else if (!shown.isStream() && !morvel::is_field(annotation)) {
@@ -561,23 +539,19 @@ class MarkPage {
         content_ += colours[static_cast<std::size_t>(colour)];
     }
 
-    static bool has_light_colour(QPDFObjectHandle annotation) {
-        std::vector<double> colour;
-        QPDFObjectHandle parts = annotation.getKey("/C");
-        for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
-            colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
-        return is_light(colour);
-    }
-
     void add_look(LaterMark& mark, QPDFObjectHandle look) {
         QPDFObjectHandle annotation = mark.annotation;
-        const bool is_highlight = annotation.getKey("/Subtype").isNameAndEquals("/Highlight");
         QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
         one.replaceKey("/Rect", annotation.getKey("/Rect"));
         one.getKey("/AP").replaceKey("/N", look);
         const auto shown = pdfobj::shown_appearance(one);
         is_clear_ = is_clear_ && look.isStream() && shown && !is_odd(shown->place);
         if (!is_clear_) return;
+        mark.words = words_under_bars(annotation, shown);
+        if (!mark.words.empty()) return;
+        // Some viewers draw it themselves, in its own colour.
+        if (annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
+            fill(pdfobj::room_without_appearance(annotation), mark.colour);
         try {
             for (const auto part :
                  {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
@@ -585,12 +559,6 @@ class MarkPage {
                 LookCopy copy(document_, part);
                 looks_.replaceKey(name, copy.of(look, {.place = shown->place}));
                 looks_.replaceKey(name + "T", copy.traces());
-                if (is_highlight && part == LookCopy::Part::Drawing) {
-                    mark.is_marker = copy.is_marker() && has_light_colour(annotation);
-                    if (mark.is_marker) return;
-                    // Some viewers draw it themselves, in its own colour.
-                    fill(pdfobj::room_without_appearance(annotation), mark.colour);
-                }
                 set_colour(mark.colour);
                 content_ += pdfobj::drawing_of(*shown, name) + name + "T Do\n";
             }
