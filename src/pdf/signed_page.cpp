@@ -1,13 +1,13 @@
 #include "signed_page.h"
 
 #include <algorithm>
-#include <array>
 #include <climits>
 #include <cmath>
 #include <functional>
 #include <map>
 #include <set>
 
+#include "base/pixel_sums.h"
 #include "base/unicode.h"
 #include "handlers/rendering.h"
 #include "page_objects.h"
@@ -287,17 +287,20 @@ std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfob
 
 // Marks on what came later have to be told from the paper. Letters have thin edges of all colours.
 bool is_pink(const Image& look) {
-    constexpr std::size_t side = 6;
-    constexpr int palest = 12;  // of 255
-    for (std::size_t y = 0; y + side <= look.height; y += side) {
-        for (std::size_t x = 0; x + side <= look.width; x += side) {
-            std::array<int, 3> sums{};
-            for (std::size_t i = 0; i < side * side * 3; ++i) {
-                const std::size_t row = y + i / (side * 3);
-                sums[i % 3] += look.pixels[(row * look.width + x) * 3 + i % (side * 3)];
-            }
-            const auto [red, green, blue] = sums;
-            if (std::min(red, blue) - green >= palest * static_cast<int>(side * side)) return true;
+    constexpr int side = 6, palest = 12;  // of 255
+    const int width = static_cast<int>(look.width), height = static_cast<int>(look.height);
+    const auto sums_of = [&](std::size_t channel) {
+        return PixelSums(width, height, [&](std::size_t x, std::size_t y) {
+            return look.pixels[(y * look.width + x) * 3 + channel];
+        });
+    };
+    const PixelSums red = sums_of(0), green = sums_of(1), blue = sums_of(2);
+    for (int y = 0; y + side <= height; y += side) {
+        for (int x = 0; x + side <= width; x += side) {
+            const auto sum = [&](const PixelSums& sums) {
+                return sums.within(x, y, x + side - 1, y + side - 1).total;
+            };
+            if (std::min(sum(red), sum(blue)) - sum(green) >= palest * side * side) return true;
         }
     }
     return false;

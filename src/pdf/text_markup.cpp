@@ -23,6 +23,8 @@ using pdfobj::Operation;
 // As the eye weighs colours: 0 for black and 1 for white. None for a colour that is not given as
 // grey, red with green and blue, or the four inks.
 std::optional<double> brightness(const std::vector<double>& colour) {
+    if (std::ranges::any_of(colour, [](double part) { return part < 0 || part > 1; }))
+        return std::nullopt;
     if (colour.size() == 1) return colour[0];
     if (colour.size() == 3) return 0.3 * colour[0] + 0.59 * colour[1] + 0.11 * colour[2];
     if (colour.size() != 4) return std::nullopt;

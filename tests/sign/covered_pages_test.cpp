@@ -481,6 +481,13 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
                   "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET", Kind::Touch},
              Case{"a long line of which little is seen", "BT /F1 9 Tf 300 394 Td (Ina) Tj ET",
                   "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", Kind::Touch},
+             Case{"a digit in the next cell", "BT /F1 12 Tf 350 410 Td (1) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (9) Tj ET", Kind::Touch},
+             Case{"an amount in a column of others", "BT /F1 12 Tf 320 430 Td (100) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", Kind::Touch},
+             Case{"a word in the blank of a sentence",
+                  "BT /F1 12 Tf 250 410 Td (a rent of) Tj 110 0 Td (euros) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (nine) Tj ET", Kind::Touch},
              // What stands apart is marked on its page, and that is all.
              Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
                   Kind::Signature},
