@@ -475,9 +475,11 @@ class MarkPage {
         QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
         if (shown.isNull()) {
             mark.words = words_under_bars(annotation, std::nullopt);
-            if (mark.words.empty()) hatch(pdfobj::room_without_appearance(annotation), mark.colour);
-            if (is_filled(annotation))
-                fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
+            if (mark.words.empty()) {
+                hatch(pdfobj::room_without_appearance(annotation), mark.colour);
+                if (is_filled(annotation))
+                    fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
+            }
         } else if (!shown.isStream() && !morvel::is_field(annotation)) {
             // Only fields have several looks: some viewers find none then, and draw their own.
             fill(pdfobj::room_without_appearance(annotation), mark.colour);
@@ -495,9 +497,23 @@ class MarkPage {
     void put_on(QPDFObjectHandle page) const {
         QPDFObjectHandle resources = QPDFObjectHandle::parse(
             "<</ExtGState<</M<</BM/Multiply>>>>>>");  // no mark hides one of another colour
-        resources.replaceKey("/XObject", looks_);
+        QPDFObjectHandle layers = QPDFObjectHandle::newDictionary();
+        resources.replaceKey("/XObject", layers);
+        std::string content = "/M gs\n";
+        for (const auto& [colour, marks] : marks_) {
+            // As a group, all marks of a colour are laid over the page at once. One by one each
+            // would take as long as the whole page, and looks can have thousands of strokes.
+            QPDFObjectHandle layer =
+                pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), marks, 1, 1);
+            layer.getDict().replaceKey("/BBox", QPDFObjectHandle::parse(everywhere));
+            layer.getDict().replaceKey("/Group", QPDFObjectHandle::parse("<</S/Transparency>>"));
+            layer.getDict().getKey("/Resources").replaceKey("/XObject", looks_);
+            const std::string name = "/C" + std::to_string(static_cast<int>(colour));
+            layers.replaceKey(name, layer);
+            content += name + " Do\n";
+        }
         page.replaceKey("/Resources", resources);
-        page.replaceKey("/Contents", document_.qpdf().newStream("/M gs\n" + content_));
+        page.replaceKey("/Contents", document_.qpdf().newStream(content));
         page.removeKey("/Annots");
     }
 
@@ -508,35 +524,29 @@ class MarkPage {
         QPDFObjectHandle characteristics = annotation.getKey("/MK");
         return !characteristics.getKeyIfDict("/BG").isNull() ||
                !characteristics.getKeyIfDict("/BC").isNull() || annotation.hasKey("/IC") ||
-               subtype.isNameAndEquals("/Stamp") ||
+               subtype.isNameAndEquals("/Stamp") || subtype.isNameAndEquals("/Highlight") ||
                (subtype.isNameAndEquals("/FreeText") && annotation.hasKey("/C"));
     }
 
     // Something will be seen there, but not what and where.
     void hatch(const std::optional<Rect>& room, morvel::MarkColour colour) {
         if (!room) return;
-        set_colour(colour);
         const double middle = (room->left + room->right) / 2;
-        content_ += "q [0.7 1.8] 0 d " + pdfobj::drawn_number(room->width()) + "w ";
-        for (const double number : {middle, room->bottom})
-            content_ += pdfobj::drawn_number(number);
-        content_ += "m ";
-        for (const double number : {middle, room->top})
-            content_ += pdfobj::drawn_number(number);
-        content_ += "l S Q\n";
+        marks_of(colour) += "q [0.7 1.8] 0 d " + pdfobj::drawn_number(room->width()) + "w " +
+                            drawn_point({middle, room->bottom}) + "m " +
+                            drawn_point({middle, room->top}) + "l S Q\n";
     }
 
     void fill(const std::optional<Rect>& rect, morvel::MarkColour colour) {
         if (!rect) return;
-        set_colour(colour);
-        for (const double number : {rect->left, rect->bottom, rect->width(), rect->height()})
-            content_ += pdfobj::drawn_number(number);
-        content_ += "re f\n";
+        marks_of(colour) += drawn_point({rect->left, rect->bottom}) +
+                            drawn_point({rect->width(), rect->height()}) + "re f\n";
     }
 
-    void set_colour(morvel::MarkColour colour) {
-        const char* colours[] = {"0 1 1 rg 0 1 1 RG ", "1 0 1 rg 1 0 1 RG ", "1 1 0 rg 1 1 0 RG "};
-        content_ += colours[static_cast<std::size_t>(colour)];
+    std::string& marks_of(morvel::MarkColour colour) {
+        const char* colours[] = {"0 1 1 rg 0 1 1 RG\n", "1 0 1 rg 1 0 1 RG\n",
+                                 "1 1 0 rg 1 1 0 RG\n"};
+        return marks_.try_emplace(colour, colours[static_cast<std::size_t>(colour)]).first->second;
     }
 
     void add_look(LaterMark& mark, QPDFObjectHandle look) {
@@ -559,8 +569,7 @@ class MarkPage {
                 LookCopy copy(document_, part);
                 looks_.replaceKey(name, copy.of(look, {.place = shown->place}));
                 looks_.replaceKey(name + "T", copy.traces());
-                set_colour(mark.colour);
-                content_ += pdfobj::drawing_of(*shown, name) + name + "T Do\n";
+                marks_of(mark.colour) += pdfobj::drawing_of(*shown, name) + name + "T Do\n";
             }
         } catch (const Unclear&) {
             is_clear_ = false;
@@ -569,7 +578,7 @@ class MarkPage {
 
     const pdfobj::Document& document_;
     QPDFObjectHandle looks_ = QPDFObjectHandle::newDictionary();
-    std::string content_;
+    std::map<morvel::MarkColour, std::string> marks_;  // the operations that draw them
     bool is_clear_ = true;
 };
 

@@ -713,6 +713,7 @@ TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
                   "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Changed, true},
              Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "", morvel::Harm::Changed,
                   true},
+             Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed, true},
              Case{"a look that some do not find", "/Highlight/C[0 0 0]/AP<</N<</A 51 0 R>>>>",
                   yellow, morvel::Harm::Changed, true},
          }) {

@@ -147,11 +147,8 @@ bool are_tables_plain(std::string_view file, std::uint64_t last) {
     std::set<std::uint64_t> known;
     while (known.insert(last).second) {
         const auto table = read_cross_references(file, last);
-        if (!table) return false;
-        if (!table->trailer.find("/Prev")) return true;
-        const auto previous = table->trailer.number("/Prev");
-        if (!previous) return false;
-        last = *previous;
+        if (!table || !table->trailer.find("/Prev")) return table.has_value();
+        last = table->trailer.number("/Prev").value_or(last);
     }
     return false;
 }

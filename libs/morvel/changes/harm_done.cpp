@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -99,10 +100,8 @@ class Assessment {
         std::map<std::size_t, Span> touched;
         const std::vector<Sign> signs = find_signs();
         for (const Sign& sign : signs) {
-            if (comes_into(around(sign, between_digits)) &&
-                (is_hidden(sign.box) || is_altered(sign))) {
-                result.harm = Harm::Changed;
-            }
+            const bool is_near = comes_into(around(sign, between_digits));
+            if (is_near && (is_hidden(sign.box) || is_altered(sign))) result.harm = Harm::Changed;
             if (!sign.line || !is_read_with_news(sign, signs)) continue;
             Span& text = touched.try_emplace(*sign.line, sign.text, sign.text).first->second;
             text = {std::min(text.first, sign.text), std::max(text.second, sign.text)};
@@ -151,11 +150,16 @@ class Assessment {
             const PixelBox &first = letters.front().box, &last = letters.back().box;
             const bool is_upright =
                 std::abs(first.left - last.left) < std::abs(first.top - last.top);
-            for (const auto& [place, code, text] : letters) {
+            bool is_before_digit = false;
+            for (const auto& [place, code, text] : std::views::reverse(letters)) {
                 const PixelBox box = cut(place);
                 if (box.width() <= 0 || box.height() <= 0) continue;
-                add({box, U'0' <= code && code <= U'9', u_isalpha(static_cast<UChar32>(code)) != 0,
-                     is_upright, line, text});
+                const bool is_digit = U'0' <= code && code <= U'9';
+                const Sign sign{box,        is_digit, u_isalpha(static_cast<UChar32>(code)) != 0,
+                                is_upright, line,     text};
+                // However small it is: "-100", "1.000".
+                is_before_digit ? signs.push_back(sign) : add(sign);
+                is_before_digit = is_digit;
                 for (int y = box.top; y <= box.bottom; ++y)
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
             }
