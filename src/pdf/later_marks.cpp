@@ -22,6 +22,7 @@
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/syntax.h"
 #include "pdfobj/usage.h"
+#include "text_markup.h"
 
 namespace orvan::pdf {
 
@@ -131,13 +132,6 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
-// Grey, red with green and blue, or inks with black as the last.
-bool is_light(const std::vector<double>& colour) {
-    const auto strong = std::ranges::count_if(colour, [](double part) { return part > 0.5; });
-    if (colour.size() == 4) return strong < 3 && colour[3] <= 0.5;
-    return strong > 0 && (colour.size() == 1 || colour.size() == 3);
-}
-
 std::vector<double> numbers_of(const Operation& operation) {
     std::vector<double> numbers;
     for (const std::string_view operand : operation.operands)
@@ -146,9 +140,8 @@ std::vector<double> numbers_of(const Operation& operation) {
 }
 
 struct State {
-    Matrix place = {};  // on the page
-    double width = 1;   // of lines
-    bool multiplies = false, is_light = false;
+    Matrix place = {};          // on the page
+    double width = 1;           // of lines
     std::size_t code_size = 1;  // of the font's letters, in bytes
 };
 
@@ -170,9 +163,6 @@ class LookCopy {
     enum class Part { Drawing, Text, PlainText };
 
     LookCopy(const pdfobj::Document& document, Part part) : document_(document), part_(part) {}
-
-    // Nothing but light colours through which everything can be read.
-    bool is_marker() const { return tints_ && !covers_; }
 
     // The paths and flat pictures that were painted, as thin lines on the page itself: viewers
     // leave out different ones of those that a matrix or a frame makes flat.
@@ -326,21 +316,10 @@ class LookCopy {
     void follow(const Operation& operation, QPDFObjectHandle resources, State& state) {
         const std::string_view name = operation.name;
         const auto& operands = operation.operands;
-        if (name == "gs" && !operands.empty()) {
-            QPDFObjectHandle mode =
-                resource(resources, "/ExtGState", operation).getKeyIfDict("/BM");
-            if (!mode.isNull()) state.multiplies = mode.isNameAndEquals("/Multiply");
-        } else if (name == "g" || name == "rg" || name == "k" || name == "sc" || name == "scn") {
-            const bool is_one_ink = operands.size() == 1 && name != "g";
-            state.is_light = !is_one_ink && is_light(numbers_of(operation));
-        }
         if (name == "Tf" && !operands.empty()) {
             QPDFObjectHandle font = resource(resources, "/Font", operation);
             state.code_size = font.getKeyIfDict("/Encoding").isNameAndEquals("/Identity-H") ? 2 : 1;
         }
-        static const std::set<std::string_view> painting{"S", "s",  "f",  "F",  "f*", "B", "B*",
-                                                         "b", "b*", "Tj", "TJ", "'",  "\""};
-        if (painting.contains(name)) (state.multiplies && state.is_light ? tints_ : covers_) = true;
     }
 
     static bool has_its_operands(const Operation& operation, const Operators& operators) {
@@ -416,7 +395,6 @@ class LookCopy {
         if (subtype.isNameAndEquals("/Form")) return of(object, state, depth + 1);
         if (part_ != Part::Drawing) return QPDFObjectHandle::newNull();
         if (!subtype.isNameAndEquals("/Image")) throw Unclear();
-        covers_ = true;
         if (is_flat(state.place, 1, 1))
             traces_ += "0 w " + drawn_frame({0, 0, 1, 1}, state.place) + "S\n";
         return copy_picture(object);
@@ -483,7 +461,6 @@ class LookCopy {
     const pdfobj::Document& document_;
     Part part_;
     int form_count_ = 0;
-    bool tints_ = false, covers_ = false;
     std::vector<Line> path_;
     std::string path_text_, traces_;
 };
@@ -497,9 +474,12 @@ class MarkPage {
         hatch(mark.other_place, mark.colour);
         QPDFObjectHandle looks = annotation.getKeyIfDict("/AP"), shown = looks.getKeyIfDict("/N");
         if (shown.isNull()) {
-            hatch(pdfobj::room_without_appearance(annotation), mark.colour);
-            if (is_filled(annotation))
-                fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
+            mark.words = words_under_bars(annotation, std::nullopt);
+            if (mark.words.empty()) {
+                hatch(pdfobj::room_without_appearance(annotation), mark.colour);
+                if (is_filled(annotation))
+                    fill(pdfobj::read_rect(annotation.getKey("/Rect")), mark.colour);
+            }
         } else if (!shown.isStream() && !morvel::is_field(annotation)) {
             // Only fields have several looks: some viewers find none then, and draw their own.
             fill(pdfobj::room_without_appearance(annotation), mark.colour);
@@ -517,9 +497,23 @@ class MarkPage {
     void put_on(QPDFObjectHandle page) const {
         QPDFObjectHandle resources = QPDFObjectHandle::parse(
             "<</ExtGState<</M<</BM/Multiply>>>>>>");  // no mark hides one of another colour
-        resources.replaceKey("/XObject", looks_);
+        QPDFObjectHandle layers = QPDFObjectHandle::newDictionary();
+        resources.replaceKey("/XObject", layers);
+        std::string content = "/M gs\n";
+        for (const auto& [colour, marks] : marks_) {
+            // As a group, all marks of a colour are laid over the page at once. One by one each
+            // would take as long as the whole page, and looks can have thousands of strokes.
+            QPDFObjectHandle layer =
+                pdfobj::new_form_xobject(document_, QPDFObjectHandle::newDictionary(), marks, 1, 1);
+            layer.getDict().replaceKey("/BBox", QPDFObjectHandle::parse(everywhere));
+            layer.getDict().replaceKey("/Group", QPDFObjectHandle::parse("<</S/Transparency>>"));
+            layer.getDict().getKey("/Resources").replaceKey("/XObject", looks_);
+            const std::string name = "/C" + std::to_string(static_cast<int>(colour));
+            layers.replaceKey(name, layer);
+            content += name + " Do\n";
+        }
         page.replaceKey("/Resources", resources);
-        page.replaceKey("/Contents", document_.qpdf().newStream("/M gs\n" + content_));
+        page.replaceKey("/Contents", document_.qpdf().newStream(content));
         page.removeKey("/Annots");
     }
 
@@ -530,54 +524,44 @@ class MarkPage {
         QPDFObjectHandle characteristics = annotation.getKey("/MK");
         return !characteristics.getKeyIfDict("/BG").isNull() ||
                !characteristics.getKeyIfDict("/BC").isNull() || annotation.hasKey("/IC") ||
-               subtype.isNameAndEquals("/Stamp") ||
+               subtype.isNameAndEquals("/Stamp") || subtype.isNameAndEquals("/Highlight") ||
                (subtype.isNameAndEquals("/FreeText") && annotation.hasKey("/C"));
     }
 
     // Something will be seen there, but not what and where.
     void hatch(const std::optional<Rect>& room, morvel::MarkColour colour) {
         if (!room) return;
-        set_colour(colour);
         const double middle = (room->left + room->right) / 2;
-        content_ += "q [0.7 1.8] 0 d " + pdfobj::drawn_number(room->width()) + "w ";
-        for (const double number : {middle, room->bottom})
-            content_ += pdfobj::drawn_number(number);
-        content_ += "m ";
-        for (const double number : {middle, room->top})
-            content_ += pdfobj::drawn_number(number);
-        content_ += "l S Q\n";
+        marks_of(colour) += "q [0.7 1.8] 0 d " + pdfobj::drawn_number(room->width()) + "w " +
+                            drawn_point({middle, room->bottom}) + "m " +
+                            drawn_point({middle, room->top}) + "l S Q\n";
     }
 
     void fill(const std::optional<Rect>& rect, morvel::MarkColour colour) {
         if (!rect) return;
-        set_colour(colour);
-        for (const double number : {rect->left, rect->bottom, rect->width(), rect->height()})
-            content_ += pdfobj::drawn_number(number);
-        content_ += "re f\n";
+        marks_of(colour) += drawn_point({rect->left, rect->bottom}) +
+                            drawn_point({rect->width(), rect->height()}) + "re f\n";
     }
 
-    void set_colour(morvel::MarkColour colour) {
-        const char* colours[] = {"0 1 1 rg 0 1 1 RG ", "1 0 1 rg 1 0 1 RG ", "1 1 0 rg 1 1 0 RG "};
-        content_ += colours[static_cast<std::size_t>(colour)];
-    }
-
-    static bool has_light_colour(QPDFObjectHandle annotation) {
-        std::vector<double> colour;
-        QPDFObjectHandle parts = annotation.getKey("/C");
-        for (int i = 0; parts.isArray() && i < parts.getArrayNItems(); ++i)
-            colour.push_back(pdfobj::number_of(parts.getArrayItem(i)).value_or(0));
-        return is_light(colour);
+    std::string& marks_of(morvel::MarkColour colour) {
+        const char* colours[] = {"0 1 1 rg 0 1 1 RG\n", "1 0 1 rg 1 0 1 RG\n",
+                                 "1 1 0 rg 1 1 0 RG\n"};
+        return marks_.try_emplace(colour, colours[static_cast<std::size_t>(colour)]).first->second;
     }
 
     void add_look(LaterMark& mark, QPDFObjectHandle look) {
         QPDFObjectHandle annotation = mark.annotation;
-        const bool is_highlight = annotation.getKey("/Subtype").isNameAndEquals("/Highlight");
         QPDFObjectHandle one = QPDFObjectHandle::parse("<</AP<<>>>>");
         one.replaceKey("/Rect", annotation.getKey("/Rect"));
         one.getKey("/AP").replaceKey("/N", look);
         const auto shown = pdfobj::shown_appearance(one);
         is_clear_ = is_clear_ && look.isStream() && shown && !is_odd(shown->place);
         if (!is_clear_) return;
+        mark.words = words_under_bars(annotation, shown);
+        if (!mark.words.empty()) return;
+        // Some viewers draw it themselves, in its own colour.
+        if (annotation.getKey("/Subtype").isNameAndEquals("/Highlight"))
+            fill(pdfobj::room_without_appearance(annotation), mark.colour);
         try {
             for (const auto part :
                  {LookCopy::Part::Drawing, LookCopy::Part::Text, LookCopy::Part::PlainText}) {
@@ -585,14 +569,7 @@ class MarkPage {
                 LookCopy copy(document_, part);
                 looks_.replaceKey(name, copy.of(look, {.place = shown->place}));
                 looks_.replaceKey(name + "T", copy.traces());
-                if (is_highlight && part == LookCopy::Part::Drawing) {
-                    mark.is_marker = copy.is_marker() && has_light_colour(annotation);
-                    if (mark.is_marker) return;
-                    // Some viewers draw it themselves, in its own colour.
-                    fill(pdfobj::room_without_appearance(annotation), mark.colour);
-                }
-                set_colour(mark.colour);
-                content_ += pdfobj::drawing_of(*shown, name) + name + "T Do\n";
+                marks_of(mark.colour) += pdfobj::drawing_of(*shown, name) + name + "T Do\n";
             }
         } catch (const Unclear&) {
             is_clear_ = false;
@@ -601,7 +578,7 @@ class MarkPage {
 
     const pdfobj::Document& document_;
     QPDFObjectHandle looks_ = QPDFObjectHandle::newDictionary();
-    std::string content_;
+    std::map<morvel::MarkColour, std::string> marks_;  // the operations that draw them
     bool is_clear_ = true;
 };
 

@@ -9,7 +9,7 @@ struct LaterMark {
     QPDFObjectHandle annotation;
     morvel::MarkColour colour;
     std::optional<Rect> other_place = {};  // in which some viewers show it
-    bool is_marker = false;  // found out here: a highlight through which everything can be read
+    std::vector<Rect> words = {};          // found out here: see words_under_bars()
 };
 
 // Leaves nothing on the page but what these annotations may paint. False when nobody can tell

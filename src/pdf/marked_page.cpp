@@ -120,7 +120,7 @@ MarkedPage mark_later_looks(const SharedBytes& pdf, const std::optional<pdfobj::
     }
     marked.is_clear = show_only_marks(document, sheet, marks);
     for (std::size_t i = 0; i < marks.size(); ++i)
-        marked.places[i].is_marker = marks[i].is_marker;
+        marked.places[i].words = std::move(marks[i].words);
     sheet.removeKey("/CropBox");  // some viewers show all of it
     pdfobj::set_pages(document, {sheet});
     drop_the_rest(document, pages, page);

@@ -14,7 +14,7 @@ struct LaterPlace {
     // lose: a value for which another one came, or what viewers put into an empty field themselves,
     // such as the arrow of a list. What is printed below it is.
     std::optional<int> replaced = {};
-    bool is_marker = false;  // a highlight through which everything can be read
+    std::vector<Rect> words = {};  // that it marks and does nothing else: see words_under_bars()
 };
 
 struct MarkedPage {

@@ -1,13 +1,13 @@
 #include "signed_page.h"
 
 #include <algorithm>
-#include <array>
 #include <climits>
 #include <cmath>
 #include <functional>
 #include <map>
 #include <set>
 
+#include "base/pixel_sums.h"
 #include "base/unicode.h"
 #include "handlers/rendering.h"
 #include "page_objects.h"
@@ -85,10 +85,10 @@ bool differ_elsewhere(const Image& before, const Image& after, std::span<const P
 // What is new in these places is marked faintly where no viewer paints anything new: a box can show
 // another one of its signed looks.
 void mark_differences(morvel::PartOfPage& part, std::span<const LaterPlace> places,
-                      std::span<const PixelBox> boxes, bool on_markers) {
+                      std::span<const PixelBox> boxes, bool on_words) {
     constexpr std::uint8_t faint = 230;
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (places[i].is_marker != on_markers) continue;
+        if (places[i].words.empty() == on_words) continue;
         const PixelBox& box = boxes[i];
         const int right = std::min(box.right, static_cast<int>(part.marks.width) - 1);
         const int bottom = std::min(box.bottom, static_cast<int>(part.marks.height) - 1);
@@ -256,6 +256,24 @@ std::vector<PrintedLine> read_lines(const PdfiumDocument& document, std::size_t 
     return lines;
 }
 
+// From one end of each place to the other: a bar beside a number would say something itself.
+bool lie_on_print(std::span<const PixelBox> places, std::span<const PrintedLine> lines) {
+    return std::ranges::all_of(places, [&](const PixelBox& place) {
+        PixelBox print{INT_MAX, INT_MAX, -1, -1};
+        for (const PrintedLine& line : lines) {
+            for (const PrintedLetter& letter : line.letters) {
+                const int x = (letter.box.left + letter.box.right) / 2;
+                const int y = (letter.box.top + letter.box.bottom) / 2;
+                if (is_within({&place, 1}, x, y)) print = print.united(letter.box);
+            }
+        }
+        const int gap = std::min(place.width(), place.height()) / 2;
+        return place.height() > place.width()
+                   ? print.top <= place.top + gap && print.bottom >= place.bottom - gap
+                   : print.left <= place.left + gap && print.right >= place.right - gap;
+    });
+}
+
 // As people see it: a page may show a part of itself only.
 std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfobj::PageFrame& whole,
                                    const pdfobj::PageFrame& shown) {
@@ -269,17 +287,20 @@ std::vector<NormRect> within_frame(std::span<const NormRect> places, const pdfob
 
 // Marks on what came later have to be told from the paper. Letters have thin edges of all colours.
 bool is_pink(const Image& look) {
-    constexpr std::size_t side = 6;
-    constexpr int palest = 12;  // of 255
-    for (std::size_t y = 0; y + side <= look.height; y += side) {
-        for (std::size_t x = 0; x + side <= look.width; x += side) {
-            std::array<int, 3> sums{};
-            for (std::size_t i = 0; i < side * side * 3; ++i) {
-                const std::size_t row = y + i / (side * 3);
-                sums[i % 3] += look.pixels[(row * look.width + x) * 3 + i % (side * 3)];
-            }
-            const auto [red, green, blue] = sums;
-            if (std::min(red, blue) - green >= palest * static_cast<int>(side * side)) return true;
+    constexpr int side = 6, palest = 12;  // of 255
+    const int width = static_cast<int>(look.width), height = static_cast<int>(look.height);
+    const auto sums_of = [&](std::size_t channel) {
+        return PixelSums(width, height, [&](std::size_t x, std::size_t y) {
+            return look.pixels[(y * look.width + x) * 3 + channel];
+        });
+    };
+    const PixelSums red = sums_of(0), green = sums_of(1), blue = sums_of(2);
+    for (int y = 0; y + side <= height; y += side) {
+        for (int x = 0; x + side <= width; x += side) {
+            const auto sum = [&](const PixelSums& sums) {
+                return sums.within(x, y, x + side - 1, y + side - 1).total;
+            };
+            if (std::min(sum(red), sum(blue)) - sum(green) >= palest * side * side) return true;
         }
     }
     return false;
@@ -425,16 +446,23 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         for (PrintedLetter& letter : line.letters)
             letter.box = moved(letter.box, area);
     }
+    std::vector<LaterPlace> later = marked.places;
     std::vector<PixelBox> places;
-    for (const LaterPlace& place : marked.places)
+    for (LaterPlace& place : later) {
         places.push_back(moved(place_of(place.rect, frame, scale), area));
-    mark_differences(part, marked.places, places, false);
+        std::vector<PixelBox> words;
+        for (const Rect& rect : place.words)
+            words.push_back(moved(place_of(rect, frame, scale), area));
+        if (!lie_on_print(words, part.lines)) place.words.clear();
+    }
+    mark_differences(part, later, places, false);
     for (const Rect& note : marked.notes)
         part.notes.push_back(moved(place_of(note, frame, scale), area));
     morvel::HarmToPart harm = harm_done(part);
-    if (std::ranges::any_of(marked.places, &LaterPlace::is_marker)) {
+    const auto marks_words = [](const LaterPlace& place) { return !place.words.empty(); };
+    if (std::ranges::any_of(later, marks_words)) {
         // They lie on words by their nature: nobody has to be told with which.
-        mark_differences(part, marked.places, places, true);
+        mark_differences(part, later, places, true);
         harm.harm = harm_done(part).harm;
     }
     morvel::PageHarm result{page, revision, harm.harm, std::move(harm.lines)};
@@ -445,7 +473,7 @@ morvel::PageHarm SignedPages::judge(std::size_t page, std::size_t revision,
         PdfiumDocument all = PdfiumDocument::load(states_.before.bytes, states_.before.password);
         uncrop(all, page);
         part.before = draw(all, page, scale, area);
-        mark_differences(part, marked.places, places, false);
+        mark_differences(part, later, places, false);
     }
     for (const PixelBox& box : marked_boxes(part.marks, part.before, row_height)) {
         result.places.push_back({static_cast<float>((box.left + area.left) / width),

@@ -265,15 +265,21 @@ TEST(ForgedUpdates, CannotCutANumberShort) {
     }
 }
 
-// The table of what was signed sends readers to a place where nothing is.
+// Where the table of what was signed sends readers to a place where nothing is, some look for all
+// objects, and find those that only seem to be out of use.
 TEST(ForgedUpdates, CannotUseATableThatWasOddBefore) {
-    std::string text(orvan::as_text(*prepared_file({}).bytes()));
-    const std::size_t last_row = text.rfind("trailer") - 20;
-    text.replace(last_row, 10, "0099999999");
-    PdfHistory file(orvan::to_bytes(text));
-    const std::size_t end = file.size();
-    EXPECT_FALSE(is_suspicious(file, end));
-    EXPECT_TRUE(is_suspicious(file.update({{{17, "(x)"}}}), end));
+    const std::string prepared(orvan::as_text(*prepared_file({}).bytes()));
+    const std::size_t trailer = prepared.rfind("trailer");
+    for (const auto& [place, length, odd] :
+         {std::tuple(trailer - 20, 10, "0099999999"), std::tuple(trailer - 20, 10, "0000000020"),
+          std::tuple(prepared.find("<<", trailer) + 2, 0, "/Prev 0")}) {
+        std::string text = prepared;
+        text.replace(place, static_cast<std::size_t>(length), odd);
+        PdfHistory file(orvan::to_bytes(text));
+        const std::size_t end = file.size();
+        EXPECT_FALSE(is_suspicious(file, end));
+        EXPECT_TRUE(is_suspicious(file.update({{{17, "(x)"}}}), end)) << odd;
+    }
 }
 
 // Made for quick start, it is read from its first table as long as it has the length that it names.

@@ -481,6 +481,13 @@ TEST_F(CoveredPages, WhatLaterSignersAddIsNamed) {
                   "0 0 100 35 re S BT /F1 8 Tf 8 6 Td (Signed by B) Tj ET", Kind::Touch},
              Case{"a long line of which little is seen", "BT /F1 9 Tf 300 394 Td (Ina) Tj ET",
                   "1 G 0 0 m 100 0 l S 0 G 0 0 m 5 0 l S", Kind::Touch},
+             Case{"a digit in the next cell", "BT /F1 12 Tf 350 410 Td (1) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (9) Tj ET", Kind::Touch},
+             Case{"an amount in a column of others", "BT /F1 12 Tf 320 430 Td (100) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (900) Tj ET", Kind::Touch},
+             Case{"a word in the blank of a sentence",
+                  "BT /F1 12 Tf 250 410 Td (a rent of) Tj 110 0 Td (euros) Tj ET",
+                  "BT /F1 12 Tf 20 10 Td (nine) Tj ET", Kind::Touch},
              // What stands apart is marked on its page, and that is all.
              Case{"a word apart from a label", "BT /F1 12 Tf 250 410 Td (Buyer:) Tj ET", name,
                   Kind::Signature},
@@ -674,39 +681,61 @@ TEST_F(CoveredPages, WhatComesIntoALineIsToldWithIt) {
     }
 }
 
-// It lies on words by its nature. But viewers who do not take its look draw it in its own colour.
-TEST_F(CoveredPages, AHighlightHidesNothingIfAllViewersDrawItLight) {
+// They lie on words by their nature. But a look can say something itself, and viewers who do not
+// take it draw the mark in its own colour.
+TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
     struct Case {
         const char* name;
         const char* entries;
         const char* look;
         morvel::Harm harm;
+        bool is_told;
     };
     const char* yellow = "/H gs 1 1 0 rg 0 0 100 35 re f";
     for (const Case& test : {
-             Case{"light", "/C[1 1 0]/AP<</N 51 0 R>>", yellow, morvel::Harm::Added},
-             Case{"black to some", "/C[0 0 0]/AP<</N 51 0 R>>", "", morvel::Harm::Changed},
-             Case{"a look that some do not find", "/C[0 0 0]/AP<</N<</A 51 0 R>>>>", yellow,
-                  morvel::Harm::Changed},
+             Case{"marker", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>", yellow, morvel::Harm::Added,
+                  false},
+             Case{"underline", "/Underline/C[1 0 0]/AP<</N 51 0 R>>", "1 0 0 RG 0 5 m 100 5 l S",
+                  morvel::Harm::Added, false},
+             Case{"wave", "/Squiggly/C[1 0 0]/AP<</N 51 0 R>>",
+                  "1 0 0 RG 0 3 m 20 6 l 40 3 l 60 6 l 80 3 l 100 6 l S", morvel::Harm::Added,
+                  false},
+             Case{"struck out", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
+                  "q 1 0 0 RG 0 0 100 35 re W n 0 14 m 100 14 l S Q", morvel::Harm::Added, false},
+             Case{"without a look", "/StrikeOut/C[1 0 0]", "", morvel::Harm::Added, false},
+             Case{"a short line", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
+                  "1 0 0 RG 40 14 m 48 14 l S", morvel::Harm::Added, true},
+             Case{"a line that is cut off", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
+                  "1 0 0 RG 40 0 8 35 re W n 0 14 m 100 14 l S", morvel::Harm::Added, true},
+             Case{"a line like paper", "/StrikeOut/C[1 1 1]/AP<</N 51 0 R>>",
+                  "1 G 0 14 m 100 14 l S", morvel::Harm::Added, true},
+             Case{"a light digit", "/Highlight/C[1 1 0]/AP<</N 51 0 R>>",
+                  "/H gs 1 0.8 0 rg BT /F1 24 Tf 88 10 Td (0) Tj ET", morvel::Harm::Changed, true},
+             Case{"black to some", "/Highlight/C[0 0 0]/AP<</N 51 0 R>>", "", morvel::Harm::Changed,
+                  true},
+             Case{"black without a look", "/Highlight/C[0 0 0]", "", morvel::Harm::Changed, true},
+             Case{"a look that some do not find", "/Highlight/C[0 0 0]/AP<</N<</A 51 0 R>>>>",
+                  yellow, morvel::Harm::Changed, true},
          }) {
         SCOPED_TRACE(test.name);
         morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
         const std::size_t length = file.bytes()->size();
         file.update({{{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 50 0 R]>>")},
                       {50,
-                       "<</Subtype/Highlight/F 4/Rect[70 690 170 725]"
-                       "/QuadPoints[70 725 170 725 70 690 170 690]" +
+                       "<</F 4/Rect[70 690 170 725]/QuadPoints[70 725 170 725 70 690 170 690]"
+                       "/Subtype" +
                            std::string(test.entries) + ">>"},
                       {51, stream_object(test.look,
                                          "/Type/XObject/Subtype/Form/BBox[0 0 100 35]"
-                                         "/Resources<</ExtGState<</H<</BM/Multiply>>>>>>")}}});
+                                         "/Resources<</Font<</F1 5 0 R>>"
+                                         "/ExtGState<</H<</BM/Multiply>>>>>>")}}});
         const std::vector<morvel::DrawnPage> later{{0, {{{50, 0}, true}}}};
         const auto compared =
             pdf::signed_pages_comparer(engine)(file.bytes(), std::nullopt)(length, later, true);
         ASSERT_TRUE(compared);
         ASSERT_EQ(compared->harms.size(), 1U);
         EXPECT_EQ(compared->harms[0].harm, test.harm);
-        EXPECT_EQ(compared->harms[0].lines.empty(), test.harm == morvel::Harm::Added);
+        EXPECT_EQ(!compared->harms[0].lines.empty(), test.is_told);
         EXPECT_FALSE(compared->harms[0].places.empty());
     }
 }

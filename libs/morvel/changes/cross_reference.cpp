@@ -1,6 +1,7 @@
 #include "cross_reference.h"
 
 #include <algorithm>
+#include <set>
 
 #include "pdfobj/cursor.h"
 #include "pdfobj/stream_data.h"
@@ -59,7 +60,7 @@ std::optional<CrossReferences> read_table(Cursor cursor) {
     }
     // Some writers leave a line empty, which no reader minds.
     cursor.take_while([](char c) { return c == '\r' || c == '\n'; });
-    if (!cursor.take("trailer") || !(cursor.sees("<<") || take_gap(cursor))) return std::nullopt;
+    if (!cursor.take("trailer") || !is_plain_white_space(cursor.take_space())) return std::nullopt;
     const auto trailer = orvan::pdfobj::read_raw_value(cursor.text(), cursor.at());
     if (!trailer) return std::nullopt;
     table.trailer = *trailer;
@@ -140,6 +141,16 @@ std::optional<CrossReferences> read_cross_references(std::string_view file, std:
     Cursor cursor(file, at);
     cursor.take_space();
     return cursor.sees("xref") ? read_table(cursor) : read_stream(file, cursor.at());
+}
+
+bool are_tables_plain(std::string_view file, std::uint64_t last) {
+    std::set<std::uint64_t> known;
+    while (known.insert(last).second) {
+        const auto table = read_cross_references(file, last);
+        if (!table || !table->trailer.find("/Prev")) return table.has_value();
+        last = table->trailer.number("/Prev").value_or(last);
+    }
+    return false;
 }
 
 std::optional<FileEnd> read_file_end(std::string_view file) {

@@ -25,6 +25,9 @@ struct CrossReferences {
 // all objects themselves.
 std::optional<CrossReferences> read_cross_references(std::string_view file, std::size_t at);
 
+// The same for this one and all that it continues.
+bool are_tables_plain(std::string_view file, std::uint64_t last);
+
 // "startxref", a number and the marker, as every writer ends a file.
 struct FileEnd {
     std::size_t begin = 0;

@@ -388,16 +388,21 @@ std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
     }
     std::map<std::uint32_t, std::size_t> strays;
     for (const StoredObject& object : listed.all()) {
+        const auto last = found.find(object.number);
+        const std::size_t other = last == found.end() ? 0 : last->second;
+        if (other > static_cast<std::size_t>(object.offset)) strays[object.number] = other;
+    }
+    return strays;
+}
+
+bool stand_where_listed(std::string_view file, const RevisionObjects& listed) {
+    return std::ranges::all_of(listed.all(), [&](const StoredObject& object) {
         const auto place =
             orvan::pdfobj::skip_white_space(file, static_cast<std::size_t>(object.offset));
         const auto start = read_object_start(file, place);
-        const bool is_object = start && start->begin == place;
-        const bool is_here = object.holder != 0 || (is_object && start->id.number == object.number);
-        const auto last = found.find(object.number);
-        const std::size_t other = last == found.end() ? 0 : last->second;
-        if (is_here ? other > place : other > 0 || is_object) strays[object.number] = other;
-    }
-    return strays;
+        return start && start->begin == place &&
+               start->id.number == (object.holder == 0 ? object.number : object.holder);
+    });
 }
 
 std::string find_doubt(const Update& update, std::span<const std::uint32_t> revived) {

@@ -14,11 +14,14 @@ namespace morvel {
 // one is enough. What is appended has to be an update that no reader takes in another way, and
 // nothing may lie in wait among the signed bytes.
 
-// The objects that those who look for them find elsewhere than these bytes list them, by number
-// with their places there; 0 for one that they don't find. Old forms are full of such copies, which
-// are no harm as long as they say the same.
+// The objects that those who look for them find behind the place where these bytes list them, by
+// number with their places. Old forms are full of such copies, which are no harm as long as they
+// say the same.
 std::map<std::uint32_t, std::size_t> find_strays(std::string_view file,
                                                  const RevisionObjects& listed);
+
+// Where a table leads to something else, many readers look for all objects.
+bool stand_where_listed(std::string_view file, const RevisionObjects& listed);
 
 struct Update {
     std::string_view file;  // up to behind the update's "%%EOF"

@@ -2,15 +2,21 @@
 
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <utility>
 #include <vector>
 
-#include "page_ink.h"
+#include "base/pixel_sums.h"
 #include "page_pictures.h"
 
 namespace morvel {
 
+using orvan::PixelSums;
+
 namespace {
+
+// Differences that people see, of 255: from what lies around, from the paper, and at first sight.
+constexpr int ink_step = 16, tint_step = 8, strong_step = 64;
 
 // Sizes in points.
 constexpr double ground_reach = 18;  // around a pixel, to tell ink from paper
@@ -20,7 +26,8 @@ constexpr double largest_letter = 20;
 // What stands nearer is read together, in heights of the letter.
 constexpr double between_letters = 0.6;
 constexpr double between_digits = 1, under_digits = 0.35;  // "100 000", "1,5"
-constexpr double behind_digits = 2;                        // "100  a month"
+constexpr double beside_digits = 4, over_digits = 1.5;     // cells and columns of amounts
+constexpr double widest_blank = 8;                         // in a sentence: "a rent of ___ euros"
 
 // What was printed: a letter of the page's text, or a piece of any other ink. Scans have no text,
 // and fonts can call their letters whatever they like.
@@ -76,7 +83,7 @@ class Assessment {
           dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }) {
         for (std::size_t colour = 0; colour < 3; ++colour) {
             const auto below = [&](int palest) {
-                return Sums(width_, height_, [&](int x, int y) {
+                return PixelSums(width_, height_, [&](int x, int y) {
                     return part.marks.pixels[index(x, y) * 3 + colour] < palest;
                 });
             };
@@ -91,16 +98,11 @@ class Assessment {
         for (const PixelBox& note : part_.notes)
             if (comes_into(note, MarkColour::Unforeseen)) result.harm = Harm::Changed;
         std::map<std::size_t, Span> touched;
-        for (const Sign& sign : find_signs()) {
-            const PixelBox place = around(sign, sign.is_digit ? behind_digits : between_letters);
-            if (!comes_into(place)) continue;
-            if (is_hidden(sign.box) || is_altered(sign)) result.harm = Harm::Changed;
-            // Labels stand beside the values in fields.
-            const bool is_told =
-                comes_into(place, MarkColour::Unforeseen) ||
-                comes_into(place, MarkColour::Foreseen) ||
-                (sign.is_digit && comes_into(around(sign, between_letters), MarkColour::Filling));
-            if (!sign.line || !is_told) continue;
+        const std::vector<Sign> signs = find_signs();
+        for (const Sign& sign : signs) {
+            const bool is_near = comes_into(around(sign, between_digits));
+            if (is_near && (is_hidden(sign.box) || is_altered(sign))) result.harm = Harm::Changed;
+            if (!sign.line || !is_read_with_news(sign, signs)) continue;
             Span& text = touched.try_emplace(*sign.line, sign.text, sign.text).first->second;
             text = {std::min(text.first, sign.text), std::max(text.second, sign.text)};
         }
@@ -148,11 +150,16 @@ class Assessment {
             const PixelBox &first = letters.front().box, &last = letters.back().box;
             const bool is_upright =
                 std::abs(first.left - last.left) < std::abs(first.top - last.top);
-            for (const auto& [place, code, text] : letters) {
+            bool is_before_digit = false;
+            for (const auto& [place, code, text] : std::views::reverse(letters)) {
                 const PixelBox box = cut(place);
                 if (box.width() <= 0 || box.height() <= 0) continue;
-                add({box, U'0' <= code && code <= U'9', u_isalpha(static_cast<UChar32>(code)) != 0,
-                     is_upright, line, text});
+                const bool is_digit = U'0' <= code && code <= U'9';
+                const Sign sign{box,        is_digit, u_isalpha(static_cast<UChar32>(code)) != 0,
+                                is_upright, line,     text};
+                // However small it is: "-100", "1.000".
+                is_before_digit ? signs.push_back(sign) : add(sign);
+                is_before_digit = is_digit;
                 for (int y = box.top; y <= box.bottom; ++y)
                     std::fill_n(&print[index(box.left, y)], box.width(), 0);
             }
@@ -244,6 +251,29 @@ class Assessment {
                                : PixelBox{left - beside, top, right + beside, bottom + below};
     }
 
+    bool is_read_with_news(const Sign& sign, const std::vector<Sign>& signs) const {
+        const auto [left, top, right, bottom] = sign.box;
+        const auto is_new = [&](const PixelBox& box) {
+            return comes_into(box, MarkColour::Unforeseen) || comes_into(box, MarkColour::Foreseen);
+        };
+        if (is_new(around(sign, sign.is_digit ? beside_digits : between_letters))) return true;
+        if (sign.is_digit) {
+            const int over = static_cast<int>(over_digits * sign.height());
+            // Labels stand beside the values in fields.
+            return is_new({left, top - over, right, bottom + over}) ||
+                   comes_into(around(sign, between_letters), MarkColour::Filling);
+        }
+        const int farthest = right + static_cast<int>(widest_blank * sign.height());
+        int next = farthest;
+        if (!is_new({right, top, next, bottom})) return false;
+        for (const Sign& other : signs) {
+            const bool is_in_row = other.box.top <= bottom && other.box.bottom >= top;
+            if (other.line && is_in_row && other.box.left > right)
+                next = std::min(next, other.box.left);
+        }
+        return next < farthest && is_new({right, top, next, bottom});
+    }
+
     // By somebody for whom there was no place. People write over words, which are told then, but
     // a digit could become another one. So could ink of which nobody knows what it says, unless it
     // is touched from outside by the frame or the ground of a signature: these are so much longer.
@@ -291,7 +321,7 @@ class Assessment {
                 const int ground = ground_at(x, y);
                 lost += 2 * std::abs(darkness(part_.after, x, y) - ground) <
                             std::abs(darkness(part_.before, x, y) - ground) ||
-                        std::ranges::any_of(paint_, [&](const Sums& paint) {
+                        std::ranges::any_of(paint_, [&](const PixelSums& paint) {
                             const auto [total, count] = paint.around(x, y, pixels(paint_size / 2));
                             return total == count;
                         });
@@ -302,8 +332,8 @@ class Assessment {
 
     const PartOfPage& part_;
     int width_, height_;
-    Sums dark_;
-    std::vector<Sums> paint_, news_;  // of each colour of marks; the latter with faint ones
+    PixelSums dark_;
+    std::vector<PixelSums> paint_, news_;  // of each colour of marks; the latter with faint ones
 };
 
 }  // namespace

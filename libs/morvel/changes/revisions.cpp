@@ -116,6 +116,9 @@ SharedBytes with_other_places(std::string_view file,
 // make it do.
 std::string find_trap(std::string_view file, const std::optional<orvan::pdfobj::Password>& password,
                       const ParsedRevision& revision) {
+    if (!are_tables_plain(file, read_file_end(file)->startxref) ||
+        !stand_where_listed(file, revision.stored))
+        return "some readers cannot follow its tables";
     const auto strays = find_strays(file, revision.stored);
     if (strays.empty()) return {};
     const SharedBytes found = with_other_places(file, strays, revision.document.trailer());

@@ -1,20 +1,17 @@
 #pragma once
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
-namespace morvel {
-
-// Differences that people see, of 255.
-constexpr int ink_step = 16;     // from what lies around
-constexpr int tint_step = 8;     // from the paper
-constexpr int strong_step = 64;  // what everybody sees first
+namespace orvan {
 
 // Numbers for each pixel, with their sums for any rectangle.
-class Sums {
+class PixelSums {
   public:
     template <typename Value>
-    Sums(int width, int height, const Value& value)
+    PixelSums(int width, int height, const Value& value)
         : width_(width), height_(height), sums_(index(0, height + 1)) {
         for (int y = 0; y < height; ++y) {
             std::uint32_t row = 0;
@@ -52,4 +49,4 @@ class Sums {
     std::vector<std::uint32_t> sums_;
 };
 
-}  // namespace morvel
+}  // namespace orvan
