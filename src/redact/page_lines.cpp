@@ -87,12 +87,17 @@ void PageLines::sort_by_height() {
     });
 }
 
-// The first one, and those that are drawn by themselves or behind a wide gap.
+// The first one, and those that are drawn by themselves or behind a wide gap. Some programs draw
+// each letter by itself, which tells nothing.
 std::vector<PageLines::Word> PageLines::words_apart(const PageLine& line) const {
     constexpr float widest_blank = 0.7F;  // in type sizes; typewriters have 0.6
     std::vector<Word> words{{line.begin, line.left}};
     const std::u32string& text = texts_[line.block];
     const pdf::CharacterTable& letters = letters_of(line);
+    const auto is_drawn_alone = [&](std::uint32_t before, std::uint32_t i) {
+        return letters[before].run != letters[i].run && i + 1 < line.end &&
+               letters[i + 1].run == letters[i].run;
+    };
     std::uint32_t last = line.begin;  // letter before the blank
     for (std::uint32_t i = line.begin + 1; i < line.end; ++i) {
         if (text[i] == U' ') continue;
@@ -101,7 +106,7 @@ std::vector<PageLines::Word> PageLines::words_apart(const PageLine& line) const 
         if (!begins_word) continue;
         const auto end = edges_of(line, before), begin = edges_of(line, i);
         if (end && begin &&
-            (letters[before].run != letters[i].run ||
+            (is_drawn_alone(before, i) ||
              begin->left - end->right > widest_blank * line.place->size))
             words.push_back(
                 {i, static_cast<float>(begin->left), before + 1, static_cast<float>(end->right)});
