@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -30,23 +31,50 @@ bool has_letters(std::u32string_view text) {
                                [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
 }
 
+// The grid may take the lines of an address for rows.
+bool are_parted(const PageLine& line, const PageLine& other) {
+    return line.cell != other.cell && (line.has_frame || other.has_frame);
+}
+
 bool overlap(const PageLine& line, const PageLine& other) {
     return other.left < line.right && line.left < other.right;
+}
+
+// Of each text, from 1 on: the cell that is drawn around it, or that of the page's grid where this
+// tells that several lines are one. 0 for all others.
+std::vector<std::size_t> number_cells(const pdf::PageTextLayout& page) {
+    using Place = std::array<std::uint32_t, 4>;
+    const auto drawn_place = [](const NormRect& cell) {
+        const auto step = [](float place) { return static_cast<std::uint32_t>(1e4F * place + 1); };
+        return Place{step(cell.x), step(cell.y)};
+    };
+    const auto place_in_grid = [](const pdf::TextPlace& place) -> std::optional<Place> {
+        if (place.kind != pdf::TextKind::Cell || !place.in_table) return std::nullopt;
+        const auto& [rows, columns] = *place.in_table;
+        return Place{rows.first, rows.last, columns.first, columns.last};
+    };
+    std::map<Place, std::size_t> lines, drawn, in_grid;
+    for (const pdf::TextBlock& block : page)
+        if (const auto place = place_in_grid(block.place))
+            lines[*place] += block.place.lines.size();
+    std::vector<std::size_t> cells;
+    for (const pdf::TextBlock& block : page) {
+        const std::size_t next = drawn.size() + in_grid.size() + 1;
+        const auto place = place_in_grid(block.place);
+        cells.push_back(block.cell ? drawn.emplace(drawn_place(*block.cell), next).first->second
+                        : place && lines[*place] > 1 ? in_grid.emplace(*place, next).first->second
+                                                     : 0);
+    }
+    return cells;
 }
 
 }  // namespace
 
 PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32string>& texts)
     : page_(page), texts_(texts) {
-    std::map<std::pair<long, long>, std::size_t> cells;
-    for (std::size_t block = 0; block < page.size(); ++block) {
-        std::size_t cell = 0;
-        if (const std::optional<NormRect>& drawn = page[block].cell) {
-            const std::pair corner(std::lround(drawn->x * 1e4), std::lround(drawn->y * 1e4));
-            cell = cells.emplace(corner, cells.size() + 1).first->second;
-        }
-        add_lines(block, texts[block], cell);
-    }
+    const std::vector<std::size_t> cells = number_cells(page);
+    for (std::size_t block = 0; block < page.size(); ++block)
+        add_lines(block, texts[block], cells[block]);
     sort_by_height();
     part_columns();
     sort_by_height();
@@ -70,10 +98,10 @@ void PageLines::add_lines(std::size_t block, const std::u32string& text, std::si
         const std::u32string_view line = std::u32string_view(text).substr(begin, next - begin);
         const std::size_t end = begin + line.find_last_not_of(U' ') + 1;
         if (end > begin)
-            lines_.push_back({block, static_cast<std::uint32_t>(begin),
-                              static_cast<std::uint32_t>(end), &place, place.left, place.right,
-                              cell, in_table ? in_table->columns.first : 0, has_letters(line),
-                              is_in_box});
+            lines_.push_back(
+                {block, static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(end), &place,
+                 place.left, place.right, cell, page_[block].cell.has_value(),
+                 in_table ? in_table->columns.first : 0, has_letters(line), is_in_box});
         begin = std::min(next + 1, text.size());
     }
 }
@@ -367,13 +395,14 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const PageLine* above = word_above(*other);
         const bool is_near = place.baseline - other->place->baseline < line_distance * place.size;
         is_foot &= !(is_near && lies_beneath);
-        if (!are_alike(line, *other) || line.cell != other->cell || !(lies_beneath || above))
+        if (!are_alike(line, *other) || are_parted(line, *other) || !(lies_beneath || above))
             continue;
         // Of lines on one height, the nearest is that of the same column.
         const float way_back = std::max(line.left - other->left, 0.0F);
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
-        const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
+        const bool is_in_cell = line.cell != 0 && line.cell == other->cell;
+        const bool flows = is_in_cell || (above && flows_on(*above, line, *other));
         if (!flows && !is_near) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
         std::erase_if(lines, [&](const Below& known) {

@@ -18,7 +18,8 @@ struct PageLine {
     std::uint32_t begin = 0, end = 0;       // of the block's text, without blanks at the end
     const pdf::LinePlace* place = nullptr;  // of the whole line
     float left = 0, right = 0;
-    std::size_t cell = 0;      // that is drawn around it: each has a number of its own
+    std::size_t cell = 0;      // of those that surely are one text: each has a number of its own
+    bool has_frame = false;    // lines are drawn around the cell
     std::uint32_t column = 0;  // of the table: its rules may part its rows only
     bool has_words = false;
     bool is_digit_in_box = false;  // forms have a box for each digit of a number
