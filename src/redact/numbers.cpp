@@ -17,11 +17,13 @@ bool is_card(std::string_view text) {
     return expression.find(text, 0).end > 0;
 }
 
-// The French numbers of insured people, "1 85 05 78 006 084 36", post boxes, "Postfach 10 06 14",
-// and accounts with a misread begin, "DEB9 3704 0044 0532": their ends look like phone numbers.
+// The French and German numbers of insured people, "1 85 05 78 006 084 36", "65 120348 G 512", post
+// boxes, "Postfach 10 06 14", parcels, "1Z 999 AA1 01 2345 6784", and accounts with a misread
+// begin, "DEB9 3704 0044 0532": their ends look like phone numbers.
 const Expression& known_numbers() {
     static const Expression expression(
         R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b|)"
+        R"(\b\d\d ?\d{6} ?[A-Z] ?\d{3}\b|\b1Z(?: ?[A-Z\d]{3}){2} ?\d\d(?: ?\d{4}){2}\b|)"
         R"(\b(?:Postfach|PF|Box|[BC]\.?P\.?) \d\d(?: \d\d)*\b|)"
         R"(\b[A-Z](?=[A-Z]*\d)[A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
     return expression;
@@ -270,6 +272,7 @@ class NumberReader {
     bool may_need(std::string_view before, std::size_t group) const {
         if (between(group - 1) == "-\f") return true;
         return national_digits(before) <= fewest_digits && length(group) < 4 &&
+               plain_[groups_[group].begin] != '0' &&
                (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }
 
