@@ -84,7 +84,6 @@ PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32
     }
     join_pieces();
     find_heads();
-    measure_rows();
     for (const PageLine& line : lines_)
         ways_.push_back(find_ways(line));
 }
@@ -324,36 +323,33 @@ bool PageLines::flows_on(const PageLine& first, const PageLine& last, const Page
            last.right + blank * size + word > right;
 }
 
-void PageLines::measure_rows() {
-    row_sizes_.resize(lines_.size());
-    for (const PageLine& first : lines_) {
-        if (beside(first, -1)) continue;
-        std::size_t size = 0;
-        for (const PageLine* line = &first; line; line = beside(*line))
-            size += piece_beside(*line, -1) ? 0 : 1;
-        for (const PageLine* line = &first; line; line = beside(*line))
-            row_sizes_[index_of(*line)] = size;
+// The closest that lines of one text stand below each other, in this size of type.
+float PageLines::leading_of(float size) const {
+    constexpr float widest = 1.35F;  // in type sizes, as far as fonts have it
+    float leading = widest * size;
+    for (std::size_t i = 1; i < lines_.size(); ++i) {
+        const PageLine &above = lines_[i - 1], &line = lines_[i];
+        if (above.block == line.block && above.place != line.place &&
+            pdf::are_of_one_size(above.place->size, size) &&
+            pdf::are_of_one_size(line.place->size, size))
+            leading = std::min(leading, above.place->baseline - line.place->baseline);
     }
+    return leading;
 }
 
-// Where a cell has a line more, others have none: in a table whose lines all hold as many texts,
-// each is a row, unless it stands closer to the one above than both do to others.
+// The grid may take the lines of a wrapped cell or an address for rows. But these have several
+// cells each, and stand further apart than lines do.
 bool PageLines::begins_row(const PageLine& line, const PageLine& above) const {
-    constexpr std::size_t fewest = 3;
-    constexpr float around = 3;  // in type sizes
-    const std::size_t size = row_sizes_[index_of(line)];
-    // Recognition may take each word for a text.
-    if (size < fewest || page_[line.block].over_image ||
-        std::ranges::any_of(below(line, -around, around),
-                            [&](auto* other) { return row_sizes_[index_of(*other)] != size; }))
+    const pdf::TextPlace &place = page_[line.block].place, &before = page_[above.block].place;
+    const auto is_cell = [&](const PageLine& one) {
+        const pdf::TextPlace& text = page_[one.block].place;
+        return text.kind == pdf::TextKind::Cell && text.in_table &&
+               (beside(one) || beside(one, -1)) && !page_[one.block].over_image;
+    };
+    if (!is_cell(line) || !is_cell(above) || place.in_table->rows.meets(before.in_table->rows))
         return false;
-    const float distance = above.place->baseline - line.place->baseline;
-    float nearest = INFINITY;
-    for (const PageLine* other : below(line, 0.5F, around))
-        nearest = std::min(nearest, line.place->baseline - other->place->baseline);
-    for (const PageLine* other : below(above, -around, -0.5F))
-        nearest = std::min(nearest, other->place->baseline - above.place->baseline);
-    return nearest == INFINITY || nearest < 1.08F * distance;
+    if (!place.in_table->columns.meets(before.in_table->columns)) return begins_column(above);
+    return above.place->baseline - line.place->baseline > 1.1F * leading_of(above.place->size);
 }
 
 bool PageLines::begins_column(const PageLine& line) const {

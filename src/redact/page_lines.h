@@ -36,7 +36,7 @@ struct Way {
     bool flows_on = false;
     // Another line begins right below this one: only typed words are looked for elsewhere.
     bool leaves_column = false;
-    // It may lead into the next row of a table: only for typed words, and numbers behind words.
+    // It leads into the next row of a table.
     bool begins_row = false;
 };
 
@@ -105,7 +105,7 @@ class PageLines {
     std::span<const PageLine* const> below(const PageLine& line, float highest, float lowest) const;
     bool are_alike(const PageLine& line, const PageLine& other) const;
     const pdf::CharacterTable& letters_of(const PageLine& line) const;
-    void measure_rows();
+    float leading_of(float size) const;
     bool begins_row(const PageLine& line, const PageLine& above) const;
     bool begins_column(const PageLine& line) const;
     std::vector<Way> find_ways(const PageLine& line) const;
@@ -126,7 +126,6 @@ class PageLines {
     std::vector<const PageLine*> by_height_;
     std::vector<const PageLine*> next_beside_, last_beside_;
     std::vector<const PageLine*> next_pieces_, last_pieces_;
-    std::vector<std::size_t> row_sizes_;  // how many texts stand on the height of each line
     mutable std::vector<pdf::CharacterTable> letters_;  // of the blocks that somebody asked for
     std::vector<const PageLine*> heads_;                // lines with nothing right above them
     std::vector<std::vector<Way>> ways_;                // of each line

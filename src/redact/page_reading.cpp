@@ -169,7 +169,7 @@ class PageReading::Walk {
             const bool are_words = last.has_words || way.line->has_words;
             const auto [number, begin] = page_.places_[page_.lines_.index_of(*way.line)];
             const ReadText& next = page_.texts_[number];
-            if (way.leaves_column || (way.begins_row && !last.has_words) ||
+            if (way.leaves_column || way.begins_row ||
                 (way.distance == to_next_column && !are_words) || last.cell != way.line->cell ||
                 is_read(text, next, begin) ||
                 !sought_.may_go_on(text.codes,

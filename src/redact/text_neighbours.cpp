@@ -73,7 +73,8 @@ std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
     if (const PageLine* piece = lines_.piece_beside(*line))
         next.push_back({spot_of(piece->block, piece->begin), true});
     for (const Way& way : lines_.ways_on(*line))
-        next.push_back({spot_of(way.line->block, way.line->begin), way.is_beside, way.begins_row});
+        if (!way.begins_row)
+            next.push_back({spot_of(way.line->block, way.line->begin), way.is_beside});
     return next;
 }
 
@@ -94,8 +95,8 @@ std::optional<Spot> TextNeighbours::character_below(Spot spot) const {
     const auto way_left = [&](const NormRect& other) {
         return box->x + box->width / 2 - other.x - other.width / 2;
     };
-    for (const auto& [line, is_beside, begins_row] : ways_on(spot)) {
-        if (is_beside || begins_row) continue;
+    for (const auto& [line, is_beside] : ways_on(spot)) {
+        if (is_beside) continue;
         const std::uint32_t end = line_of(line) ? line_of(line)->end : 0;
         const std::vector<std::uint32_t>& sources = texts_[line.block].sources;
         for (Spot below = line; below.sign < sources.size() && sources[below.sign] < end;

@@ -33,7 +33,6 @@ class TextNeighbours {
     struct Next {
         Spot begin;
         bool is_beside = false;
-        bool begins_row = false;
     };
     std::vector<Next> ways_on(Spot spot) const;
 
