@@ -360,14 +360,24 @@ bool PageLines::begins_column(const PageLine& line) const {
                                });
 }
 
+bool PageLines::goes_on_beneath(const PageLine& line) const {
+    const float size = line.place->size;
+    return std::ranges::any_of(
+        below(line, 0.5F, 1.1F * leading_of(size) / size),
+        [&](const PageLine* other) { return std::abs(other->left - line.left) < size / 4; });
+}
+
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
     constexpr float one_blank = 0.25F, to_cell = 1.5F;
     std::vector<Way> ways;
     const PageLine* next = beside(line);
-    if (next && next != piece_beside(line))
-        ways.push_back({next, begins_column(*next) ? to_cell : one_blank, true});
+    if (next && next != piece_beside(line)) {
+        const bool is_column = begins_column(*next);
+        ways.push_back({next, is_column ? to_cell : one_blank, true,
+                        is_column && (line.has_frame || goes_on_beneath(line))});
+    }
     // The next line may begin below any of the words before, unless it begins right below this one.
     const float slack = place.size / 4;
     const std::size_t next_line = index_of(line) + 1;
@@ -406,8 +416,8 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
                    known.line->place->baseline < other->place->baseline - slack;
         });
         lines.push_back({above, other});
-        ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column,
-                        !flows && begins_row(*other, line)});
+        ways.push_back({other, distance, false, false, is_near && flows && !leaves_column,
+                        leaves_column, !flows && begins_row(*other, line)});
     }
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();
@@ -425,7 +435,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         if ((is_foot || ends_text) && direction_of(line) == direction_of(*head) &&
             are_alike(line, *head) && head->left > line.right &&
             head->place->baseline > place.baseline)
-            ways.push_back({head, to_next_column, false, false, !is_foot});
+            ways.push_back({head, to_next_column, false, false, false, !is_foot});
     std::ranges::stable_sort(ways, {}, &Way::distance);
     return ways;
 }

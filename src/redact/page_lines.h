@@ -32,6 +32,8 @@ struct Way {
     const PageLine* line = nullptr;
     float distance = 0;  // in type sizes
     bool is_beside = false;
+    // To another column, though the text goes on beneath this line.
+    bool leaves_text = false;
     // The first word there had no room behind this one, or both are in a cell.
     bool flows_on = false;
     // Another line begins right below this one: only typed words are looked for elsewhere.
@@ -108,6 +110,7 @@ class PageLines {
     float leading_of(float size) const;
     bool begins_row(const PageLine& line, const PageLine& above) const;
     bool begins_column(const PageLine& line) const;
+    bool goes_on_beneath(const PageLine& line) const;
     std::vector<Way> find_ways(const PageLine& line) const;
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
     struct Word {

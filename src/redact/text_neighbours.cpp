@@ -74,8 +74,18 @@ std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
         next.push_back({spot_of(piece->block, piece->begin), true});
     for (const Way& way : lines_.ways_on(*line))
         if (!way.begins_row)
-            next.push_back({spot_of(way.line->block, way.line->begin), way.is_beside});
+            next.push_back(
+                {spot_of(way.line->block, way.line->begin), way.is_beside, way.leaves_text});
     return next;
+}
+
+bool TextNeighbours::are_whole_text(Spot first, Spot last) const {
+    const PageLine *begin = line_of(first), *end = line_of(last);
+    if (!begin || !end || first != spot_of(begin->block, begin->begin) ||
+        texts_[last.block].sources[last.sign] + 1 < end->end)
+        return false;
+    return layout_[first.block].place.lines.size() == 1 ||
+           (first.sign == 0 && last.sign + 1 == texts_[last.block].codes.size());
 }
 
 bool TextNeighbours::begin_alike(Spot letter, Spot other) const {
@@ -95,7 +105,7 @@ std::optional<Spot> TextNeighbours::character_below(Spot spot) const {
     const auto way_left = [&](const NormRect& other) {
         return box->x + box->width / 2 - other.x - other.width / 2;
     };
-    for (const auto& [line, is_beside] : ways_on(spot)) {
+    for (const auto& [line, is_beside, leaves_text] : ways_on(spot)) {
         if (is_beside) continue;
         const std::uint32_t end = line_of(line) ? line_of(line)->end : 0;
         const std::vector<std::uint32_t>& sources = texts_[line.block].sources;

@@ -33,6 +33,7 @@ class TextNeighbours {
     struct Next {
         Spot begin;
         bool is_beside = false;
+        bool leaves_text = false;
     };
     std::vector<Next> ways_on(Spot spot) const;
 
@@ -44,6 +45,9 @@ class TextNeighbours {
     bool are_of_one_line(Spot letter, Spot other) const {
         return line_of(letter) == line_of(other);
     }
+
+    // Whether nothing else stands in the cell, or in the texts, that they begin and end.
+    bool are_whole_text(Spot first, Spot last) const;
 
     // Whether two letters of different lines have the same left edge.
     bool begin_alike(Spot letter, Spot other) const;
