@@ -79,13 +79,10 @@ std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
     return next;
 }
 
-bool TextNeighbours::are_whole_text(Spot first, Spot last) const {
-    const PageLine *begin = line_of(first), *end = line_of(last);
-    if (!begin || !end || first != spot_of(begin->block, begin->begin) ||
-        texts_[last.block].sources[last.sign] + 1 < end->end)
-        return false;
-    return layout_[first.block].place.lines.size() == 1 ||
-           (first.sign == 0 && last.sign + 1 == texts_[last.block].codes.size());
+bool TextNeighbours::are_whole_lines(Spot first, Spot last) const {
+    const std::u32string &before = texts_[first.block].codes, &behind = texts_[last.block].codes;
+    return (first.sign == 0 || before[first.sign - 1] == line_end) &&
+           (last.sign + 1 == behind.size() || behind[last.sign + 1] == line_end);
 }
 
 bool TextNeighbours::begin_alike(Spot letter, Spot other) const {

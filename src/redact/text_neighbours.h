@@ -46,8 +46,8 @@ class TextNeighbours {
         return line_of(letter) == line_of(other);
     }
 
-    // Whether nothing else stands in the cell, or in the texts, that they begin and end.
-    bool are_whole_text(Spot first, Spot last) const;
+    // Whether they begin and end their lines.
+    bool are_whole_lines(Spot first, Spot last) const;
 
     // Whether two letters of different lines have the same left edge.
     bool begin_alike(Spot letter, Spot other) const;
