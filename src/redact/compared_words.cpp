@@ -104,6 +104,45 @@ class Chain {
     std::vector<Word> parts_;
 };
 
+// What a black box takes the place of.
+struct BlackBox {
+    std::size_t begin = 0;
+    std::size_t end = 0;
+};
+
+// Short words aren't compared. But "77 88 99" goes with the code of its area.
+BlackBox with_short_words(std::u32string_view text, BlackBox box) {
+    const auto is_digit = [&](std::size_t at) {
+        return at < text.size() && u_isdigit(static_cast<UChar32>(text[at]));
+    };
+    // The place before the first is behind the last one, too: there is nothing.
+    const auto add = [&](std::size_t edge, std::size_t step) {
+        while (is_digit(edge) && edge + step < text.size() && is_white(text[edge + step])) {
+            const std::size_t first = edge + 2 * step;
+            std::size_t behind = first;
+            while (is_digit(behind))
+                behind += step;
+            const bool is_short = behind != first && (behind - first) * step < shortest;
+            const bool ends =
+                behind >= text.size() || !u_isalpha(static_cast<UChar32>(text[behind]));
+            if (!is_short || !ends) break;
+            edge = behind - step;
+        }
+        return edge;
+    };
+    return {add(box.begin, std::size_t{0} - 1), add(box.end - 1, 1) + 1};
+}
+
+// Whether nothing but short words stand between two boxes: "de la" in a name.
+bool are_one(std::u32string_view text, const BlackBox& box, const BlackBox& next) {
+    if (next.begin <= box.end) return true;
+    std::size_t length = 0;  // of a word
+    return std::ranges::all_of(text.substr(box.end, next.begin - box.end), [&](char32_t sign) {
+        length = is_white(sign) ? 0 : length + 1;
+        return length < shortest && (length == 0 || u_isalnum(static_cast<UChar32>(sign)));
+    });
+}
+
 }  // namespace
 
 void for_each_word(std::u32string_view text, const VisitWord& visit) {
@@ -192,21 +231,28 @@ Words found_in(const std::u32string& word, const Words& words) {
 
 std::optional<std::string> blackened(const std::string& text, const Words& words) {
     const std::u32string characters = code_points(text);
+    std::vector<BlackBox> boxes;
+    for_each_word(characters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
+        if ((!boxes.empty() && end <= boxes.back().end) || found_in(word, words).empty()) return;
+        BlackBox box = with_short_words(characters, {begin, end});
+        if (!boxes.empty() && are_one(characters, boxes.back(), box)) {
+            box.begin = boxes.back().begin;
+            boxes.pop_back();
+        }
+        boxes.push_back(box);
+    });
+    if (boxes.empty()) return std::nullopt;
     std::string out;
     std::size_t copied = 0;
     const auto copy_to = [&](std::size_t end) {
         for (; copied < end; ++copied)
             append_utf8(out, characters[copied]);
     };
-    for_each_word(characters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
-        if (end <= copied || found_in(word, words).empty()) return;
-        if (begin >= copied) {
-            copy_to(begin);
-            append_utf8(out, U'\u2588');
-        }
-        copied = end;
-    });
-    if (copied == 0) return std::nullopt;
+    for (const BlackBox& box : boxes) {
+        copy_to(box.begin);
+        append_utf8(out, U'\u2588');
+        copied = box.end;
+    }
     copy_to(characters.size());
     return out;
 }

@@ -27,7 +27,8 @@ constexpr std::u32string_view things =
     U"zahler meter brojil partij parcel ref iban routing blz pib mb maticn jmbg lk licn lbo "
     U"pasos pass ausweis security nhs id ip vat tva btw ust ustid uid steuer tax kvk hrb ahv "
     U"siret siren passport opu tin oib ado cegjegyzek imei rcs az zeichen kto mat mbs mbo "
-    U"zzzs sku klasa urbroj charge lieferschein lot identifikation iva";
+    U"zzzs sku klasa urbroj charge lieferschein lot identifikation iva otpremnic kostenstell "
+    U"transaktion transaction transakcij";
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.

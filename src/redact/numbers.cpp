@@ -17,11 +17,13 @@ bool is_card(std::string_view text) {
     return expression.find(text, 0).end > 0;
 }
 
-// The French numbers of insured people, "1 85 05 78 006 084 36", post boxes, "Postfach 10 06 14",
-// and accounts with a misread begin, "DEB9 3704 0044 0532": their ends look like phone numbers.
+// The French and German numbers of insured people, "1 85 05 78 006 084 36", "65 120348 G 512", post
+// boxes, "Postfach 10 06 14", parcels, "1Z 999 AA1 01 2345 6784", and accounts with a misread
+// begin, "DEB9 3704 0044 0532": their ends look like phone numbers.
 const Expression& known_numbers() {
     static const Expression expression(
         R"(\b[12] \d\d (?:0[1-9]|1[0-2]) \d[\dAB] \d{3} \d{3}(?: \d\d)?\b|)"
+        R"(\b\d\d ?\d{6} ?[A-Z] ?\d{3}\b|\b1Z(?: ?[A-Z\d]{3}){2} ?\d\d(?: ?\d{4}){2}\b|)"
         R"(\b(?:Postfach|PF|Box|[BC]\.?P\.?) \d\d(?: \d\d)*\b|)"
         R"(\b[A-Z](?=[A-Z]*\d)[A-Z0-9]{3}(?: \d{4}){3,}(?: \d{1,3}\b)?)");
     return expression;
@@ -190,11 +192,12 @@ class NumberReader {
                 (end > first + 1 && is_stray(first, end - 1)))
                 continue;
             const std::size_t digits = count_digits(plain(place));
+            const bool are_single = digits == end - first;  // in boxes, or the cells of a table
+            if (are_single && (is_single_beside(first) || is_single_beside(end))) continue;
             if (reads_as(is_sure_card, place))
                 candidates_[first].push_back({Meaning::Card, first, end, place, digits});
             if (!reads_as(is_surely_phone, place) || !stands_free(place)) continue;
             const bool is_likely = has_usual_length(plain(place));
-            const bool are_single = digits == end - first;  // in boxes, or the cells of a table
             const std::string_view spread = text_.substr(place.begin, place.end - place.begin);
             const bool is_spread =
                 !spread.starts_with('+') && spread.find_first_of("\v\f") != spread.npos;
@@ -204,13 +207,20 @@ class NumberReader {
         }
     }
 
+    // Whether a row of single digits goes on over the begin of this group.
+    bool is_single_beside(std::size_t group) const {
+        return group > 0 && group < groups_.size() && length(group - 1) == 1 &&
+               length(group) == 1 && goes_on(group - 1);
+    }
+
     // "0117 496 0777 9 to 17", "030 5550184 / 1. floor", "07700 900461 - 1", "030 5550184. 14
     // days", but not "0421 33 44 55 6 or" nor "04681 5550 12 or".
     bool is_stray(std::size_t first, std::size_t group) const {
         const auto [begin, end] = groups_[group];
         const bool is_extension =
             begin > 2 && plain_[begin - 2] == '-' && is_digit(plain_[begin - 3]);
-        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension)
+        if (end - begin > 2 || plain_[begin] == '0' || plain_[begin - 1] != ' ' || is_extension ||
+            is_single_beside(group))
             return false;
         const std::string_view phone = plain(place_of(first, group));
         const bool is_whole = is_surely_phone(phone) && has_usual_length(phone);
@@ -234,11 +244,12 @@ class NumberReader {
         static const Expression rows(R"(\A(?:0\d{4} 0\d{4}\z|\d[ ]))");
         if (counts_up(plain(place)) || is_amount(plain(place))) return false;
         std::string whole(text_.substr(place.begin, place.end - place.begin));
-        const auto gaps = static_cast<std::size_t>(std::ranges::count(whole, '\v'));
-        const bool are_in_boxes = gaps + 1 == count_digits(whole);
+        // In boxes of a form, or spaced as if they were.
+        static const Expression single_digits(R"(\A\d(?:[\v ]\d)+\z)");
+        const bool are_in_boxes = single_digits.find(whole, 0).end > 0;
         if (!are_in_boxes && rows.find(plain(place), 0).end > 0) return false;
         const auto is_left_out = [&](char c) {
-            return are_in_boxes ? c == '\v' : c == '\n' || c == '\f';
+            return are_in_boxes ? c == '\v' || c == ' ' : c == '\n' || c == '\f';
         };
         return std::erase_if(whole, is_left_out) > 0 && is_one(whole);
     }
@@ -270,6 +281,7 @@ class NumberReader {
     bool may_need(std::string_view before, std::size_t group) const {
         if (between(group - 1) == "-\f") return true;
         return national_digits(before) <= fewest_digits && length(group) < 4 &&
+               plain_[groups_[group].begin] != '0' &&
                (length(group) == length(group - 1) || length(group - 1) == fewest_digits);
     }
 

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -30,23 +31,50 @@ bool has_letters(std::u32string_view text) {
                                [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
 }
 
+// The grid may take the lines of an address for rows.
+bool are_parted(const PageLine& line, const PageLine& other) {
+    return line.cell != other.cell && (line.has_frame || other.has_frame);
+}
+
 bool overlap(const PageLine& line, const PageLine& other) {
     return other.left < line.right && line.left < other.right;
+}
+
+// Of each text, from 1 on: the cell that is drawn around it, or that of the page's grid where this
+// tells that several lines are one. 0 for all others.
+std::vector<std::size_t> number_cells(const pdf::PageTextLayout& page) {
+    using Place = std::array<std::uint32_t, 4>;
+    const auto drawn_place = [](const NormRect& cell) {
+        const auto step = [](float place) { return static_cast<std::uint32_t>(1e4F * place + 1); };
+        return Place{step(cell.x), step(cell.y)};
+    };
+    const auto place_in_grid = [](const pdf::TextPlace& place) -> std::optional<Place> {
+        if (place.kind != pdf::TextKind::Cell || !place.in_table) return std::nullopt;
+        const auto& [rows, columns] = *place.in_table;
+        return Place{rows.first, rows.last, columns.first, columns.last};
+    };
+    std::map<Place, std::size_t> lines, drawn, in_grid;
+    for (const pdf::TextBlock& block : page)
+        if (const auto place = place_in_grid(block.place))
+            lines[*place] += block.place.lines.size();
+    std::vector<std::size_t> cells;
+    for (const pdf::TextBlock& block : page) {
+        const std::size_t next = drawn.size() + in_grid.size() + 1;
+        const auto place = place_in_grid(block.place);
+        cells.push_back(block.cell ? drawn.emplace(drawn_place(*block.cell), next).first->second
+                        : place && lines[*place] > 1 ? in_grid.emplace(*place, next).first->second
+                                                     : 0);
+    }
+    return cells;
 }
 
 }  // namespace
 
 PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32string>& texts)
     : page_(page), texts_(texts) {
-    std::map<std::pair<long, long>, std::size_t> cells;
-    for (std::size_t block = 0; block < page.size(); ++block) {
-        std::size_t cell = 0;
-        if (const std::optional<NormRect>& drawn = page[block].cell) {
-            const std::pair corner(std::lround(drawn->x * 1e4), std::lround(drawn->y * 1e4));
-            cell = cells.emplace(corner, cells.size() + 1).first->second;
-        }
-        add_lines(block, texts[block], cell);
-    }
+    const std::vector<std::size_t> cells = number_cells(page);
+    for (std::size_t block = 0; block < page.size(); ++block)
+        add_lines(block, texts[block], cells[block]);
     sort_by_height();
     part_columns();
     sort_by_height();
@@ -56,7 +84,6 @@ PageLines::PageLines(const pdf::PageTextLayout& page, const std::vector<std::u32
     }
     join_pieces();
     find_heads();
-    measure_rows();
     for (const PageLine& line : lines_)
         ways_.push_back(find_ways(line));
 }
@@ -70,10 +97,10 @@ void PageLines::add_lines(std::size_t block, const std::u32string& text, std::si
         const std::u32string_view line = std::u32string_view(text).substr(begin, next - begin);
         const std::size_t end = begin + line.find_last_not_of(U' ') + 1;
         if (end > begin)
-            lines_.push_back({block, static_cast<std::uint32_t>(begin),
-                              static_cast<std::uint32_t>(end), &place, place.left, place.right,
-                              cell, in_table ? in_table->columns.first : 0, has_letters(line),
-                              is_in_box});
+            lines_.push_back(
+                {block, static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(end), &place,
+                 place.left, place.right, cell, page_[block].cell.has_value(),
+                 in_table ? in_table->columns.first : 0, has_letters(line), is_in_box});
         begin = std::min(next + 1, text.size());
     }
 }
@@ -87,12 +114,17 @@ void PageLines::sort_by_height() {
     });
 }
 
-// The first one, and those that are drawn by themselves or behind a wide gap.
+// The first one, and those that are drawn by themselves or behind a wide gap. Some programs draw
+// each letter by itself, which tells nothing.
 std::vector<PageLines::Word> PageLines::words_apart(const PageLine& line) const {
     constexpr float widest_blank = 0.7F;  // in type sizes; typewriters have 0.6
     std::vector<Word> words{{line.begin, line.left}};
     const std::u32string& text = texts_[line.block];
     const pdf::CharacterTable& letters = letters_of(line);
+    const auto is_drawn_alone = [&](std::uint32_t before, std::uint32_t i) {
+        return letters[before].run != letters[i].run && i + 1 < line.end &&
+               letters[i + 1].run == letters[i].run;
+    };
     std::uint32_t last = line.begin;  // letter before the blank
     for (std::uint32_t i = line.begin + 1; i < line.end; ++i) {
         if (text[i] == U' ') continue;
@@ -101,7 +133,7 @@ std::vector<PageLines::Word> PageLines::words_apart(const PageLine& line) const 
         if (!begins_word) continue;
         const auto end = edges_of(line, before), begin = edges_of(line, i);
         if (end && begin &&
-            (letters[before].run != letters[i].run ||
+            (is_drawn_alone(before, i) ||
              begin->left - end->right > widest_blank * line.place->size))
             words.push_back(
                 {i, static_cast<float>(begin->left), before + 1, static_cast<float>(end->right)});
@@ -291,36 +323,33 @@ bool PageLines::flows_on(const PageLine& first, const PageLine& last, const Page
            last.right + blank * size + word > right;
 }
 
-void PageLines::measure_rows() {
-    row_sizes_.resize(lines_.size());
-    for (const PageLine& first : lines_) {
-        if (beside(first, -1)) continue;
-        std::size_t size = 0;
-        for (const PageLine* line = &first; line; line = beside(*line))
-            size += piece_beside(*line, -1) ? 0 : 1;
-        for (const PageLine* line = &first; line; line = beside(*line))
-            row_sizes_[index_of(*line)] = size;
+// The closest that lines of one text stand below each other, in this size of type.
+float PageLines::leading_of(float size) const {
+    constexpr float widest = 1.35F;  // in type sizes, as far as fonts have it
+    float leading = widest * size;
+    for (std::size_t i = 1; i < lines_.size(); ++i) {
+        const PageLine &above = lines_[i - 1], &line = lines_[i];
+        if (above.block == line.block && above.place != line.place &&
+            pdf::are_of_one_size(above.place->size, size) &&
+            pdf::are_of_one_size(line.place->size, size))
+            leading = std::min(leading, above.place->baseline - line.place->baseline);
     }
+    return leading;
 }
 
-// Where a cell has a line more, others have none: in a table whose lines all hold as many texts,
-// each is a row, unless it stands closer to the one above than both do to others.
+// The grid may take the lines of a wrapped cell or an address for rows. But these have several
+// cells each, and stand further apart than lines do.
 bool PageLines::begins_row(const PageLine& line, const PageLine& above) const {
-    constexpr std::size_t fewest = 3;
-    constexpr float around = 3;  // in type sizes
-    const std::size_t size = row_sizes_[index_of(line)];
-    // Recognition may take each word for a text.
-    if (size < fewest || page_[line.block].over_image ||
-        std::ranges::any_of(below(line, -around, around),
-                            [&](auto* other) { return row_sizes_[index_of(*other)] != size; }))
+    const pdf::TextPlace &place = page_[line.block].place, &before = page_[above.block].place;
+    const auto is_cell = [&](const PageLine& one) {
+        const pdf::TextPlace& text = page_[one.block].place;
+        return text.kind == pdf::TextKind::Cell && text.in_table &&
+               (beside(one) || beside(one, -1)) && !page_[one.block].over_image;
+    };
+    if (!is_cell(line) || !is_cell(above) || place.in_table->rows.meets(before.in_table->rows))
         return false;
-    const float distance = above.place->baseline - line.place->baseline;
-    float nearest = INFINITY;
-    for (const PageLine* other : below(line, 0.5F, around))
-        nearest = std::min(nearest, line.place->baseline - other->place->baseline);
-    for (const PageLine* other : below(above, -around, -0.5F))
-        nearest = std::min(nearest, other->place->baseline - above.place->baseline);
-    return nearest == INFINITY || nearest < 1.08F * distance;
+    if (!place.in_table->columns.meets(before.in_table->columns)) return begins_column(above);
+    return above.place->baseline - line.place->baseline > 1.1F * leading_of(above.place->size);
 }
 
 bool PageLines::begins_column(const PageLine& line) const {
@@ -331,14 +360,24 @@ bool PageLines::begins_column(const PageLine& line) const {
                                });
 }
 
+bool PageLines::goes_on_beneath(const PageLine& line) const {
+    const float size = line.place->size;
+    return std::ranges::any_of(
+        below(line, 0.5F, 1.1F * leading_of(size) / size),
+        [&](const PageLine* other) { return std::abs(other->left - line.left) < size / 4; });
+}
+
 std::vector<Way> PageLines::find_ways(const PageLine& line) const {
     const pdf::LinePlace& place = *line.place;
     // Lines are stretched as far as their columns need it.
     constexpr float one_blank = 0.25F, to_cell = 1.5F;
     std::vector<Way> ways;
     const PageLine* next = beside(line);
-    if (next && next != piece_beside(line))
-        ways.push_back({next, begins_column(*next) ? to_cell : one_blank, true});
+    if (next && next != piece_beside(line)) {
+        const bool is_column = begins_column(*next);
+        ways.push_back({next, is_column ? to_cell : one_blank, true,
+                        is_column && (line.has_frame || goes_on_beneath(line))});
+    }
     // The next line may begin below any of the words before, unless it begins right below this one.
     const float slack = place.size / 4;
     const std::size_t next_line = index_of(line) + 1;
@@ -362,13 +401,14 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         const PageLine* above = word_above(*other);
         const bool is_near = place.baseline - other->place->baseline < line_distance * place.size;
         is_foot &= !(is_near && lies_beneath);
-        if (!are_alike(line, *other) || line.cell != other->cell || !(lies_beneath || above))
+        if (!are_alike(line, *other) || are_parted(line, *other) || !(lies_beneath || above))
             continue;
         // Of lines on one height, the nearest is that of the same column.
         const float way_back = std::max(line.left - other->left, 0.0F);
         const float distance =
             (place.baseline - other->place->baseline + way_back / 100) / place.size;
-        const bool flows = line.cell != 0 || (above && flows_on(*above, line, *other));
+        const bool is_in_cell = line.cell != 0 && line.cell == other->cell;
+        const bool flows = is_in_cell || (above && flows_on(*above, line, *other));
         if (!flows && !is_near) continue;
         const bool leaves_column = is_column && !lies_beneath && above != &line;
         std::erase_if(lines, [&](const Below& known) {
@@ -376,8 +416,8 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
                    known.line->place->baseline < other->place->baseline - slack;
         });
         lines.push_back({above, other});
-        ways.push_back({other, distance, false, is_near && flows && !leaves_column, leaves_column,
-                        !flows && begins_row(*other, line)});
+        ways.push_back({other, distance, false, false, is_near && flows && !leaves_column,
+                        leaves_column, !flows && begins_row(*other, line)});
     }
     std::erase_if(ways, [&](const Way& way) {
         return !way.is_beside && std::ranges::find(lines, way.line, &Below::line) == lines.end();
@@ -395,7 +435,7 @@ std::vector<Way> PageLines::find_ways(const PageLine& line) const {
         if ((is_foot || ends_text) && direction_of(line) == direction_of(*head) &&
             are_alike(line, *head) && head->left > line.right &&
             head->place->baseline > place.baseline)
-            ways.push_back({head, to_next_column, false, false, !is_foot});
+            ways.push_back({head, to_next_column, false, false, false, !is_foot});
     std::ranges::stable_sort(ways, {}, &Way::distance);
     return ways;
 }

@@ -18,7 +18,8 @@ struct PageLine {
     std::uint32_t begin = 0, end = 0;       // of the block's text, without blanks at the end
     const pdf::LinePlace* place = nullptr;  // of the whole line
     float left = 0, right = 0;
-    std::size_t cell = 0;      // that is drawn around it: each has a number of its own
+    std::size_t cell = 0;      // of those that surely are one text: each has a number of its own
+    bool has_frame = false;    // lines are drawn around the cell
     std::uint32_t column = 0;  // of the table: its rules may part its rows only
     bool has_words = false;
     bool is_digit_in_box = false;  // forms have a box for each digit of a number
@@ -31,11 +32,13 @@ struct Way {
     const PageLine* line = nullptr;
     float distance = 0;  // in type sizes
     bool is_beside = false;
+    // To another column, though the text goes on beneath this line.
+    bool leaves_text = false;
     // The first word there had no room behind this one, or both are in a cell.
     bool flows_on = false;
     // Another line begins right below this one: only typed words are looked for elsewhere.
     bool leaves_column = false;
-    // It may lead into the next row of a table: only for typed words, and numbers behind words.
+    // It leads into the next row of a table.
     bool begins_row = false;
 };
 
@@ -104,9 +107,10 @@ class PageLines {
     std::span<const PageLine* const> below(const PageLine& line, float highest, float lowest) const;
     bool are_alike(const PageLine& line, const PageLine& other) const;
     const pdf::CharacterTable& letters_of(const PageLine& line) const;
-    void measure_rows();
+    float leading_of(float size) const;
     bool begins_row(const PageLine& line, const PageLine& above) const;
     bool begins_column(const PageLine& line) const;
+    bool goes_on_beneath(const PageLine& line) const;
     std::vector<Way> find_ways(const PageLine& line) const;
     bool flows_on(const PageLine& first, const PageLine& last, const PageLine& below) const;
     struct Word {
@@ -125,7 +129,6 @@ class PageLines {
     std::vector<const PageLine*> by_height_;
     std::vector<const PageLine*> next_beside_, last_beside_;
     std::vector<const PageLine*> next_pieces_, last_pieces_;
-    std::vector<std::size_t> row_sizes_;  // how many texts stand on the height of each line
     mutable std::vector<pdf::CharacterTable> letters_;  // of the blocks that somebody asked for
     std::vector<const PageLine*> heads_;                // lines with nothing right above them
     std::vector<std::vector<Way>> ways_;                // of each line

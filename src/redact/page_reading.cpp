@@ -21,8 +21,8 @@ constexpr std::size_t most_behind = 50;  // the end of a line
 constexpr float even_blanks = 0.4F;      // how much those of a line differ, in type sizes
 constexpr std::size_t unread = std::numeric_limits<std::size_t>::max();
 
-// The mark of a footnote belongs to no word.
-std::u32string without_note_marks(const pdf::TextBlock& block) {
+// The marks of footnotes and quotes belong to no word.
+std::u32string without_marks(const pdf::TextBlock& block) {
     std::u32string text = pdf::block_text(block);
     std::size_t place = 0;
     for (std::size_t run = 0; run < block.runs.size(); ++run) {
@@ -30,13 +30,18 @@ std::u32string without_note_marks(const pdf::TextBlock& block) {
         if (is_note_mark(block, run)) text.replace(place, length, length, U' ');
         place += length;
     }
+    bool begins_line = true;
+    for (char32_t& sign : text) {
+        if (begins_line && sign == quote_mark) sign = U' ';
+        begins_line = sign == U'\n' || (begins_line && sign == U' ');
+    }
     return text;
 }
 
 std::vector<std::u32string> texts_of(const pdf::PageTextLayout& page) {
     std::vector<std::u32string> texts;
     for (const pdf::TextBlock& block : page)
-        texts.push_back(without_note_marks(block));
+        texts.push_back(without_marks(block));
     return texts;
 }
 
@@ -169,7 +174,7 @@ class PageReading::Walk {
             const bool are_words = last.has_words || way.line->has_words;
             const auto [number, begin] = page_.places_[page_.lines_.index_of(*way.line)];
             const ReadText& next = page_.texts_[number];
-            if (way.leaves_column || (way.begins_row && !last.has_words) ||
+            if (way.leaves_column || way.begins_row ||
                 (way.distance == to_next_column && !are_words) || last.cell != way.line->cell ||
                 is_read(text, next, begin) ||
                 !sought_.may_go_on(text.codes,

@@ -105,7 +105,8 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
                             static_cast<unsigned char>(before[before.size() - 2]) >= 'A';
     constexpr std::size_t of_sentence = 4, of_heading = 10;  // words
     NumberName name = name_of_number(before, id, of_sentence);
-    if (name == NumberName::None && is_of_code) name = NumberName::Number;
+    if (name == NumberName::None && is_of_code)
+        name = may_be_end ? NumberName::Other : NumberName::Number;
     static const Expression word(R"(\p{L}{3})");
     if (name >= NumberName::Other || word.find(before, 0).end > 0) return name;
     for (const std::string& heading : headings_of(number.begin))

@@ -1,6 +1,7 @@
 #include "phone_forms.h"
 
 #include <algorithm>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -77,6 +78,16 @@ bool begins_twice(std::string_view number) {
     return expression.find(number, 0).end > 0;
 }
 
+// "04 12 20 28 36": calendars, timetables and lotteries have such rows. Few phone numbers grow from
+// pair to pair, and end so early.
+bool are_days_or_minutes(std::string_view number) {
+    constexpr std::uint32_t most = 60;
+    const auto [values, lengths] = digit_runs(number);
+    const bool are_pairs = std::ranges::all_of(lengths, [](auto length) { return length == 2; });
+    return are_pairs && values.back() < most &&
+           std::ranges::adjacent_find(values, std::greater_equal()) == values.end();
+}
+
 }  // namespace
 
 bool is_phone(std::string_view number) {
@@ -101,14 +112,17 @@ bool needs_name(std::string_view number) {
     static const Expression known(
         R"(\A(?:(?!800 |3[2-9]\d\.\d{7}\z)[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums,
                                                                                                // coordinates
-        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                   // "176 98.560"
-        R"(([01]\d|2[0-4])\.[0-5]\d ?- ?(?2)\.[0-5]\d|)"     // hours
-        R"((?:19|20)\d\d[\-/ ]\d+|\d+[\-/ ](?:19|20)\d\d|)"  // "2024-00117"
-        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");        // of Americans
+        R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                              // "176 98.560"
+        R"(([01]\d|2[0-4])\.[0-5]\d(?:(?: ?- ?| )(?2)\.[0-5]\d)+|)"     // hours
+        R"((?:19|20)\d\d(?:[\-/ ]\d+)+|\d+[\-/ ](?:19|20)\d\d|)"        // "2024-00117"
+        R"([1-9]\d{2,3}(?:/\d{3,4})+|)"                                 // shares, measures
+        R"(\d\d\d?/\d{3}/\d{5}|\d{3}/\d{4}/\d{4}|0\d{2,4}[\-/ ]\d\d|)"  // of taxes, of lists
+        R"(\d{3}[ \-]\d\d[ \-]\d{4}|\d\d-\d{7})\z)");                   // of Americans
     static const Expression from_abroad(R"(\A(?:1|[34]\d\d?)(?:(?: \d+)+|\d{9,10})\z)");
     const std::size_t digits = count_digits(number);
     const std::size_t most_digits = from_abroad.find(number, 0).end > 0 ? 12 : 10;
-    return known.find(number, 0).end > 0 || (digits > most_digits && !is_dialled(number));
+    return known.find(number, 0).end > 0 || are_days_or_minutes(number) ||
+           (digits > most_digits && !is_dialled(number));
 }
 
 std::size_t national_digits(std::string_view phone) {
@@ -129,7 +143,7 @@ bool has_usual_length(std::string_view phone) {
 
 bool is_dialled(std::string_view number) {
     static const Expression expression(
-        R"(\A(?:\(?\+|\(?00?[1-9]|(?:00|\(0) [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
+        R"(\A(?:\(?\+|\(?00?[1-9]|00 (?:1 |[2-9])|\(0 [1-9]|0 \d{3} \d{3} |\((?!19|20)\d{2,4}\)|)"
         R"(0 [1-9]\d\d?(?: \d\d?)? ?/|0 [1-9]\d [\d ]{4,}-|3[2-9]\d[ .\-/]\d{7}\z|)"
         R"(\(\d\) ?\d{3}-|800 \d{3} ?\d{3}\z|)"
         R"(1\D{0,2}\d{3}\D{1,2}\d{3}\D\d{4}\z))");

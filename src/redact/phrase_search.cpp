@@ -76,7 +76,8 @@ class PhraseOnPage {
   private:
     struct Span {
         Spot begin;
-        Spot end;  // its last sign
+        Spot end;               // its last sign
+        bool has_line = false;  // else it is none
     };
 
     bool begins_at(Spot spot) {
@@ -152,12 +153,12 @@ class PhraseOnPage {
         const std::u32string& signs = texts_[gap.block].codes;
         const bool ends_block = gap.sign >= signs.size();
         const char32_t kind = ends_block ? line_end : signs[gap.sign];
-        const auto reads_on_at = [&](Spot spot, char32_t width) {
+        const auto reads_on_at = [&](Spot spot, char32_t width, bool has_line = false) {
             const bool is_behind = spot == Spot{gap.block, gap.sign + 1};
             const auto reads = [&](std::size_t from, bool joins) {
                 if (!tried_.emplace(spot, from, joins).second) return false;
                 return is_behind ? goes_on(spot, from, last, joins)
-                                 : jumps_to(spot, from, last, joins);
+                                 : jumps_to(spot, from, last, joins, has_line);
             };
             if (phrase_[next] == blank && reads(next + 1, is_joined)) return true;
             if (is_hyphenated(gap, last)) return width == line_end && reads(next, is_joined);
@@ -168,16 +169,19 @@ class PhraseOnPage {
         };
         if (!ends_block && reads_on_at({gap.block, gap.sign + 1}, kind)) return true;
         const auto reads_along = [&](const TextNeighbours::Next& way) {
-            return reads_on_at(way.begin, way.is_beside ? column_gap : line_end);
+            // A name may have two cells of a table, but no two texts end and begin with one.
+            const bool has_line =
+                way.leaves_text && !neighbours().are_whole_lines(parts_.back().begin, last);
+            return reads_on_at(way.begin, way.is_beside ? column_gap : line_end, has_line);
         };
         const bool is_within_line =
             kind == blank && neighbours().are_of_one_line(last, {gap.block, gap.sign + 1});
         return !is_within_line && std::ranges::any_of(neighbours().ways_on(last), reads_along);
     }
 
-    bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined) {
+    bool jumps_to(Spot spot, std::size_t next, Spot last, bool is_joined, bool has_line = false) {
         parts_.back().end = last;
-        parts_.push_back({spot, spot});
+        parts_.push_back({spot, spot, has_line});
         if (goes_on(spot, next, last, is_joined)) return true;
         parts_.pop_back();
         return false;
@@ -255,6 +259,8 @@ class PhraseOnPage {
     bool ends_at(Spot last, bool is_joined) {
         if (!is_in_last_part(last)) return false;
         parts_.back().end = last;
+        if (parts_.back().has_line && !neighbours().are_whole_lines(parts_.back().begin, last))
+            return false;
         const std::u32string& signs = texts_[last.block].codes;
         std::size_t next = last.sign + 1;
         if (next < signs.size() && signs[next] & of_letter_before) return false;
@@ -277,7 +283,7 @@ class PhraseOnPage {
 
     FoundPhrase found_parts() const {
         FoundPhrase found;
-        for (const auto& [begin, end] : parts_) {
+        for (const auto& [begin, end, has_line] : parts_) {
             const std::vector<std::uint32_t>& sources = texts_[begin.block].sources;
             found.push_back({begin.block, sources[begin.sign], sources[end.sign] + 1});
         }

@@ -139,11 +139,11 @@ void add_misleading(std::vector<PageHits>& hits, const RoomTexts& texts, const S
     }
 }
 
-// Of the text that goes on from page to page.
+// Of the text that goes on from page to page. Its last line may look like a header.
 bool is_body(const pdf::TextBlock& block) {
     const pdf::TextKind kind = block.place.kind;
-    return !block.runs.empty() && kind != pdf::TextKind::Header && kind != pdf::TextKind::Footer &&
-           kind != pdf::TextKind::Mark && kind != pdf::TextKind::Note;
+    return !block.runs.empty() && kind != pdf::TextKind::Footer && kind != pdf::TextKind::Mark &&
+           kind != pdf::TextKind::Note;
 }
 
 struct PageWords {

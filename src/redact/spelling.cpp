@@ -142,6 +142,8 @@ Spelling spell_block(const pdf::TextBlock& block, bool match_case) {
                 gap = gap == line_end || codes[i] == U'\n' ? line_end : blank;
                 continue;
             }
+            const bool begins_line = gap == line_end || text.codes.empty();
+            if (begins_line && codes[i] == quote_mark) continue;
             if (gap != 0 && !text.codes.empty()) text.add(gap, source);
             gap = 0;
             const std::size_t first = text.codes.size();

@@ -25,6 +25,9 @@ constexpr char32_t without_flags(char32_t sign) {
 // Added to the figures and letters of a footnote's mark, which belong to no word.
 inline constexpr char32_t of_note_mark = 0x800000;
 
+// Printed mails have it before the lines that they answer. There it belongs to no text.
+inline constexpr char32_t quote_mark = U'>';
+
 // What parts the words of a block.
 inline constexpr char32_t blank = U' ', line_end = U'\n';
 bool is_gap(char32_t sign);

@@ -73,8 +73,16 @@ std::vector<TextNeighbours::Next> TextNeighbours::ways_on(Spot spot) const {
     if (const PageLine* piece = lines_.piece_beside(*line))
         next.push_back({spot_of(piece->block, piece->begin), true});
     for (const Way& way : lines_.ways_on(*line))
-        next.push_back({spot_of(way.line->block, way.line->begin), way.is_beside, way.begins_row});
+        if (!way.begins_row)
+            next.push_back(
+                {spot_of(way.line->block, way.line->begin), way.is_beside, way.leaves_text});
     return next;
+}
+
+bool TextNeighbours::are_whole_lines(Spot first, Spot last) const {
+    const std::u32string &before = texts_[first.block].codes, &behind = texts_[last.block].codes;
+    return (first.sign == 0 || before[first.sign - 1] == line_end) &&
+           (last.sign + 1 == behind.size() || behind[last.sign + 1] == line_end);
 }
 
 bool TextNeighbours::begin_alike(Spot letter, Spot other) const {
@@ -94,8 +102,8 @@ std::optional<Spot> TextNeighbours::character_below(Spot spot) const {
     const auto way_left = [&](const NormRect& other) {
         return box->x + box->width / 2 - other.x - other.width / 2;
     };
-    for (const auto& [line, is_beside, begins_row] : ways_on(spot)) {
-        if (is_beside || begins_row) continue;
+    for (const auto& [line, is_beside, leaves_text] : ways_on(spot)) {
+        if (is_beside) continue;
         const std::uint32_t end = line_of(line) ? line_of(line)->end : 0;
         const std::vector<std::uint32_t>& sources = texts_[line.block].sources;
         for (Spot below = line; below.sign < sources.size() && sources[below.sign] < end;

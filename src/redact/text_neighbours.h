@@ -33,7 +33,7 @@ class TextNeighbours {
     struct Next {
         Spot begin;
         bool is_beside = false;
-        bool begins_row = false;
+        bool leaves_text = false;
     };
     std::vector<Next> ways_on(Spot spot) const;
 
@@ -45,6 +45,9 @@ class TextNeighbours {
     bool are_of_one_line(Spot letter, Spot other) const {
         return line_of(letter) == line_of(other);
     }
+
+    // Whether they begin and end their lines.
+    bool are_whole_lines(Spot first, Spot last) const;
 
     // Whether two letters of different lines have the same left edge.
     bool begin_alike(Spot letter, Spot other) const;

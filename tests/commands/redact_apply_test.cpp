@@ -755,6 +755,8 @@ TEST_F(ApplyRedactions, WordsAreFoundInOtherSpellings) {
         {"4E67", "For Ng", "0046006f007200202588"},
         {"4D696C6F73", "For Милош", "0046006f007200202588"},
         {"506572E9", "For Pere\xCC\x81 of 2001", "0046006f0072002025880020006f0066"},
+        {"3034343231203737203838", "Tel. 04421 77 88", "00540065006c002e00202588>"},
+        {"416E61206465206C61204372757A", "For Ana de la Cruz", "0046006f007200202588>"},
     };
     for (const auto& [text, title, left] : cases) {
         open("BT /F1 10 Tf 60 700 Td <" + std::string(text) + "> Tj ET",
