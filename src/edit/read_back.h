@@ -70,9 +70,10 @@ struct DrawnHarm {
     // now, they stand on another ground, or the first words below a line have left each other.
     std::vector<std::size_t> parted;
 };
-// Only the places of letters and shapes count here, too.
+// Only the places of letters and shapes count here, too. Where the edits have moved nothing else, a
+// look at their own texts is enough.
 DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
-                          const std::vector<MadeEdit>& edits);
+                          const std::vector<MadeEdit>& edits, bool moves_others);
 
 // Whether a letter lies under marks in these places. One of which only a little does belongs to the
 // word beside them.
