@@ -222,7 +222,6 @@ DrawnText joined(const DrawnTexts& texts, const TextIds& ids) {
 // The first words below each line stand side by side, as the cells of a row do.
 bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const DrawnTexts& after,
                   const TextIds& edited) {
-    constexpr float same_place = 5e-4F;
     struct Kept {
         NormRect place;
         float way;  // downwards; unknown of what has been edited

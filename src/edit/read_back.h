@@ -21,6 +21,9 @@ struct MadeEdit {
 // these.
 std::u32string plain_letters(const std::string& text);
 
+// What stands nearer to where it stood has not moved. In parts of the page.
+inline constexpr float same_place = 5e-4F;
+
 struct PrintedLetter {
     char32_t code = 0;
     NormRect box;
