@@ -46,12 +46,12 @@ struct Line {
     auto operator<=>(const Line&) const = default;
 };
 
-// The lines and boxes of a page on white paper, with its edited texts and without them. Pictures
-// are left out: they take long, and the words of a recognised scan may lie under its picture. All
-// that lies on one is taken to be seen there.
+// The lines and boxes in a part of a page on white paper, with its edited texts and without them.
+// Pictures are left out: they take long, and the words of a recognised scan may lie under its
+// picture. All that lies on one is taken to be seen there.
 class DrawnPage {
   public:
-    DrawnPage(const ReadPage& read, const std::vector<TextIds>& edits)
+    DrawnPage(const ReadPage& read, const std::vector<TextIds>& edits, const NormRect& part)
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
         const pdf::PageObjects all = pdf::read_page_objects(page_);
@@ -73,6 +73,8 @@ class DrawnPage {
         const double scale = std::min(usual_scale, longest_side / std::max(width, height));
         width_ = std::max(1, static_cast<int>(width * scale));
         height_ = std::max(1, static_cast<int>(height * scale));
+        part_ = {0, 0, width_ - 1, height_ - 1};
+        part_ = pixels_of(part);
         shapes_ = draw();
         for (const TextIds& ids : edits) {
             for (const std::uint64_t id : ids) {
@@ -131,32 +133,46 @@ class DrawnPage {
     }
 
   private:
+    // The last ones as well.
+    struct Pixels {
+        int left = 0, top = 0, right = 0, bottom = 0;
+        int width() const { return right - left + 1; }
+    };
+    Pixels pixels_of(const NormRect& place) const {
+        const auto pixel = [](float at, int size, int first, int last) {
+            return std::clamp(static_cast<int>(at * static_cast<float>(size)), first, last);
+        };
+        return {pixel(place.x, width_, part_.left, part_.right),
+                pixel(place.y, height_, part_.top, part_.bottom),
+                pixel(place.x + place.width, width_, part_.left, part_.right),
+                pixel(place.y + place.height, height_, part_.top, part_.bottom)};
+    }
+
     Bytes draw() const {
-        Bytes shades(std::size_t(width_) * height_, 0xFF);
+        const int width = part_.width(), height = part_.bottom - part_.top + 1;
+        Bytes shades(std::size_t(width) * height, 0xFF);
         const pdf::Bitmap bitmap(
-            pdf::FPDFBitmap_CreateEx(width_, height_, pdf::FPDFBitmap_Gray, shades.data(), width_));
+            pdf::FPDFBitmap_CreateEx(width, height, pdf::FPDFBitmap_Gray, shades.data(), width));
         if (!bitmap) throw AppError("Failed to render this page.");
-        pdf::FPDF_RenderPageBitmap(bitmap.get(), page_.get(), 0, 0, width_, height_, 0, 0);
+        pdf::FPDF_RenderPageBitmap(bitmap.get(), page_.get(), -part_.left, -part_.top, width_,
+                                   height_, 0, 0);
         return shades;
     }
 
     template <typename Look>
     void for_each_pixel(const NormRect& place, const Look& look) const {
-        const auto pixel = [](float at, int size) {
-            return std::clamp(static_cast<int>(at * static_cast<float>(size)), 0, size - 1);
-        };
-        const int left = pixel(place.x, width_), right = pixel(place.x + place.width, width_);
-        const int bottom = pixel(place.y + place.height, height_);
-        for (int y = pixel(place.y, height_); y <= bottom; ++y) {
-            for (int x = left; x <= right; ++x)
-                look(std::size_t(y) * width_ + x);
+        const Pixels pixels = pixels_of(place);
+        for (int y = pixels.top; y <= pixels.bottom; ++y) {
+            for (int x = pixels.left; x <= pixels.right; ++x)
+                look(std::size_t(y - part_.top) * part_.width() + x - part_.left);
         }
     }
 
     pdf::Page page_;
     std::vector<NormRect> pictures_;
-    int width_ = 0;
+    int width_ = 0;  // of the whole page
     int height_ = 0;
+    Pixels part_;
     Bytes shapes_, with_texts_;  // how light each pixel is; none where nothing is drawn
 };
 
@@ -175,9 +191,10 @@ std::uint64_t whole_text(std::uint64_t id) {
 }
 
 // `own` are the edited texts: other cells of a row that one text drew are none.
-DrawnTexts read_texts(const pdf::PageTextLayout& page, const DrawnPage& drawn, const TextIds& own) {
+DrawnTexts read_texts(const std::vector<PrintedLetter>& letters, const DrawnPage& drawn,
+                      const TextIds& own) {
     DrawnTexts texts;
-    for (const PrintedLetter& letter : printed_letters(page)) {
+    for (const PrintedLetter& letter : letters) {
         const std::uint64_t id = whole_text(letter.text);
         DrawnText& text = texts.try_emplace(id, DrawnText{letter.box}).first->second;
         text.covered += own.contains(letter.text) && drawn.is_covered(letter.box);
@@ -205,7 +222,6 @@ DrawnText joined(const DrawnTexts& texts, const TextIds& ids) {
 // The first words below each line stand side by side, as the cells of a row do.
 bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const DrawnTexts& after,
                   const TextIds& edited) {
-    constexpr float same_place = 5e-4F;
     struct Kept {
         NormRect place;
         float way;  // downwards; unknown of what has been edited
@@ -245,7 +261,7 @@ bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const Drawn
 }  // namespace
 
 DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
-                          const std::vector<MadeEdit>& edits) {
+                          const std::vector<MadeEdit>& edits, bool moves_others) {
     std::vector<TextIds> old_ids, ids;
     TextIds own, edited;
     for (const MadeEdit& made : edits) {
@@ -255,9 +271,20 @@ DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
             edited.insert(whole_text(id));
         own.insert(ids.back().begin(), ids.back().end());
     }
-    const DrawnPage old_page(before, old_ids);
-    const DrawnTexts old_texts = read_texts(before.texts, old_page, own);
-    const DrawnTexts texts = read_texts(after.texts, DrawnPage(after, ids), own);
+    std::vector<PrintedLetter> old_letters = printed_letters(before.texts);
+    std::vector<PrintedLetter> letters = printed_letters(after.texts);
+    NormRect part{0, 0, 1, 1};
+    for (std::vector<PrintedLetter>* page : {&old_letters, &letters}) {
+        if (moves_others) break;
+        std::erase_if(*page, [&](const PrintedLetter& letter) {
+            return !edited.contains(whole_text(letter.text));
+        });
+        for (const PrintedLetter& letter : *page)
+            part = &letter == &old_letters.front() ? letter.box : pdf::united(part, letter.box);
+    }
+    const DrawnPage old_page(before, old_ids, part);
+    const DrawnTexts old_texts = read_texts(old_letters, old_page, own);
+    const DrawnTexts texts = read_texts(letters, DrawnPage(after, ids, part), own);
     DrawnHarm harm;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         const DrawnText then = joined(old_texts, old_ids[i]), now = joined(texts, ids[i]);
@@ -265,7 +292,7 @@ DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
         if (now.covered > then.covered && then.covered < then.all) harm.covered.push_back(i);
         if (!now.ground.fits(then.ground)) harm.parted.push_back(i);
     }
-    if (!harm.parted.empty()) return harm;
+    if (!harm.parted.empty() || !moves_others) return harm;
     const bool has_parted = std::ranges::any_of(texts, [&](const auto& entry) {
         const auto old = old_texts.find(entry.first);
         return old != old_texts.end() && !edited.contains(entry.first) &&

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
@@ -304,22 +303,24 @@ std::uint64_t EditedPage::add_text(std::size_t like, TextSide side,
     return id;
 }
 
+void EditedPage::move_text(std::size_t text, Point by) {
+    if (by.x == 0 && by.y == 0) return;
+    moves_others_ = true;
+    changes_.shift_text(text, by);
+    const auto [begin, end] = copies_.equal_range(text);
+    for (auto copy = begin; copy != end; ++copy)
+        changes_.shift_text(copy->second, by);
+}
+
 void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
     for (const pdf::LinePlace& line : block.place.lines) {
         Point& way = ways_[&line];
         way = {way.x + by.x, way.y + by.y};
     }
-    std::unordered_set<std::size_t> texts;
     for (const std::uint64_t id : block.object_ids) {
-        const auto text = texts_.find(id);
-        if (text == texts_.end()) continue;  // it moves with its form
-        texts.insert(text->second);
-        const auto [begin, last] = copies_.equal_range(text->second);
-        for (auto copy = begin; copy != last; ++copy)
-            texts.insert(copy->second);
+        const auto text = texts_.find(id);  // none in a form, with which it moves
+        if (text != texts_.end() && !copied_.contains(text->second)) move_text(text->second, by);
     }
-    for (const std::size_t text : texts)
-        changes_.shift_text(text, by);
 }
 
 Point EditedPage::way_of(const pdf::LinePlace& line) const {

@@ -96,14 +96,21 @@ class EditedPage {
         return changes_.are_painted_alike(one, other);
     }
     // Besides these changes, and adding up.
+    void move_text(std::size_t text, Point by);
     void move_block(const pdf::TextBlock& block, Point by);
     // How far one has come so far.
     Point way_of(const pdf::LinePlace& line) const;
     // Draws the shape once in each of these places, told from its present one.
     void place_shape(std::size_t shape, const std::vector<Matrix>& places) {
         changes_.place_shape(shape, places);
+        moves_others_ = true;
     }
-    void place_clip(std::size_t clip, const Matrix& place) { changes_.place_clip(clip, place); }
+    void place_clip(std::size_t clip, const Matrix& place) {
+        changes_.place_clip(clip, place);
+        moves_others_ = true;
+    }
+    // Whether anything but the edited texts is drawn anew.
+    bool moves_others() const { return moves_others_ || !content_.former_forms.empty(); }
 
     void write_content();
 
@@ -135,6 +142,7 @@ class EditedPage {
     std::unordered_multimap<std::size_t, std::size_t> copies_;
     std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
+    bool moves_others_ = false;
     std::unordered_map<const pdf::LinePlace*, Point> ways_;
 };
 

@@ -10,9 +10,6 @@ namespace orvan::edit {
 
 namespace {
 
-// In parts of the page.
-constexpr double same_place = 5e-4;
-
 // Letters of a page by what they are and where they stand. Which text draws them doesn't matter:
 // what reads as one may read as two cells once a word beside it is shorter.
 class KeptLetters {

@@ -1,7 +1,6 @@
 #include "letters.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 #include "base/text_order.h"

@@ -1,7 +1,6 @@
 #include "line_counts.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 
 #include "pdf/text/paragraphs/paragraphs.h"
@@ -72,9 +71,7 @@ void follow_lines(EditedPage& page, const std::vector<BlockChange>& changes) {
             if (line >= lines.size() || lines[line] == old_lines[line]) continue;
             const std::size_t text =
                 page.text_with_id(numbers.object_ids[numbers.place.lines[i].first_run]);
-            pdfobj::TextChange change;
-            change.placement.f = lines[line] - old_lines[line];
-            page.change_text(text, change);
+            page.move_text(text, {0, lines[line] - old_lines[line]});
         }
     }
 }

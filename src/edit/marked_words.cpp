@@ -124,30 +124,36 @@ class Marks {
                         place.bottom < cell->bottom + near || place.top > cell->top - near);
     }
 
-    // Where no lines make cells, tables are told by shading that goes on in the next row, and by
-    // borders that go on beyond the words.
+    // Where no lines make cells, tables are told by shading that goes on beside it or in the next
+    // row, and by borders that go on beyond the words.
     bool is_of_table(const Rect& place) const {
         constexpr double near = 1;  // points
         const auto are_near = [](double a, double b) { return std::abs(a - b) < near; };
         const bool is_line = place.height() < 0.2 * size_;
         if (!is_line && pdf::holds_sentences(block_.place.kind)) return false;
         const Edges own = block_.edges();
-        const auto goes_on = [&](const pdfobj::PaintedShape& shape) {
+        const auto goes_on = [&](const auto& shape) {
             const Rect other = block_.from_page.bounds(shape.bounds);
+            const bool is_beside =
+                are_near(other.left, place.right) || are_near(other.right, place.left);
+            const bool has_sides =
+                are_near(other.left, place.left) && are_near(other.right, place.right);
             if (!is_line) {
-                return are_near(other.left, place.left) && are_near(other.right, place.right) &&
-                       (are_near(other.top, place.bottom) || are_near(other.bottom, place.top));
+                return (has_sides &&
+                        (are_near(other.top, place.bottom) || are_near(other.bottom, place.top))) ||
+                       (is_beside && are_near(other.top, place.top) &&
+                        are_near(other.bottom, place.bottom));
             }
             const bool touches =
                 other.bottom < place.top + near && other.top > place.bottom - near &&
-                (are_near(other.left, place.right) || are_near(other.right, place.left) ||
-                 (other.width() < near &&
-                  (are_near(other.left, place.left) || are_near(other.right, place.right))));
+                (is_beside || (other.width() < near && (are_near(other.left, place.left) ||
+                                                        are_near(other.right, place.right))));
             const bool is_beyond = other.left < own.left - size_ || other.right > own.right + size_;
             const bool is_upright = other.width() < near && other.height() > size_;
             return touches && (is_upright || (is_beyond && other.height() < 0.2 * size_));
         };
-        return std::ranges::any_of(page_.painting().shapes, goes_on);
+        return std::ranges::any_of(page_.painting().shapes, goes_on) ||
+               (!is_line && std::ranges::any_of(page_.painting().clips, goes_on));
     }
 
     void read_old() {
@@ -273,21 +279,7 @@ class Marks {
         const double most = (is_line ? 0.6 : 1) * size_;
         const double blank = 0.3 * size_;
         range->is_on_badge = !is_line && std::min(before, behind) > blank;
-        const bool is_cell = range->is_on_badge && touches_others(place);
-        return before < most && behind < most && !is_cell ? range : std::nullopt;
-    }
-
-    // At its sides, as the coloured cells of a table do.
-    bool touches_others(const Rect& place) const {
-        const auto is_beside = [&](const pdfobj::PaintedShape& shape) {
-            const Rect other = block_.from_page.bounds(shape.bounds);
-            const double gap = std::max(other.left - place.right, place.left - other.right);
-            return std::abs(gap) < 1 && std::abs(other.bottom - place.bottom) < 1 &&
-                   std::abs(other.top - place.top) < 1;
-        };
-        const pdfobj::PagePainting& painting = page_.painting();
-        return std::ranges::any_of(painting.shapes, is_beside) ||
-               std::ranges::any_of(painting.clips, is_beside);
+        return before < most && behind < most ? range : std::nullopt;
     }
 
     // Of an area that people have drawn: larger than its words, perhaps. None for several lines.

@@ -3,7 +3,6 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <cmath>
 #include <span>
 
 #include "base/text_order.h"

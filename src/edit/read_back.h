@@ -21,6 +21,9 @@ struct MadeEdit {
 // these.
 std::u32string plain_letters(const std::string& text);
 
+// What stands nearer to where it stood has not moved. In parts of the page.
+inline constexpr float same_place = 5e-4F;
+
 struct PrintedLetter {
     char32_t code = 0;
     NormRect box;
@@ -70,9 +73,10 @@ struct DrawnHarm {
     // now, they stand on another ground, or the first words below a line have left each other.
     std::vector<std::size_t> parted;
 };
-// Only the places of letters and shapes count here, too.
+// Only the places of letters and shapes count here, too. Where the edits have moved nothing else, a
+// look at their own texts is enough.
 DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
-                          const std::vector<MadeEdit>& edits);
+                          const std::vector<MadeEdit>& edits, bool moves_others);
 
 // Whether a letter lies under marks in these places. One of which only a little does belongs to the
 // word beside them.

@@ -31,11 +31,6 @@ bool is_picture(const pdfobj::PaintedShape& shape) {
     return shape.name == "Do" || shape.name == "BI" || shape.name == "sh";
 }
 
-bool are_in_one_row(const pdf::TextPlace& a, const pdf::TextPlace& b) {
-    return a.kind == pdf::TextKind::Cell && b.kind == pdf::TextKind::Cell && a.in_table &&
-           b.in_table && a.in_table->rows.meets(b.in_table->rows);
-}
-
 // All lengths are those of the page turned for the block; shifts are negative downwards.
 class Column {
   public:
@@ -50,14 +45,15 @@ class Column {
           paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))) {
         if (!own_) return;
         column_ = pdf::rows_of_column(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
+        lowest_beside_ = lowest_beside();
         std::vector<double> shifts = is_footer() ? std::vector<double>(column_.rows.size())
-                                                 : column_.shifts(old_end_, new_end());
+                                                 : column_.shifts(end_of_row(old_end_), new_end());
         // Notes at the foot of the page stand on it, and grow upwards.
-        if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, old_end_ - new_end_);
+        if (is_footer()) std::fill_n(shifts.begin(), column_.own + 1, -growth_of_row());
         for (std::size_t row = 0; row < column_.rows.size(); ++row)
             steps_.push_back({end_above(row), shifts[row], column_.rows[row].reach});
         // What is drawn around the last text grows as well.
-        end_of_block_ = {end_of_row(), is_footer() ? 0 : growth_of_row(), reach_of_row()};
+        end_of_block_ = {foot_of_row(), is_footer() ? 0 : growth_of_row(), reach_of_row()};
         if (column_.own + 1 == column_.rows.size()) steps_.push_back(end_of_block_);
     }
 
@@ -117,22 +113,49 @@ class Column {
     double new_end() const {
         const std::vector<pdf::ColumnRow>& rows = column_.rows;
         const std::size_t own = column_.own;
-        if (!change_.is_gone || own + 1 == rows.size()) return new_end_;
+        if (!change_.is_gone || own + 1 == rows.size()) return end_of_row(new_end_);
         return old_end_ + rows[own].top - rows[own + 1].top;
+    }
+
+    // Of the block's row, when the block itself ends there.
+    double end_of_row(double end) const { return std::min(end, lowest_beside_); }
+    double growth_of_row() const { return end_of_row(new_end_) - end_of_row(old_end_); }
+
+    // What stands beside the block may have more lines, and its cell may be high enough for more:
+    // one that reaches over several rows often is. Others grow by whole lines, or not at all.
+    double lowest_beside() const {
+        const std::optional<pdf::TableCell>& own = own_->place.in_table;
+        const std::optional<Rect>& cell = own_->place.cell;
+        if (!own) return unlimited;
+        double lowest = unlimited;
+        bool is_last = true;  // with nothing below it in its cell
+        for (const pdf::TextBlock& other : blocks_) {
+            const std::optional<pdf::TableCell>& place = other.place.in_table;
+            const double end = other.place.lines.back().baseline;
+            if (&other == own_) continue;
+            const Edges edges = pdf::edges_of(other.place.lines);
+            is_last &= other.place.cell != cell || end > old_end_ ||
+                       edges.right < block_.edges().left || edges.left > block_.edges().right;
+            if (place && place->rows.meets(own->rows) && place->rows.last <= own->rows.last)
+                lowest = std::min(lowest, end);
+        }
+        if (!cell || !is_last || new_end_ > old_end_) return lowest;
+        const double foot = cell->bottom + below_last_line();
+        const bool has_room = new_end_ > foot || own->rows.first != own->rows.last;
+        return has_room ? std::min(lowest, foot) : lowest;
+    }
+
+    // How far a ground or a cell reaches at least below its last baseline.
+    double below_last_line() const {
+        const double size = block_.size;
+        if (!own_->place.cell) return 0.75 * size;
+        const double above =
+            own_->place.cell->top - block_.lines[0].baseline - pdf::height_of_type * size;
+        return std::clamp(above, 0.0, 0.5 * size) + pdf::depth_of_type * size;
     }
 
     bool is_footer() const { return own_->place.kind == pdf::TextKind::Footer; }
     const Step& own_step() const { return steps_[column_.own]; }
-
-    // As far as the longest of its cells.
-    double growth_of_row() const {
-        double others = unlimited;
-        for (const pdf::TextBlock& other : blocks_) {
-            if (&other != own_ && are_in_one_row(other.place, own_->place))
-                others = std::min<double>(others, other.place.lines.back().baseline);
-        }
-        return std::min(new_end_, others) - std::min(old_end_, others);
-    }
 
     // Of the cells beside the block as well.
     Edges reach_of_row() const {
@@ -143,7 +166,7 @@ class Column {
         return steps_[row].reach;
     }
 
-    double end_of_row() const {
+    double foot_of_row() const {
         if (own_->place.cell) return own_->place.cell->bottom + border;
         return old_end_ - below_letters();
     }
@@ -216,7 +239,7 @@ class Column {
     void make_room(TakenRoom& taken) {
         const std::size_t last = column_.rows.size() - 1;
         const bool is_own = last == column_.own;
-        const double growth = is_own ? new_end_ - old_end_ : steps_[last].shift;
+        const double growth = is_own ? growth_of_row() : steps_[last].shift;
         if (growth > -least_shift) return;
         // Other edits may have taken room before.
         const double line = is_own ? old_end_ : column_.rows[last].bottom;
@@ -370,8 +393,9 @@ class Column {
         const double end = steps_[column_.own + 1].top;
         const bool is_side = place.width() < 2 * edge && is_in_reach(place, end_of_block_);
         const bool is_of_row = own_->place.cell || own_->place.in_table;
-        return (is_around(place) || is_side || is_of_row) && place.top > old_end_ &&
-               place.bottom < old_end_ && place.bottom > std::min<double>(own_->place.foot, end) &&
+        return (is_around(place) || is_side || is_of_row) && place.top > end_of_block_.top &&
+               place.bottom < end_of_block_.top &&
+               place.bottom > std::min<double>(own_->place.foot, end) &&
                (is_side || place.height() < most_of_page * paper_.height());
     }
 
@@ -381,7 +405,7 @@ class Column {
         double bottom = grows ? shift_at(end_of(place), place) : top;
         // Where the texts beside it have more lines, nothing below makes way.
         if (grows && is_around(place)) {
-            const double below = std::min(old_end_ - place.bottom, 0.75 * block_.size);
+            const double below = std::min(old_end_ - place.bottom, below_last_line());
             bottom = std::min(bottom, new_end_ - below - place.bottom);
         }
         const double height = place.height() + top - bottom;
@@ -462,6 +486,7 @@ class Column {
     const pdf::TextBlock* own_;  // none for a block that was empty
     const double old_end_;       // the last baseline of the block
     const double new_end_;
+    double lowest_beside_ = unlimited;
     pdf::ColumnRows column_;
     std::vector<Step> steps_;  // one for each row, from the top down, and one below the block
     Step end_of_block_;        // with the lines below its cell
@@ -479,22 +504,6 @@ bool is_part_of_block(const EditedPage& page, const BlockText& block) {
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
     return change.old_block.place.figure || is_part_of_block(page, change.old_block) ||
            (!change.has_typed_line && is_form(page));
-}
-
-// A cell may be high enough for more lines: those of merged rows often are.
-bool has_room_in_cell(const EditedPage& page, const BlockChange& change) {
-    const BlockText& block = change.old_block;
-    const std::optional<Rect>& cell = block.place.cell;
-    const double size = block.size;
-    const double old_end = block.lines.back().baseline;
-    if (!cell || change.last_line > old_end - least_shift) return false;
-    const double above = cell->top - block.lines.front().baseline - pdf::height_of_type * size;
-    const double margin = std::clamp(above, 0.0, 0.5 * size);
-    const bool is_last =
-        std::ranges::none_of(page.reading().blocks, [&](const pdf::TextBlock& other) {
-            return other.place.cell == cell && other.place.lines.front().baseline < old_end;
-        });
-    return is_last && change.last_line - pdf::depth_of_type * size > cell->bottom + margin;
 }
 
 // New lines need room where nothing stands, is drawn or is filled in.
@@ -529,7 +538,6 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
 
 void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken) {
     if (keeps_rows(page, change)) return check_free_room(page, change);
-    if (has_room_in_cell(page, change)) return;
     Column(page, change).move(taken);
 }
 
@@ -538,7 +546,6 @@ std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) 
         check_free_room(page, change);
         return {};
     }
-    if (has_room_in_cell(page, change)) return {};
     return Column(page, change).parts_below();
 }
 

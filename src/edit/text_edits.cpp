@@ -118,6 +118,7 @@ class EditedDocument {
     std::vector<std::vector<TextEdit>> asked_;
     std::map<Place, Place> givers_;  // by the edit of what they go on in
     std::set<Place> keepers_;        // that cannot pass words on
+    std::set<std::size_t> redrawn_;  // of pages_: not only edited texts have changed on them
     std::vector<HeldDrawing>& drawings_;
     std::vector<HeldDrawing> moved_drawings_{};
     std::vector<QPDFObjectHandle> objects_;           // of all pages
@@ -286,6 +287,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         }
         follow_lines(page, changes);
         page.write_content();
+        if (page.moves_others()) redrawn_.insert(index);
     } catch (const AppError& error) {
         if (is_amending_ && dynamic_cast<const DamagedPage*>(&error)) {
             throw pdf::NeedsWholeDocument();
@@ -320,8 +322,9 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
             edit = places[edit];
         pack(answer, edits);
     };
-    const DrawnHarm drawn = find_drawn_harm({document_.pdfium(), page.page, page.reading.blocks},
-                                            {changed, page.page, after}, made);
+    const DrawnHarm drawn =
+        find_drawn_harm({document_.pdfium(), page.page, page.reading.blocks},
+                        {changed, page.page, after}, made, redrawn_.contains(index));
     add(drawn.parted);
     add(find_harmful_edits(page.reading.blocks, after, made));
     add(drawn.covered);

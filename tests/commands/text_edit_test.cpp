@@ -572,6 +572,46 @@ TEST_F(TextEdits, ACellThatReachesOverRowsGrowsWithTheLastOfThem) {
     EXPECT_FALSE(is_where_it_was(beside, "below")) << beside;
 }
 
+TEST_F(TextEdits, ACellThatReachesOverRowsIsFilledBeforeItGrows) {
+    const auto edited = [&](const char* text) {
+        open(
+            "40 280 m 240 280 l S 40 260 m 140 260 l S 40 240 m 240 240 l S 40 240 m 40 280 l S "
+            "140 240 m 140 280 l S 240 240 m 240 280 l S BT /F1 12 Tf 45 264.3 Td (one) Tj 0 -20 "
+            "Td (two) Tj 0 -50 Td (below) Tj 100 70 Td (wide) Tj ET");
+        for (const json& block : blocks()) {
+            if (block["runs"][0]["text"] != "wide") continue;
+            const json edit = {{"blockId", block["id"]},
+                               {"objectIds", block["objectIds"]},
+                               {"newRuns", {{{"text", text}}}}};
+            program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+        }
+        return places();
+    };
+    const std::string before = edited("wide");
+    const std::string below = before.substr(before.find("below@"), 13);
+    EXPECT_NE(edited("wide\nmore").find(below), std::string::npos) << places();
+    EXPECT_NE(edited("wide\nmore\nmost").find("below@45,117 "), std::string::npos) << places();
+}
+
+// The longest of its columns says how high it is.
+TEST_F(TextEdits, AFooterStaysWhenOneOfItsColumnsGetsShorter) {
+    open(
+        "50 48 290 .5 re f BT /F1 10 Tf 50 280 Td (The roof of the house was inspected in March by "
+        "Mr Harrow.) Tj /F1 7 Tf 0 -252 Td (Harbour Mutual Insurance) Tj 0 -16 Td (Quay Street 4) "
+        "Tj 130 16 Td 8 TL (Phone: +47 555 123 00) Tj T* (Fax: +47 555 124 00) Tj T* "
+        "(office@harbour.example) Tj "
+        "ET");
+    for (const json& block : blocks()) {
+        if (block["runs"][0]["text"] != "Phone: +47 555 123 00") continue;
+        const json edit = {{"blockId", block["id"]},
+                           {"objectIds", block["objectIds"]},
+                           {"newRuns", {{{"text", "Phone: +47 555 123 00\nFax: +47 555 124 00"}}}}};
+        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    }
+    EXPECT_EQ(places().find("office"), std::string::npos) << places();
+    EXPECT_NE(places().find("Harbour@50,273 "), std::string::npos) << places();
+}
+
 // Their lines are near to each other by chance.
 TEST_F(TextEdits, AColumnOfShortLinesLeavesTheTextBesideItWhole) {
     struct Line {
