@@ -820,6 +820,18 @@ TEST(PageModel, NarrowColumnsStayApart) {
     EXPECT_EQ(read(words).size(), 2u);
 }
 
+// Only the first lines stand on one height.
+TEST(PageModel, ColumnsStayApartWhoseLinesStandAtDifferentHeights) {
+    std::vector<Word> words{{50, 700, "these words fill a line"}, {162, 700, "and end."}};
+    for (int line = 1; line < 7; ++line) {
+        words.push_back({50, 700.0 - 12 * line, "these words fill a line"});
+        words.push_back({162, 693.0 - 12 * line, "and others stand by it"});
+    }
+    const std::vector<std::string> blocks = told(read(words));
+    ASSERT_EQ(blocks.size(), 3u);
+    EXPECT_EQ(blocks[1], "run and end.");
+}
+
 // Rows without lines around them, each drawn as one text.
 TEST(PageModel, DatesInFrontOfWordsAreAColumnHoweverTheirLettersAreDrawn) {
     std::string drawn;

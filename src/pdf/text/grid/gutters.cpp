@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 #include <numeric>
+#include <optional>
 #include <ranges>
 #include <utility>
 
@@ -162,6 +163,20 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
     }
 }
 
+// A row with words on one side of the gap only. The lines of two columns may stand at different
+// heights, nearer to each other than those of one.
+struct OneSide {
+    Edges free;
+    double baseline = 0;
+    double begin = 0;        // of the row
+    bool is_behind = false;  // the gap
+
+    bool is_beside(const OneSide& other, double size) const {
+        return is_behind != other.is_behind && std::abs(baseline - other.baseline) < 0.9 * size &&
+               std::max(begin, other.begin) - std::min(free.right, other.free.right) < same_place;
+    }
+};
+
 // White that goes down the page through the gap before a word.
 struct Stripe {
     int rows = 0;      // that have a narrow gap there: those of a table say nothing about text
@@ -180,18 +195,29 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
     for (const int way : {-1, 1}) {
         double last = own.baseline;
         int count = 0;
+        std::optional<OneSide> before;
         for (std::size_t i = row + way; i < rows.size() && count < most_rows; i += way) {
             ++count;
             const Opening opening = opening_in(rows[i], gap);
-            if (std::abs(rows[i].front().baseline - last) > farthest * own.size ||
+            const double baseline = rows[i].front().baseline;
+            if (std::abs(baseline - last) > farthest * own.size ||
                 width_of(opening.free) < 1.1 * own.blank)
                 break;
-            if (!opening.is_between) continue;
-            const Word& next = rows[i][opening.next];
-            if (is_dots(next)) break;
-            gap = opening.free;
-            last = next.baseline;
-            const double white = width_of(gap_before(rows[i], opening.next));
+            Edges free = opening.free;
+            double white = width_of(gap_before(rows[i], opening.next));
+            if (!opening.is_between) {
+                const OneSide side{free, baseline, rows[i][0].edges.left, opening.next == 0};
+                const auto other = std::exchange(before, side);
+                if (!other || !side.is_beside(*other, own.size)) continue;
+                free = {std::max(free.left, other->free.left),
+                        std::min(free.right, other->free.right)};
+                white = width_of(free);
+                if (white < 1.1 * own.blank) break;
+            } else if (is_dots(rows[i][opening.next])) {
+                break;
+            }
+            gap = free;
+            last = baseline;
             stripe.rows += white < widest_gap * own.size;
             stripe.white += std::min(width, white);
         }
