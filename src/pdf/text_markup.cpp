@@ -49,7 +49,9 @@ struct Extent {
 
 class BarLook {
   public:
-    explicit BarLook(const std::vector<Rect>& words) : words_(words) {}
+    // `highest_line` is where a thin line may lie, in heights of the words above their foot.
+    BarLook(const std::vector<Rect>& words, double highest_line)
+        : words_(words), highest_line_(highest_line) {}
 
     // Whether the form paints nothing else.
     bool read(QPDFObjectHandle form, const Matrix& place) { return read(form, {place}, 0); }
@@ -218,8 +220,8 @@ class BarLook {
 
     // From one end of the words to the other: so thin that it says nothing itself, or as a marker
     // leaves it, with all of its corners at the ends.
-    static bool is_bar(const std::vector<Point>& line, double pen, const Rect& words,
-                       bool is_marker) {
+    bool is_bar(const std::vector<Point>& line, double pen, const Rect& words,
+                bool is_marker) const {
         const bool is_upright = words.height() > words.width();
         const double length = std::max(words.width(), words.height());
         const double height = std::min(words.width(), words.height());
@@ -237,11 +239,15 @@ class BarLook {
         const bool is_on_words = along.from >= -height / 2 && along.from <= end &&
                                  along.to >= length - end && along.to <= length + height / 2 &&
                                  across.from >= -height / 4 && across.to <= height * 5 / 4;
-        const bool is_thin = across.length() + pen <= height / 4;
-        return is_on_words && (is_thin || (is_marker && is_straight && pen <= height * 5 / 4));
+        const double thickness = across.length() + pen;
+        const bool is_line =
+            thickness <= height / 4 && across.to + pen / 2 <= highest_line_ * height;
+        return is_on_words && (is_line || (is_marker && is_straight && thickness >= height / 2 &&
+                                           pen <= height * 5 / 4));
     }
 
     const std::vector<Rect>& words_;
+    double highest_line_;
 };
 
 }  // namespace
@@ -259,7 +265,11 @@ std::vector<Rect> words_under_bars(QPDFObjectHandle annotation,
     if (!(is_marker ? is_light(colour) : is_seen_on_paper(colour))) return {};
     const std::vector<Rect> words = pdfobj::read_quads(annotation.getKey("/QuadPoints"));
     if (std::ranges::any_of(words, &Rect::empty)) return {};
-    return !look || BarLook(words).read(look->form, look->place) ? words : std::vector<Rect>();
+    // Nothing but a strike-out may strike out.
+    const double highest_line = is_marker ? 0 : kind.getName() == "/StrikeOut" ? 0.7 : 0.35;
+    return !look || BarLook(words, highest_line).read(look->form, look->place)
+               ? words
+               : std::vector<Rect>();
 }
 
 }  // namespace orvan::pdf

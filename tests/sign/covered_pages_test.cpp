@@ -703,6 +703,8 @@ TEST_F(CoveredPages, MarksOnWordsAreToldOnlyIfTheySayMore) {
              Case{"struck out", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
                   "q 1 0 0 RG 0 0 100 35 re W n 0 14 m 100 14 l S Q", morvel::Harm::Added, false},
              Case{"without a look", "/StrikeOut/C[1 0 0]", "", morvel::Harm::Added, false},
+             Case{"an underline that strikes out", "/Underline/C[1 0 0]/AP<</N 51 0 R>>",
+                  "1 0 0 RG 0 17 m 100 17 l S", morvel::Harm::Added, true},
              Case{"a short line", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
                   "1 0 0 RG 40 14 m 48 14 l S", morvel::Harm::Added, true},
              Case{"a line that is cut off", "/StrikeOut/C[1 0 0]/AP<</N 51 0 R>>",
