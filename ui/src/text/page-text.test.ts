@@ -214,6 +214,16 @@ describe('the text of a page', () => {
     expect(drag(page, 'Cove Plumbing', 'Falmouth')).toBe('Cove Plumbing\nHarbour Street\nFalmouth');
   });
 
+  it('copies a sentence that goes on in the next column as one', () => {
+    const copied = (flowsOn: boolean, kind: 'running' | 'footer') => {
+      const next = { ...block(2, { text: 'then left.', x: 0.5, y: 0.1 }), kind };
+      return pageOf(block(1, { text: 'They met and', x: 0.1, y: 0.1, flowsOn }), next).copy({ start: 0, end: Infinity });
+    };
+    expect(copied(true, 'running')).toBe('They met and then left.');
+    expect(copied(false, 'running')).toBe('They met and\nthen left.');
+    expect(copied(true, 'footer')).toBe('They met and\nthen left.');
+  });
+
   it('goes down one language of two that stand side by side', () => {
     const told = (row: number, column: number, text: string): TextBlock => ({
       ...cell(row, column, { text, x: 0.1 + 0.4 * column, y: 0.1 + 0.03 * row }),

@@ -257,10 +257,16 @@ export class PageText {
       return isOfRow || isNextInRow(one, next);
     };
     const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
+    // A sentence may go on in the next column, or on the other side of a picture.
+    const goesOn = (index: number) => {
+      const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
+      return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
+    };
     return parts
       .map(({ text }, index) => {
         const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);
         const { paragraph } = parts[index]!;
+        if (goesOn(index)) return ' ' + text.trimStart();
         const isCell = paragraph.block.kind === 'cell' && parts.some((other) => other.paragraph !== paragraph);
         if (isCell && parts[index - 1]?.paragraph === paragraph) return ' ' + text;
         if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;

@@ -34,9 +34,7 @@ bool is_dots(const Word& word) {
 
 // Some programs draw each letter of a word by itself.
 bool goes_on(const Word& word, const Word& next) {
-    return next.edges.left - word.edges.right < widest_kern * word.size &&
-           are_of_one_size(word.size, next.size) &&
-           (is_dots(next) ? is_dots(word) || !word.letters.ends_with(U'.') : !is_dots(word));
+    return next.edges.left - word.edges.right < widest_kern * word.size && !is_dots(word);
 }
 
 std::vector<WordRow> find_word_rows(std::vector<Word> words) {
@@ -58,7 +56,9 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
         for (const std::size_t place : found.texts) {
             Word& word = words[place];
             const bool is_letter = is_one_letter(place);
-            const bool are_letters = std::exchange(was_letter, is_letter) && is_letter;
+            // A full stop may be drawn apart from its sentence.
+            const bool are_letters = (std::exchange(was_letter, is_letter) && is_letter) ||
+                                     (is_letter && !row.empty() && !u_isalnum(word.letters[0]));
             const bool is_covered = !row.empty() && lies_on(row.back(), word);
             if (!is_covered && !(are_letters && goes_on(row.back(), word))) {
                 row.push_back(std::move(word));
@@ -91,8 +91,7 @@ double usual_blank(const std::vector<WordRow>& rows) {
     for (const WordRow& row : rows) {
         for (std::size_t i = 1; i < row.size(); ++i) {
             const double gap = width_of(gap_before(row, i)) / row[i].size;
-            const bool are_figures = row[i - 1].is_figure && row[i].is_figure;
-            if (gap > widest_kern && gap < 1 && !are_figures) gaps.push_back(gap);
+            if (gap > widest_kern && gap < 1 && !row[i - 1].is_figure) gaps.push_back(gap);
         }
     }
     if (gaps.empty()) return 0.28;
@@ -124,7 +123,7 @@ void find_blanks(std::vector<WordRow>& rows) {
                 Word& word = row[i];
                 const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
                 if (word.blank == 0 || word.blank > widest_blank * size) word.blank = usual * size;
-                word.text_blank = is_even && i > first ? std::max(word.blank, most) : word.blank;
+                word.text_blank = is_even ? std::max(word.blank, most) : word.blank;
             }
         }
     }
@@ -234,8 +233,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     const Edges gap = gap_before(words, word);
     const double width = width_of(gap), size = words[word].size;
     const auto goes_on = [&](std::size_t next) {
-        return next > 0 && next < words.size() && !words[next].begins_column &&
-               width_of(gap_before(words, next)) < most_uneven * width;
+        return next > 0 && next < words.size() && !words[next].begins_column;
     };
     std::size_t first = word - 1, last = word;
     while (goes_on(first))
@@ -270,9 +268,9 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
                 is_full = unstretched + width_of(next->edges) + words[last].blank > width_of(line);
             has_edges |= has_line_between(other, line, size);
             const Opening opening = opening_in(other, gap);
-            const bool goes_through =
-                opening.is_between && other[opening.next - 1].edges.right > line.left &&
-                other[opening.next].edges.left < line.right && width_of(opening.free) > 0.5 * width;
+            const bool goes_through = opening.is_between &&
+                                      other[opening.next].edges.left < line.right &&
+                                      width_of(opening.free) > 0.5 * width;
             filled += goes_through ? -1 : 1;
         }
     }
@@ -397,9 +395,8 @@ class Columns {
         if (is_dots(own)) return false;
         const double gap = width_of(gap_before(words, word));
         const double size = std::max(before.size, own.size);
-        const bool is_one_text = before.text == own.text;
-        const bool is_blank = is_one_text && gap < 1.2 * own.drawn_blank;
-        const double typed = is_one_text ? std::min(3.5 * own.blank, enough * size) : 0;
+        const bool is_blank = gap < 1.2 * own.drawn_blank;
+        const double typed = before.text == own.text ? std::min(3.5 * own.blank, enough * size) : 0;
         if (!is_blank &&
             (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
             return true;

@@ -114,9 +114,7 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
 int vote_for_row(const PagePiece& a, const PagePiece& b) {
     if ((a.table && b.table) || !share_line(a, b)) return -1;
     if (a.is_running && b.is_running && std::max(a.lines, b.lines) > 1) return 0;
-    const bool end_together =
-        a.lines == b.lines && are_on_one_line(a.bounds.bottom, b.bounds.bottom, a.size);
-    return std::min(a.lines, b.lines) == 1 || end_together ? 1 : 0;
+    return std::min(a.lines, b.lines) == 1 || a.lines == b.lines;
 }
 
 // Whether what stands side by side are rows, of a table or a form: short texts on a line with each
@@ -188,8 +186,7 @@ bool has_shorter_side(const PagePieces& row) {
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that
 // are read one after the other wait for nobody, though all of their paragraphs may be equally long.
 bool wait_for_each_other(const PagePieces& columns) {
-    // A few may begin together by chance.
-    constexpr std::size_t fewest = 3, fewest_without_waiting = 5;
+    constexpr std::size_t fewest = 3;  // a few may begin together by chance
     std::size_t count = 0;
     bool waits = false;
     const Parts rows = rows_of(columns, Unit::Text);
@@ -199,7 +196,7 @@ bool wait_for_each_other(const PagePieces& columns) {
         waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
     }
-    return count >= (waits ? fewest : fewest_without_waiting);
+    return waits && count >= fewest;
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {

@@ -1,13 +1,15 @@
 #include "table_cells.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <utility>
 
-#include "base/unicode.h"
 #include "drawn_shapes.h"
 #include "page_parts.h"
 #include "pdf/text/letters/reading_direction.h"
+#include "pdf/text/lines/line_shape.h"
+#include "pdf/text/search/matching.h"
 
 namespace orvan::pdf {
 
@@ -39,8 +41,10 @@ std::uint32_t count_of(const std::vector<TableSpan>& spans) {
 }
 
 // Short words and figures may stand at different sides of one column. Only what stands side by side
-// in some row is in two.
-void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& columns) {
+// in some row is in two, and so are those `apart`: figures share an edge of their column, and drawn
+// cells tell theirs.
+void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& columns,
+                  const std::vector<std::size_t>& figures, const std::vector<std::size_t>& drawn) {
     std::vector<std::vector<std::uint32_t>> ends(count_of(rows));
     for (std::size_t i = 0; i < rows.size(); ++i) {
         for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row)
@@ -57,11 +61,28 @@ void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& co
             if (next != ends[row].begin()) end = std::max(end, *std::prev(next));
         }
     }
+    // From the first to the last row that they stand in, by their columns.
+    const auto rows_of = [&](const std::vector<std::size_t>& texts) {
+        std::map<std::uint32_t, TableSpan> own;
+        for (const std::size_t text : texts) {
+            if (columns[text].first != columns[text].last) continue;
+            TableSpan& span = own.try_emplace(columns[text].first, rows[text]).first->second;
+            span = {std::min(span.first, rows[text].first), std::max(span.last, rows[text].last)};
+        }
+        return own;
+    };
+    const std::map<std::uint32_t, TableSpan> apart[] = {rows_of(figures), rows_of(drawn)};
     std::vector<std::uint32_t> joined;
     std::uint32_t begin = 0, end = 0, number = 0;
     for (std::uint32_t column = 0; column < nearest.size(); ++column) {
         end = std::max(end, nearest[column]);
-        if (end > begin) {
+        const bool is_apart = std::ranges::any_of(apart, [&](const auto& own) {
+            const auto here = own.find(column);
+            return here != own.end() && std::any_of(own.lower_bound(begin), here, [&](auto& other) {
+                       return other.second.meets(here->second);
+                   });
+        });
+        if (end > begin || is_apart) {
             begin = column;
             ++number;
         }
@@ -80,8 +101,7 @@ class Arrangement {
         const TextPlace& place = block.place;
         pieces_.push_back(piece_of(place, block.right_to_left, pieces_.size()));
         blocks_.push_back(&block);
-        for (const TextRun& run : block.runs)
-            words_ += code_points(run.text);
+        words_ += block_text(block);
     }
 
     // Counts on from the rows and columns that there are already.
@@ -96,7 +116,12 @@ class Arrangement {
             down.push_back(height_of(piece));
         const std::vector<TableSpan> rows = span_lines(down);
         std::vector<TableSpan> columns = span_lines(across);
-        join_columns(rows, columns);
+        std::vector<std::size_t> figures, drawn;
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+            if (content_of(block_text(*blocks_[i])) == LineContent::Figure) figures.push_back(i);
+            if (pieces_[i].cell) drawn.push_back(i);
+        }
+        join_columns(rows, columns, figures, drawn);
         const std::uint32_t last = count_of(columns) - 1;
         auto& [row, column] = counted;
         for (std::size_t i = 0; i < blocks_.size(); ++i) {
@@ -108,6 +133,7 @@ class Arrangement {
         }
         mark_cells();
         mark_headings();
+        mark_words(rows, columns);
         row += count_of(rows);
         column += last + 1;
     }
@@ -118,12 +144,14 @@ class Arrangement {
         std::vector<TextBlock*> others;
         for (TextBlock* block : in_rows_) {
             const TableCell& own = *block->place.in_table;
-            const auto cells = std::ranges::count_if(blocks_, [&](const TextBlock* other) {
+            const bool is_cell = std::ranges::any_of(blocks_, [&](const TextBlock* other) {
                 const TextPlace& place = other->place;
                 return place.kind == TextKind::Cell && place.in_table->rows.meets(own.rows) &&
-                       !place.in_table->columns.meets(own.columns);
+                       !place.in_table->columns.meets(own.columns) &&
+                       (!holds_sentences(block->place.kind) ||
+                        own.columns.first < place.in_table->columns.first);
             });
-            if (cells > holds_sentences(block->place.kind)) others.push_back(block);
+            if (is_cell) others.push_back(block);
         }
         for (TextBlock* block : others)
             block->place.kind = TextKind::Cell;
@@ -157,6 +185,32 @@ class Arrangement {
         if (headings.size() < 2 || !are_short || !have_all) return;
         for (TextBlock* heading : headings)
             heading->place.kind = TextKind::Cell;
+    }
+
+    // A table may hold nothing but words, and have empty cells: each of its columns has an edge or
+    // the middles of its texts in common.
+    void mark_words(const std::vector<TableSpan>& rows,
+                    const std::vector<TableSpan>& columns) const {
+        constexpr std::uint32_t fewest = 3;
+        if (count_of(rows) < fewest || count_of(columns) < fewest) return;
+        std::map<std::uint32_t, std::vector<Rect>> texts;
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+            const bool is_word = blocks_[i]->place.kind == TextKind::Label;
+            if (!is_word || columns[i].first != columns[i].last) return;
+            texts[columns[i].first].push_back(pieces_[i].bounds);
+        }
+        const auto have_in_common = [](const std::vector<Rect>& column, auto place) {
+            const auto [first, last] = std::ranges::minmax(column, {}, place);
+            return place(last) - place(first) < 2 * same_place;
+        };
+        const bool are_columns = std::ranges::all_of(texts, [&](const auto& column) {
+            return column.second.size() > 1 &&
+                   (have_in_common(column.second, [](const Rect& r) { return r.left; }) ||
+                    have_in_common(column.second, [](const Rect& r) { return r.right; }) ||
+                    have_in_common(column.second, [](const Rect& r) { return r.left + r.right; }));
+        });
+        for (TextBlock* block : blocks_)
+            if (are_columns) block->place.kind = TextKind::Cell;
     }
 
     // As wide as its cell, unless others stand beside it there.

@@ -157,7 +157,7 @@ class ColumnLines {
         const auto going_on = std::ranges::count_if(begins_, [&](std::size_t line) {
             return (lines_[line]->cell || shapes_[line - 1].is_long()) && goes_on(line);
         });
-        if (going_on <= 1 || 2 * static_cast<std::size_t>(going_on) <= begins_.size()) return;
+        if (going_on <= 1 || 2 * static_cast<std::size_t>(going_on) < begins_.size()) return;
         begins_.clear();
         is_in_table_.assign(shapes_.size(), false);
     }

@@ -124,7 +124,6 @@ class Reading {
     // The line above the given one.
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
-        if (above.ends_with_hyphen && lines_[line].begins_small) return true;
         // Text may run around a picture. Lines that begin and end together are full; two alone may
         // do so by chance.
         const auto is_alike = [&](const LineShape& other) {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "base/unicode.h"
@@ -103,7 +104,8 @@ class EdgeSearch {
                                  pieces[i].begin - edge < farthest_note * size &&
                                  ((is_small && part < 0.3) ||
                                   (part < 0.4 && has_short_rule(end, largest, pieces[i])));
-            if (next == pieces.size() || !(is_edge || is_note)) break;
+            if (next == pieces.size() || !(is_edge || is_note) || heads_columns(pieces, i, next))
+                break;
             for (; i < next; ++i)
                 found.push_back(pieces[i].index);
             edge = end;
@@ -145,6 +147,28 @@ class EdgeSearch {
         piece.is_short = !paragraph.lines.front().is_cell &&
                          std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
         return piece;
+    }
+
+    // Whether several of the pieces from `first` to `end` begin columns with what is below each of
+    // them, or the columns of a table, which need not begin together. Footers are set in columns.
+    bool heads_columns(const std::vector<Piece>& pieces, std::size_t first, std::size_t end) const {
+        if (!is_top_) return false;
+        std::set<std::size_t> columns;
+        for (std::size_t i = first; i < end; ++i) {
+            const Rect& own = pieces[i].band;
+            const auto next = std::find_if(
+                pieces.begin() + static_cast<std::ptrdiff_t>(end), pieces.end(),
+                [&](const Piece& p) { return p.band.left < own.right && p.band.right > own.left; });
+            if (next == pieces.end()) continue;
+            const double left = std::abs(next->band.left - own.left);
+            const double right = std::abs(next->band.right - own.right);
+            const double middles =
+                std::abs(next->band.left + next->band.right - own.left - own.right) / 2;
+            const bool is_text = holds_sentences(places_[next->index].kind);
+            if ((is_text ? left : std::min({left, right, middles})) < same_place)
+                columns.insert(next->index);
+        }
+        return columns.size() > 1;
     }
 
     // As it parts footnotes from the text.

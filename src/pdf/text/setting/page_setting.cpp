@@ -14,6 +14,8 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
         for (const TextLine& line : paragraph.lines) {
             text.left = std::min(text.left, line.band.left);
             text.right = std::max(text.right, line.band.right);
+            // Dots to write on say nothing about the text.
+            if (line.shape.content == LineContent::Mark) continue;
             double& width = widths[std::lround(2 * line.shape.size)];
             width += line.shape.width();
             if (width <= widest) continue;

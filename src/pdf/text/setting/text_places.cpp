@@ -160,7 +160,7 @@ void find_cells_beside(std::vector<TextPlace>& places) {
     }
 }
 
-// Beside the text of the page and much narrower. Some are framed.
+// Beside the text of the page and much narrower.
 void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     Rect text;
     std::size_t count = 0;
@@ -174,19 +174,10 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
         count += paragraph.lines.size();
     }
     if (count < 4) return;
-    // Cells of a table touch each other.
-    const auto is_framed = [&](const TextPlace& own) {
-        return own.cell && std::ranges::none_of(places, [&](const TextPlace& other) {
-                   if (!other.cell || other.cell == own.cell) return false;
-                   const Rect shared = own.cell->intersected(*other.cell);
-                   return shared.width() > -thickest_rule && shared.height() > -thickest_rule;
-               });
-    };
     std::vector<std::size_t> notes, others;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const TextPlace& place = places[i];
-        const bool may_be_note =
-            holds_sentences(place.kind) || place.kind == TextKind::Label || is_framed(place);
+        const bool may_be_note = holds_sentences(place.kind) || place.kind == TextKind::Label;
         const Rect& own = extents[i];
         const bool is_beside = own.right <= text.left || own.left >= text.right;
         const bool is_note = may_be_note && is_beside && own.bottom < text.top &&
