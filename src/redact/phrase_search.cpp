@@ -25,7 +25,7 @@ bool is_letter_sign(char32_t sign) {
 }
 bool is_of_word(char32_t sign) {
     const auto code = static_cast<UChar32>(without_flags(sign));
-    return sign == U'_' || is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
+    return is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
 }
 // Whether a word or number goes on from one sign to the other.
 bool are_of_one_word(char32_t sign, char32_t other) {
