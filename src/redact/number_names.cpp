@@ -27,8 +27,8 @@ constexpr std::u32string_view things =
     U"zahler meter brojil partij parcel ref iban routing blz pib mb maticn jmbg lk licn lbo "
     U"pasos pass ausweis security nhs id ip vat tva btw ust ustid uid steuer tax kvk hrb ahv "
     U"siret siren passport opu tin oib ado cegjegyzek imei rcs az zeichen kto mat mbs mbo "
-    U"zzzs sku klasa urbroj charge lieferschein lot identifikation iva otpremnic kostenstell "
-    U"transaktion transaction transakcij";
+    U"zzzs sku klasa urbroj charge lieferschein lot identifikation otpremnic kostenstell "
+    U"transaktion transaction transakcij issn eur usd gbp chf rsd huf";
 
 // These are it with the word "number", or where the number doesn't look like one of a phone:
 // "Tickets 0221 47 10 88" has to be called.
@@ -37,7 +37,7 @@ constexpr std::u32string_view papers =
     U"mandat dossier police policy polis predmet ugovor vertrag contract agreement beleg "
     U"customer client kunden klant kupc member patient case akten mitglied lieferant supplier "
     U"inventar posl contrat contratt control geschaft matrikel schaden sendung drucksach "
-    U"company rezept szerzodes pogodb polizz";
+    U"company rezept szerzodes pogodb polizz inv kat katalog kd cust hospital iva";
 
 // So are these, but "Accounts 020 7946 0958" is written as nobody writes an account.
 constexpr std::u32string_view accounts = U"account konto racun kart reference referenz";

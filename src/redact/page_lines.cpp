@@ -200,11 +200,17 @@ void PageLines::join_pieces() {
     }
 }
 
+// A title over several columns stands above none of them.
 void PageLines::find_heads() {
+    const auto is_over_columns = [&](const PageLine& above, const PageLine& line) {
+        const PageLine* before = beside(line, -1);
+        return before && above.left < before->right;
+    };
     std::vector<bool> are_below(lines_.size());
     for (const PageLine& above : lines_)
         for (const PageLine* other : below(above, 0.5F, line_distance))
-            if (overlap(above, *other) && are_alike(above, *other))
+            if (overlap(above, *other) && are_alike(above, *other) &&
+                !is_over_columns(above, *other))
                 are_below[index_of(*other)] = true;
     for (const PageLine& line : lines_)
         if (!are_below[index_of(line)]) heads_.push_back(&line);

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "date_expression.h"
+#include "digit_runs.h"
 #include "further_phones.h"
 #include "number_names.h"
 #include "numbers.h"
@@ -89,8 +90,9 @@ std::vector<PatternMatch> find_form(const Form& form, std::string_view text) {
 }
 
 // The page is asked only where a number stands for itself: a heading names no part of a sentence.
+// `is_sure`: what looks like nothing else is something else in a list that says so only.
 NumberName name_of(PatternId id, std::string_view text, const PatternMatch& number,
-                   const HeadingsOf& headings_of) {
+                   const HeadingsOf& headings_of, bool is_sure) {
     std::string_view before = text.substr(0, number.begin);
     before.remove_prefix(before.rfind('\f') + 1);
     // "Steuer-ID: 86 095 742 719", "Sendungsnummer 00340 4341 6109 5550 184": their ends look like
@@ -109,8 +111,11 @@ NumberName name_of(PatternId id, std::string_view text, const PatternMatch& numb
         name = may_be_end ? NumberName::Other : NumberName::Number;
     static const Expression word(R"(\p{L}{3})");
     if (name >= NumberName::Other || word.find(before, 0).end > 0) return name;
-    for (const std::string& heading : headings_of(number.begin))
-        name = std::max(name, name_of_number(heading, id, of_heading));
+    const std::string_view behind = text.substr(number.end);
+    if (is_sure && word.find(behind.substr(0, behind.find('\f')), 0).end > 0) return name;
+    const auto [above, left, heads_list] = headings_of(number.begin);
+    if (!is_sure) name = std::max(name, name_of_number(left, id, of_heading));
+    if (!is_sure || heads_list) name = std::max(name, name_of_number(above, id, of_heading));
     return name;
 }
 
@@ -129,23 +134,27 @@ PatternMatches find_pattern(PatternId id, std::string_view text, const HeadingsO
         std::vector<PatternMatch> matches = find_form(form_of(id), text);
         if (id == PatternId::SocialSecurityNumbers)
             std::erase_if(matches, [&](const PatternMatch& match) {
-                const NumberName name = name_of(id, text, match, headings_of);
+                const NumberName name = name_of(id, text, match, headings_of, false);
                 return name == NumberName::Number || name == NumberName::Other;
             });
         return {std::move(matches), {}};
     }
     Numbers numbers = read_numbers(text, find_form(form_of(PatternId::Dates), text));
-    if (id == PatternId::CreditCards)
+    if (id == PatternId::CreditCards) {
+        // Cards of 13 digits are rare, and articles have as many.
+        std::erase_if(numbers.cards, [&](const PatternMatch& match) {
+            constexpr std::size_t few_digits = 13;
+            return count_digits(text.substr(match.begin, match.end - match.begin)) == few_digits &&
+                   name_of(id, text, match, headings_of, false) == NumberName::Other;
+        });
         return {std::move(numbers.cards), std::move(numbers.accounts)};
+    }
     std::erase_if(numbers.phones, [&](const PatternMatch& match) {
         const std::string_view phone = text.substr(match.begin, match.end - match.begin);
         if (phone.starts_with('+') || phone.starts_with('(')) return false;
-        // A heading tells only what plain figures are.
         const bool is_in_one = phone.find_first_not_of("0123456789") == phone.npos;
         const bool is_sure = !is_in_one && is_surely_phone(phone) && has_usual_length(phone);
-        const NumberName name =
-            name_of(id, text, match,
-                    is_sure ? [](std::size_t) { return std::vector<std::string>(); } : headings_of);
+        const NumberName name = name_of(id, text, match, headings_of, is_sure);
         if (name == NumberName::Sought) return false;
         const bool looks_like_it = is_dialled(phone) || is_local_phone(phone);
         return name == NumberName::Other || needs_name(phone) ||

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "expression.h"
+#include "table_headings.h"
 
 namespace orvan::redact {
 
@@ -30,7 +31,7 @@ struct PatternRow {
 std::span<const PatternRow> pattern_catalogue();
 
 // What the page calls a place in the text, as tables do: beside it and above.
-using HeadingsOf = std::function<std::vector<std::string>(std::size_t place)>;
+using HeadingsOf = std::function<TableHeadings(std::size_t place)>;
 
 struct PatternMatches {
     std::vector<PatternMatch> sought;

@@ -25,7 +25,7 @@ bool is_letter_sign(char32_t sign) {
 }
 bool is_of_word(char32_t sign) {
     const auto code = static_cast<UChar32>(without_flags(sign));
-    return sign == U'_' || is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
+    return is_letter_sign(sign) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
 }
 // Whether a word or number goes on from one sign to the other.
 bool are_of_one_word(char32_t sign, char32_t other) {
@@ -244,9 +244,13 @@ class PhraseOnPage {
                !(signs[spot.sign - 1] & of_note_mark);
     }
 
-    bool ends_line(Spot spot) const {
+    // Or that of its column, where two pass for one line.
+    bool ends_line(Spot spot) {
         const std::u32string& signs = texts_[spot.block].codes;
-        return spot.sign >= signs.size() || signs[spot.sign] == line_end;
+        return spot.sign >= signs.size() || signs[spot.sign] == line_end ||
+               (signs[spot.sign] == blank &&
+                !neighbours().are_of_one_line({spot.block, spot.sign - 1},
+                                              {spot.block, spot.sign + 1}));
     }
 
     // Whether anything was read since the eye has come to another place, such as a cell with

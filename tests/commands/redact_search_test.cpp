@@ -609,6 +609,15 @@ TEST_F(RedactionSearch, ReadsOnAlongEveryWay) {
           {260, 668, "Ulm"},
           {60, 656, "Maria"}},
          {"Anna Maria"}},
+        // The title of both columns stands above neither.
+        {"phrase",
+         "Anna Kos",
+         {{160, 720, "Contract about the house in Bonn"},
+          {60, 700, "the house in the old town"},
+          {60, 688, "of Bonn belongs to Anna"},
+          {300, 700, "Kos and to her son as"},
+          {300, 688, "well as to the others"}},
+         {"Anna Kos"}},
         // Two people side by side.
         {"phrase",
          "Mirko Tot",
@@ -739,6 +748,7 @@ TEST_F(RedactionSearch, FindsWholeWordsAsTheyLook) {
         {"of an) Tj 50 0 Td (a", "Ana", {}},
         {"Mr. Hoff mann said", "Hoffmann", {"Hoff mann"}},
         {"5) Tj 0 -13 Td (7", "57", {}},
+        {"signed: ____Kos____", "Kos", {"Kos"}},
     };
     for (const auto& [line, word, texts] : cases) {
         open({line});
