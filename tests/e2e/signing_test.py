@@ -105,6 +105,11 @@ class Signing(WindowCase):
         later.write_bytes(with_emptied_page(content))
         self.desktop.run(str(later))
         self.wait_for_finding("changed", "Changed after it was signed by “Ana”")
+        page.click("side-pages")
+        page.click("organise-pages")
+        page.wait_gone(".viewer")
+        self.wait_for_finding("changed", "Changed after it was signed by “Ana”")
+        self.desktop.press("Escape")
         damaged = self.desktop.folder / "damaged.pdf"
         damaged.write_bytes(content.replace(b"(Sample)", b"(Simple)", 1))
         self.desktop.run(str(damaged))

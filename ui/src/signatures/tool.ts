@@ -4,6 +4,7 @@ import { text } from './texts';
 export const line = {
   order: 10,
   load: async () => (await import('./signature-line')).SignatureLine,
+  isOverPages: true,
 } satisfies DocumentLine;
 
 export const tab = {

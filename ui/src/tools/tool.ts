@@ -91,6 +91,8 @@ export interface SideTab {
 export interface DocumentLine {
   order: number;
   load: LoadPanel;
+  /** Said above the overview of all pages as well: it tells whether what they show can be trusted. */
+  isOverPages?: true;
 }
 
 export interface PageAction extends Action {

@@ -1,5 +1,5 @@
 import type { OpenDocument } from '../documents/open-document';
-import { type SideTab, sideTabs } from '../tools/tool';
+import { type SideTab, documentLines, sideTabs } from '../tools/tool';
 import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { keepFocusOnPages } from './keep-focus';
@@ -33,12 +33,16 @@ export function LeftSide({ document }: { document: OpenDocument }) {
 
 function SidePanel({ tab, document }: { tab: SideTab; document: OpenDocument }) {
   const isLarge = isPagesPanelLarge.value && tab.name === 'pages';
+  const lines = isLarge ? documentLines().filter(({ isOverPages }) => isOverPages) : [];
   return (
     <section
       class={`side-panel ${isLarge ? 'large' : ''}`}
       style={isLarge ? undefined : { width: `${sideWidth.value}px` }}
       aria-label={tab.title()}
     >
+      {lines.map(({ load }, index) => (
+        <LoadedPart key={index} load={load} document={document} />
+      ))}
       <LoadedPart key={tab.name} load={tab.loadPanel} document={document} />
       {!isLarge && <WidthHandle />}
     </section>
