@@ -110,8 +110,8 @@ bool is_surely_phone(std::string_view number) {
 
 bool needs_name(std::string_view number) {
     static const Expression known(
-        R"(\A(?:(?!800 |3[2-9]\d\.\d{7}\z)[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"  // sums,
-                                                                                               // coordinates
+        // Sums, coordinates.
+        R"(\A(?:(?!800 |3[2-9]\d\.\d{7}\z)[1-9]\d{0,2}(?:([ .])\d{3}(?:\1\d{3})?|\.\d{5,})|)"
         R"([1-9]\d* [1-9]\d{0,2}\.\d{3}|)"                              // "176 98.560"
         R"(([01]\d|2[0-4])\.[0-5]\d(?:(?: ?- ?| )(?2)\.[0-5]\d)+|)"     // hours
         R"((?:19|20)\d\d(?:[\-/ ]\d+)+|\d+[\-/ ](?:19|20)\d\d|)"        // "2024-00117"
