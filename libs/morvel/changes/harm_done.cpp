@@ -11,8 +11,6 @@
 
 namespace morvel {
 
-using orvan::PixelSums;
-
 namespace {
 
 // Differences that people see, of 255: from what lies around, from the paper, and at first sight.
@@ -83,7 +81,7 @@ class Assessment {
           dark_(width_, height_, [&](int x, int y) { return darkness(part.before, x, y); }) {
         for (std::size_t colour = 0; colour < 3; ++colour) {
             const auto below = [&](int palest) {
-                return PixelSums(width_, height_, [&](int x, int y) {
+                return orvan::PixelSums(width_, height_, [&](int x, int y) {
                     return part.marks.pixels[index(x, y) * 3 + colour] < palest;
                 });
             };
@@ -102,7 +100,11 @@ class Assessment {
         for (const Sign& sign : signs) {
             const bool is_near = comes_into(around(sign, between_digits));
             if (is_near && (is_hidden(sign.box) || is_altered(sign))) result.harm = Harm::Changed;
-            if (!sign.line || !is_read_with_news(sign, signs)) continue;
+            Sign read = sign;
+            read.is_digit |= part_.lines.empty();  // nobody knows what a scan says
+            if (!is_read_with_news(read, signs)) continue;
+            if (part_.lines.empty()) result.lines = {""};
+            if (!sign.line) continue;
             Span& text = touched.try_emplace(*sign.line, sign.text, sign.text).first->second;
             text = {std::min(text.first, sign.text), std::max(text.second, sign.text)};
         }
@@ -128,8 +130,7 @@ class Assessment {
         return 255 - (77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256;
     }
 
-    // People put their signature on lines, ruled or dotted, and into frames: these are no signs,
-    // and neither are dashes and dust.
+    // People put their signature on lines and into frames: these, dashes and dust are no signs.
     std::vector<Sign> find_signs() const {
         constexpr double thinnest = 2, part_of_drawing = 4;  // in points
         std::vector<std::uint8_t> ink(index(0, height_)), print(ink.size());
@@ -286,16 +287,14 @@ class Assessment {
         };
         const auto [left, top, right, bottom] = sign.box;
         if (sign.is_digit ||
-            comes_into({left, top + edge, right, bottom - edge}, MarkColour::Unforeseen)) {
+            comes_into({left, top + edge, right, bottom - edge}, MarkColour::Unforeseen))
             return true;
-        }
         const PixelBox box = cut(place);
         for (int y = box.top; y <= box.bottom; ++y) {
             for (int x = box.left; x <= box.right; ++x) {
                 if (is_new(x, y) && length_of_run(x, y, 1, 0, shortest, is_new) < shortest &&
-                    length_of_run(x, y, 0, 1, shortest, is_new) < shortest) {
+                    length_of_run(x, y, 0, 1, shortest, is_new) < shortest)
                     return true;
-                }
             }
         }
         return false;
@@ -321,7 +320,7 @@ class Assessment {
                 const int ground = ground_at(x, y);
                 lost += 2 * std::abs(darkness(part_.after, x, y) - ground) <
                             std::abs(darkness(part_.before, x, y) - ground) ||
-                        std::ranges::any_of(paint_, [&](const PixelSums& paint) {
+                        std::ranges::any_of(paint_, [&](const orvan::PixelSums& paint) {
                             const auto [total, count] = paint.around(x, y, pixels(paint_size / 2));
                             return total == count;
                         });
@@ -332,8 +331,9 @@ class Assessment {
 
     const PartOfPage& part_;
     int width_, height_;
-    PixelSums dark_;
-    std::vector<PixelSums> paint_, news_;  // of each colour of marks; the latter with faint ones
+    orvan::PixelSums dark_;
+    std::vector<orvan::PixelSums> paint_,
+        news_;  // of each colour of marks; the latter with faint ones
 };
 
 }  // namespace

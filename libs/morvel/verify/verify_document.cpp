@@ -214,10 +214,10 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
         if (page.harm != Harm::Changed) {
             using Kind = LaterAddition::Kind;
             const bool touches = !page.lines.empty();
-            if (!field.empty() || touches) {
-                note(signature,
-                     {touches ? Kind::Touch : Kind::Signature, page.page, field, page.lines});
-            }
+            std::vector<std::string> lines = page.lines;
+            std::erase(lines, "");
+            if (!field.empty() || touches)
+                note(signature, {touches ? Kind::Touch : Kind::Signature, page.page, field, lines});
             continue;
         }
         if (field.empty()) {
@@ -256,8 +256,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
 }
 
 VerificationReport verify_pdf_signatures(const VerifyOptions& options,
-                                         const orvan::SharedBytes& pdf,
-                                         SignatureFields fields,
+                                         const orvan::SharedBytes& pdf, SignatureFields fields,
                                          const std::optional<orvan::pdfobj::Password>& password) {
     add_replaced_signatures(fields.records, pdf, password);
     const std::vector<ExtractedSignature> extracted =
@@ -278,8 +277,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         SignatureVerification& signature = report.signatures[i];
         aftermath.judge(i, signature);
-        if (i < sound_count && !signature.covers_whole_file)
-            call_changed(signature, fault);
+        if (i < sound_count && !signature.covers_whole_file) call_changed(signature, fault);
         signature.summary = status_text(signature.status, signature.findings);
     }
 
