@@ -329,7 +329,9 @@ TEST_F(HiddenData, WhatACropCutsThroughIsCut) {
     EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
     const std::string file = unpacked();
     EXPECT_TRUE(contains(file, "kept") && contains(file, "bbbb"));
-    EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") || contains(file, "aa"));
+    // The file's own number can hold a few letters in a row as well.
+    EXPECT_FALSE(contains(file, "secr") || contains(file, "ShadingType") ||
+                 contains(file, "aaaaaaaa"));
     EXPECT_TRUE(output_of("pdftoppm", {"-cropbox", "-r", "30", out}) == before);
 }
 
