@@ -120,6 +120,13 @@ double number_operand(std::string_view text) {
     return value;
 }
 
+std::vector<double> number_operands(const std::vector<std::string_view>& operands) {
+    std::vector<double> numbers;
+    for (const std::string_view operand : operands)
+        numbers.push_back(number_operand(operand));
+    return numbers;
+}
+
 std::string name_operand(std::string_view text) {
     std::string name;
     for (std::size_t i = 0; i < text.size(); ++i) {

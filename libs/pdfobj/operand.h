@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/geometry.h"
 
@@ -11,6 +12,7 @@ namespace orvan::pdfobj {
 // operand holds, so nothing here fails.
 
 double number_operand(std::string_view text);  // 0 for what is no number
+std::vector<double> number_operands(const std::vector<std::string_view>& operands);
 
 // As QPDF writes names: with the slash, "#20" undone.
 std::string name_operand(std::string_view text);

@@ -290,9 +290,7 @@ bool Painter::build_path(const Operation& operation) {
     if (name == "m" || name == "re" || figures_.empty())
         figures_.push_back({.begin = operation.begin, .point = path_.size()});
     figures_.back().end = operation.end;
-    std::vector<double> numbers;
-    for (const std::string_view operand : operation.operands)
-        numbers.push_back(number_operand(operand));
+    const std::vector<double> numbers = number_operands(operation.operands);
     if (name == "re" && numbers.size() >= 4) {
         add_point(numbers[0], numbers[1]);
         add_point(numbers[0] + numbers[2], numbers[1]);

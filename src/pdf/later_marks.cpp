@@ -132,13 +132,6 @@ bool has_odd_letters(QPDFObjectHandle font) {
     return box.bottom < -600 || box.top > 1400 || std::max(-box.left, box.right) > 2000;
 }
 
-std::vector<double> numbers_of(const Operation& operation) {
-    std::vector<double> numbers;
-    for (const std::string_view operand : operation.operands)
-        numbers.push_back(pdfobj::number_operand(operand));
-    return numbers;
-}
-
 struct State {
     Matrix place = {};          // on the page
     double width = 1;           // of lines
@@ -260,7 +253,7 @@ class LookCopy {
     void add_to_path(const Operation& operation, const Matrix& place) {
         const bool is_frame = operation.name == "re", is_new = is_frame || operation.name == "m";
         if (!is_new && path_.empty()) throw Unclear();
-        const std::vector<double> numbers = numbers_of(operation);
+        const std::vector<double> numbers = pdfobj::number_operands(operation.operands);
         if (is_frame) {
             const Rect frame{numbers[0], numbers[1], numbers[0] + numbers[2],
                              numbers[1] + numbers[3]};

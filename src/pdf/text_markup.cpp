@@ -106,19 +106,12 @@ class BarLook {
                                      : pdfobj::resource(resources, kind, user.operands[0]);
     }
 
-    static std::vector<double> numbers_of(const Operation& operation) {
-        std::vector<double> numbers;
-        for (const std::string_view operand : operation.operands)
-            numbers.push_back(pdfobj::number_operand(operand));
-        return numbers;
-    }
-
     // False for what is no plain setting of the pen or its colours.
     static bool set(const Operation& operation, QPDFObjectHandle resources, State& state) {
         static const std::set<std::string_view> harmless{"J",  "j",   "M",   "i",  "ri",
                                                          "MP", "BMC", "BDC", "EMC"};
         const std::string_view name = operation.name;
-        const std::vector<double> numbers = numbers_of(operation);
+        const std::vector<double> numbers = pdfobj::number_operands(operation.operands);
         if (name == "g" || name == "rg" || name == "k" || name == "sc" || name == "scn") {
             state.fill = numbers;
         } else if (name == "G" || name == "RG" || name == "K" || name == "SC" || name == "SCN") {
@@ -154,7 +147,7 @@ class BarLook {
     // False for what neither adds to the path nor paints it, and for a path that is no bar.
     bool draw(const Operation& operation, const State& state, Path& path) const {
         const std::string_view name = operation.name;
-        const std::vector<double> numbers = numbers_of(operation);
+        const std::vector<double> numbers = pdfobj::number_operands(operation.operands);
         if (name == "re" && numbers.size() == 4) {
             const auto [x, y, width, height] =
                 std::array{numbers[0], numbers[1], numbers[2], numbers[3]};

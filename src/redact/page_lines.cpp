@@ -332,7 +332,9 @@ bool PageLines::flows_on(const PageLine& first, const PageLine& last, const Page
 // The closest that lines of one text stand below each other, in this size of type.
 float PageLines::leading_of(float size) const {
     constexpr float widest = 1.35F;  // in type sizes, as far as fonts have it
-    float leading = widest * size;
+    const auto [known, is_new] = leadings_.try_emplace(size, widest * size);
+    float& leading = known->second;
+    if (!is_new) return leading;
     for (std::size_t i = 1; i < lines_.size(); ++i) {
         const PageLine &above = lines_[i - 1], &line = lines_[i];
         if (above.block == line.block && above.place != line.place &&

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -130,6 +131,7 @@ class PageLines {
     std::vector<const PageLine*> next_beside_, last_beside_;
     std::vector<const PageLine*> next_pieces_, last_pieces_;
     mutable std::vector<pdf::CharacterTable> letters_;  // of the blocks that somebody asked for
+    mutable std::map<float, float> leadings_;           // by the sizes that somebody asked for
     std::vector<const PageLine*> heads_;                // lines with nothing right above them
     std::vector<std::vector<Way>> ways_;                // of each line
 };

@@ -99,9 +99,12 @@ class Arrangement {
     void add(TextBlock& block, bool is_in_row) {
         if (is_in_row) in_rows_.push_back(&block);
         const TextPlace& place = block.place;
+        const std::u32string text = block_text(block);
+        if (content_of(text) == LineContent::Figure) figures_.push_back(blocks_.size());
         pieces_.push_back(piece_of(place, block.right_to_left, pieces_.size()));
+        if (pieces_.back().cell) drawn_.push_back(blocks_.size());
         blocks_.push_back(&block);
-        words_ += block_text(block);
+        words_ += text;
     }
 
     // Counts on from the rows and columns that there are already.
@@ -116,12 +119,7 @@ class Arrangement {
             down.push_back(height_of(piece));
         const std::vector<TableSpan> rows = span_lines(down);
         std::vector<TableSpan> columns = span_lines(across);
-        std::vector<std::size_t> figures, drawn;
-        for (std::size_t i = 0; i < blocks_.size(); ++i) {
-            if (content_of(block_text(*blocks_[i])) == LineContent::Figure) figures.push_back(i);
-            if (pieces_[i].cell) drawn.push_back(i);
-        }
-        join_columns(rows, columns, figures, drawn);
+        join_columns(rows, columns, figures_, drawn_);
         const std::uint32_t last = count_of(columns) - 1;
         auto& [row, column] = counted;
         for (std::size_t i = 0; i < blocks_.size(); ++i) {
@@ -254,6 +252,7 @@ class Arrangement {
 
     PagePieces pieces_;
     std::vector<TextBlock*> blocks_, in_rows_;
+    std::vector<std::size_t> figures_, drawn_;  // which of the blocks hold one, or are in a cell
     std::u32string words_;
 };
 
