@@ -9,7 +9,6 @@
 #include "base/unicode.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/grid/page_parts.h"
-#include "pdf/text/grid/table_cells.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/reading_direction.h"
 #include "pdf/text/letters/text_objects.h"
@@ -49,9 +48,9 @@ class PageInspection {
         for (const TextObject& object : read_text_objects(page_, reading_, shapes))
             add(object);
         PageTextLayout layout;
+        TableSpan counted;
         for (auto& [direction, texts] : by_direction_)
-            read_texts(direction, std::move(texts), shapes, layout);
-        find_table_cells(layout);
+            read_texts(direction, std::move(texts), shapes, counted, layout);
         return layout;
     }
 
@@ -122,7 +121,7 @@ class PageInspection {
         std::vector<PlacedText> watermarks;
     };
 
-    void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
+    void read_texts(int direction, Texts texts, const DrawnShapes& shapes, TableSpan& counted,
                     PageTextLayout& layout) const {
         const Matrix turn = turned_for_reading(direction, false);
         Surroundings around{turn.bounds(frame_.box), number_, {}};
@@ -133,7 +132,7 @@ class PageInspection {
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
         std::vector<TextPlace> places = tell_places(paragraphs, around);
-        find_page_parts(paragraphs, places, around.shapes);
+        find_page_parts(paragraphs, places, around.shapes, counted);
         for (std::size_t i = 0; i < paragraphs.size(); ++i) {
             places[i].direction = static_cast<std::uint16_t>(direction);
             layout.push_back(make_block(std::move(paragraphs[i]), std::move(places[i])));

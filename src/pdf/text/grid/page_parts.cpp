@@ -5,6 +5,8 @@
 #include <functional>
 #include <iterator>
 
+#include "table_cells.h"
+
 namespace orvan::pdf {
 
 namespace {
@@ -269,7 +271,7 @@ class PageParts {
         if (parts.size() == 1) {
             for (const PagePiece& text : texts) {
                 places_[text.index].part = part;
-                order_.push_back(text.index);
+                order_.push_back(text);
             }
             return;
         }
@@ -283,7 +285,8 @@ class PageParts {
         if (is_next_level) part.pop_back();
     }
 
-    const std::vector<std::size_t>& order() const { return order_; }
+    // The texts as they are read.
+    const PagePieces& order() const { return order_; }
 
   private:
     struct Cut {
@@ -353,7 +356,7 @@ class PageParts {
     std::vector<TextPlace>& places_;
     const std::vector<Rect>& rules_;
     const bool right_to_left_;
-    std::vector<std::size_t> order_;
+    PagePieces order_;
 };
 
 // Tables are made of cells that touch each other; lines lead on through those that are empty. What
@@ -409,10 +412,10 @@ void place_around_others(PagePieces& pieces, const std::vector<TextPlace>& place
 }
 
 template <typename Value>
-std::vector<Value> sorted(std::vector<Value> values, const std::vector<std::size_t>& order) {
+std::vector<Value> sorted(std::vector<Value> values, const PagePieces& order) {
     std::vector<Value> all;
-    for (const std::size_t i : order)
-        all.push_back(std::move(values[i]));
+    for (const PagePiece& piece : order)
+        all.push_back(std::move(values[piece.index]));
     return all;
 }
 
@@ -452,7 +455,7 @@ std::vector<PagePieces> parts_at(std::size_t level, const PagePieces& pieces) {
 }
 
 void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>& places,
-                     const DrawnShapes& shapes) {
+                     const DrawnShapes& shapes, TableSpan& counted) {
     if (paragraphs.empty() || paragraphs.size() > most_texts) return;
     // What stands at the edges of the page has nothing to do with its columns, and the numbers of
     // its lines are no text.
@@ -483,6 +486,10 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     }
     paragraphs = sorted(std::move(paragraphs), page.order());
     places = sorted(std::move(places), page.order());
+    PagePieces pieces = page.order();
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        pieces[i].part = places[i].part;
+    find_table_cells(pieces, paragraphs, places, counted);
 }
 
 }  // namespace orvan::pdf

@@ -13,9 +13,10 @@
 namespace orvan::pdf {
 
 // Finds the rows and columns that a page consists of, TextPlace::part, and puts its texts into the
-// order in which people read them. The paragraphs are all that run one way.
+// order in which people read them. The paragraphs are all that run one way. `counted` are the rows
+// and columns of the page so far.
 void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>& places,
-                     const DrawnShapes& shapes);
+                     const DrawnShapes& shapes, TableSpan& counted);
 
 // What a text takes up on its page.
 struct PagePiece {

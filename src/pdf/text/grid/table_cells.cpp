@@ -2,132 +2,175 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
+#include <optional>
 #include <set>
 #include <utility>
-
-#include "drawn_shapes.h"
-#include "page_parts.h"
-#include "pdf/text/letters/reading_direction.h"
-#include "pdf/text/lines/line_shape.h"
-#include "pdf/text/search/matching.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-// Rows and columns run through the middles of their shortest texts. Longer ones stand in as many as
-// they reach over: not in those whose edge they only touch.
-std::vector<TableSpan> span_lines(const std::vector<Extent>& extents) {
-    std::vector<Extent> shortest_first = extents;
-    std::ranges::stable_sort(shortest_first, {}, [](const Extent& e) { return e.end - e.begin; });
+std::uint32_t count_of(const std::vector<TableSpan>& spans) {
+    return std::ranges::max(spans, {}, &TableSpan::last).last + 1;
+}
+
+// As few lines as possible that go through all texts, ascending: one for each row, or column.
+std::vector<double> lines_through(std::vector<Extent> texts) {
+    std::ranges::stable_sort(texts, {}, [](const Extent& text) { return text.end - text.begin; });
     std::set<double> found;
-    for (const auto& [begin, end] : shortest_first) {
+    for (const auto& [begin, end] : texts) {
         const auto line = found.lower_bound(begin);
         if (line == found.end() || *line > end) found.insert((begin + end) / 2);
     }
-    const std::vector<double> lines(found.begin(), found.end());
+    return {found.begin(), found.end()};
+}
+
+std::vector<TableSpan> span_lines(const std::vector<Extent>& texts,
+                                  const std::vector<double>& lines) {
     std::vector<TableSpan> spans;
-    for (const Extent& extent : extents) {
-        const auto first = std::ranges::lower_bound(lines, extent.begin);
-        const auto behind = std::ranges::upper_bound(lines, extent.end);
+    for (const Extent& text : texts) {
+        const auto first = std::ranges::lower_bound(lines, text.begin);
+        const auto behind = std::ranges::upper_bound(lines, text.end);
         spans.push_back({static_cast<std::uint32_t>(first - lines.begin()),
                          static_cast<std::uint32_t>(behind - lines.begin() - 1)});
     }
     return spans;
 }
 
-std::uint32_t count_of(const std::vector<TableSpan>& spans) {
-    return std::ranges::max(spans, {}, &TableSpan::last).last + 1;
+// Up to what stands beside each in its rows.
+std::vector<Extent> rooms_on(const std::vector<TableSpan>& rows, const std::vector<Extent>& texts) {
+    std::vector<std::vector<Extent>> all(count_of(rows));
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row)
+            all[row].push_back(texts[i]);
+    }
+    std::vector<Extent> rooms;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        Extent& room = rooms.emplace_back(Extent{-unlimited, unlimited});
+        for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row) {
+            for (const Extent& other : all[row]) {
+                if (other.end <= texts[i].begin) room.begin = std::max(room.begin, other.end);
+                if (other.begin >= texts[i].end) room.end = std::min(room.end, other.begin);
+            }
+        }
+    }
+    return rooms;
 }
 
-// Short words and figures may stand at different sides of one column. Only what stands side by side
-// in some row is in two, and so are those `apart`: figures share an edge of their column, and drawn
-// cells tell theirs.
-void join_columns(const std::vector<TableSpan>& rows, std::vector<TableSpan>& columns,
-                  const std::vector<std::size_t>& figures, const std::vector<std::size_t>& drawn) {
-    std::vector<std::vector<std::uint32_t>> ends(count_of(rows));
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row)
-            ends[row].push_back(columns[i].last + 1);
+// What stands below each other, and has a line for itself.
+struct Column {
+    double line = 0;
+    Extent texts{unlimited, -unlimited};
+    Extent room{-unlimited, unlimited};  // that all of them have
+    // From the first to the last of the rows whose texts tell the edges of their column.
+    std::optional<TableSpan> told{};
+
+    // Words may stand at any side of their column.
+    bool may_be_of(const Column& other) const {
+        return room.begin < other.line && other.line < room.end &&
+               !(told && other.told && told->meets(*other.told));
     }
-    for (std::vector<std::uint32_t>& row : ends)
-        std::ranges::sort(row);
-    // For each column that something begins in: where the nearest text before it ends.
-    std::vector<std::uint32_t> nearest(count_of(columns), 0);
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        std::uint32_t& end = nearest[columns[i].first];
-        for (std::uint32_t row = rows[i].first; row <= rows[i].last; ++row) {
-            const auto next = std::ranges::upper_bound(ends[row], columns[i].first);
-            if (next != ends[row].begin()) end = std::max(end, *std::prev(next));
-        }
+    double distance(const Column& other) const {
+        return std::max(texts.begin - other.line, other.line - texts.end);
     }
-    // From the first to the last row that they stand in, by their columns.
-    const auto rows_of = [&](const std::vector<std::size_t>& texts) {
-        std::map<std::uint32_t, TableSpan> own;
-        for (const std::size_t text : texts) {
-            if (columns[text].first != columns[text].last) continue;
-            TableSpan& span = own.try_emplace(columns[text].first, rows[text]).first->second;
-            span = {std::min(span.first, rows[text].first), std::max(span.last, rows[text].last)};
+};
+
+class ColumnSearch {
+  public:
+    // `are_told`: figures share an edge of their column, and drawn cells are as wide as it.
+    ColumnSearch(std::vector<Extent> texts, const std::vector<TableSpan>& rows,
+                 const std::vector<bool>& are_told)
+        : texts_(std::move(texts)), rows_(rows), are_told_(are_told) {}
+
+    std::vector<TableSpan> run() {
+        std::vector<double> lines = lines_through(texts_);
+        for (std::size_t i = 0; i < lines.size();) {
+            const std::vector<TableSpan> spans = span_lines(texts_, lines);
+            const std::vector<Column> columns = read(lines, spans);
+            const Column* nearest = nullptr;
+            for (const std::size_t other : {i + 1, i - 1}) {
+                const bool fits = other < columns.size() && columns[i].may_be_of(columns[other]);
+                if (fits && (!nearest ||
+                             columns[i].distance(columns[other]) < columns[i].distance(*nearest)))
+                    nearest = &columns[other];
+            }
+            if (!nearest) {
+                ++i;
+                continue;
+            }
+            for (std::size_t text = 0; text < texts_.size(); ++text) {
+                Extent& own = texts_[text];
+                if (spans[text].first == i && spans[text].last == i)
+                    own = {std::min(own.begin, nearest->line), std::max(own.end, nearest->line)};
+            }
+            lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
         }
-        return own;
-    };
-    const std::map<std::uint32_t, TableSpan> apart[] = {rows_of(figures), rows_of(drawn)};
-    std::vector<std::uint32_t> joined;
-    std::uint32_t begin = 0, end = 0, number = 0;
-    for (std::uint32_t column = 0; column < nearest.size(); ++column) {
-        end = std::max(end, nearest[column]);
-        const bool is_apart = std::ranges::any_of(apart, [&](const auto& own) {
-            const auto here = own.find(column);
-            return here != own.end() && std::any_of(own.lower_bound(begin), here, [&](auto& other) {
-                       return other.second.meets(here->second);
-                   });
-        });
-        if (end > begin || is_apart) {
-            begin = column;
-            ++number;
-        }
-        joined.push_back(number);
+        return span_lines(texts_, lines);
     }
-    for (TableSpan& span : columns)
-        span = {joined[span.first], joined[span.last]};
-}
+
+  private:
+    std::vector<Column> read(const std::vector<double>& lines,
+                             const std::vector<TableSpan>& spans) const {
+        std::vector<Column> columns;
+        for (const double line : lines)
+            columns.push_back({line});
+        const std::vector<Extent> rooms = rooms_on(rows_, texts_);
+        for (std::size_t i = 0; i < texts_.size(); ++i) {
+            if (spans[i].first != spans[i].last) continue;
+            Column& own = columns[spans[i].first];
+            own.texts = {std::min(own.texts.begin, texts_[i].begin),
+                         std::max(own.texts.end, texts_[i].end)};
+            own.room = {std::max(own.room.begin, rooms[i].begin),
+                        std::min(own.room.end, rooms[i].end)};
+            if (!are_told_[i]) continue;
+            if (!own.told) own.told = rows_[i];
+            own.told->first = std::min(own.told->first, rows_[i].first);
+            own.told->last = std::max(own.told->last, rows_[i].last);
+        }
+        return columns;
+    }
+
+    std::vector<Extent> texts_;
+    const std::vector<TableSpan>& rows_;
+    const std::vector<bool>& are_told_;
+};
 
 // Of texts that follow each other with no running text between them.
 class Arrangement {
   public:
     // `is_in_row`: it would be a cell beside one.
-    void add(TextBlock& block, bool is_in_row) {
-        if (is_in_row) in_rows_.push_back(&block);
-        const TextPlace& place = block.place;
-        const std::u32string text = block_text(block);
-        if (content_of(text) == LineContent::Figure) figures_.push_back(blocks_.size());
-        pieces_.push_back(piece_of(place, block.right_to_left, pieces_.size()));
-        if (pieces_.back().cell) drawn_.push_back(blocks_.size());
-        blocks_.push_back(&block);
-        words_ += text;
+    void add(const PagePiece& piece, const Paragraph& paragraph, TextPlace& place, bool is_in_row) {
+        if (is_in_row) in_rows_.push_back(&place);
+        const TextLine& line = paragraph.lines.front();
+        // Figures share an edge of their column, and drawn cells tell theirs.
+        are_told_.push_back(piece.cell || line.shape.content == LineContent::Figure);
+        right_to_left_ += line.right_to_left;
+        pieces_.push_back(piece);
+        pieces_.back().index = places_.size();
+        places_.push_back(&place);
     }
 
     // Counts on from the rows and columns that there are already.
     void tell(TableSpan& counted) {
-        if (blocks_.size() < 2) return;
-        const bool right_to_left = reads_right_to_left(words_);
+        if (places_.size() < 2) return;
         std::vector<Extent> across, down;
         for (const PagePiece& piece : pieces_)
             across.push_back(width_of(piece));
         find_rows(PagePieces(pieces_), 0);
         for (const PagePiece& piece : pieces_)
             down.push_back(height_of(piece));
-        const std::vector<TableSpan> rows = span_lines(down);
-        std::vector<TableSpan> columns = span_lines(across);
-        join_columns(rows, columns, figures_, drawn_);
+        const std::vector<TableSpan> rows = span_lines(down, lines_through(down));
+        const std::vector<TableSpan> columns = ColumnSearch(across, rows, are_told_).run();
         const std::uint32_t last = count_of(columns) - 1;
+        const bool right_to_left = 2 * right_to_left_ > places_.size();
         auto& [row, column] = counted;
-        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+        for (std::size_t i = 0; i < places_.size(); ++i) {
             const TableSpan& own = columns[i];
             const TableSpan read =
                 right_to_left ? TableSpan{last - own.last, last - own.first} : own;
-            blocks_[i]->place.in_table = TableCell{{row + rows[i].first, row + rows[i].last},
-                                                   {column + read.first, column + read.last}};
+            places_[i]->in_table = TableCell{{row + rows[i].first, row + rows[i].last},
+                                             {column + read.first, column + read.last}};
         }
         mark_cells();
         mark_headings();
@@ -139,50 +182,46 @@ class Arrangement {
   private:
     // What stands beside a cell is one as well. A number alone may stand in front of a paragraph.
     void mark_cells() const {
-        std::vector<TextBlock*> others;
-        for (TextBlock* block : in_rows_) {
-            const TableCell& own = *block->place.in_table;
-            const bool is_cell = std::ranges::any_of(blocks_, [&](const TextBlock* other) {
-                const TextPlace& place = other->place;
-                return place.kind == TextKind::Cell && place.in_table->rows.meets(own.rows) &&
-                       !place.in_table->columns.meets(own.columns) &&
-                       (!holds_sentences(block->place.kind) ||
-                        own.columns.first < place.in_table->columns.first);
+        std::vector<TextPlace*> others;
+        for (TextPlace* place : in_rows_) {
+            const TableCell& own = *place->in_table;
+            const bool is_cell = std::ranges::any_of(places_, [&](const TextPlace* other) {
+                return other->kind == TextKind::Cell && other->in_table->rows.meets(own.rows) &&
+                       !other->in_table->columns.meets(own.columns) &&
+                       (!holds_sentences(place->kind) ||
+                        own.columns.first < other->in_table->columns.first);
             });
-            if (is_cell) others.push_back(block);
+            if (is_cell) others.push_back(place);
         }
-        for (TextBlock* block : others)
-            block->place.kind = TextKind::Cell;
+        for (TextPlace* place : others)
+            place->kind = TextKind::Cell;
     }
 
     // They stand in the row above the first cells, with one above each of these.
     void mark_headings() const {
-        const auto row_of = [](const TextBlock* block) {
-            return block->place.in_table->rows.first;
-        };
-        std::vector<TextBlock*> cells, headings;
-        for (TextBlock* block : blocks_) {
-            if (block->place.kind != TextKind::Cell) continue;
-            if (!cells.empty() && row_of(block) < row_of(cells.front())) cells.clear();
-            if (cells.empty() || row_of(block) == row_of(cells.front())) cells.push_back(block);
+        const auto row_of = [](const TextPlace* place) { return place->in_table->rows.first; };
+        std::vector<TextPlace*> cells, headings;
+        for (TextPlace* place : places_) {
+            if (place->kind != TextKind::Cell) continue;
+            if (!cells.empty() && row_of(place) < row_of(cells.front())) cells.clear();
+            if (cells.empty() || row_of(place) == row_of(cells.front())) cells.push_back(place);
         }
-        for (TextBlock* block : blocks_) {
+        for (TextPlace* place : places_) {
             const bool is_above =
-                !cells.empty() && block->place.in_table->rows.last + 1 == row_of(cells.front());
-            if (is_above && block->place.kind == TextKind::Label) headings.push_back(block);
+                !cells.empty() && place->in_table->rows.last + 1 == row_of(cells.front());
+            if (is_above && place->kind == TextKind::Label) headings.push_back(place);
         }
         constexpr std::size_t most_lines = 2;  // addresses have more
-        const bool are_short = std::ranges::all_of(headings, [](const TextBlock* heading) {
-            return heading->place.lines.size() <= most_lines;
-        });
-        const bool have_all = std::ranges::all_of(cells, [&](const TextBlock* cell) {
-            return std::ranges::any_of(headings, [&](const TextBlock* heading) {
-                return heading->place.in_table->columns.meets(cell->place.in_table->columns);
+        const bool are_short = std::ranges::all_of(
+            headings, [](const TextPlace* heading) { return heading->lines.size() <= most_lines; });
+        const bool have_all = std::ranges::all_of(cells, [&](const TextPlace* cell) {
+            return std::ranges::any_of(headings, [&](const TextPlace* heading) {
+                return heading->in_table->columns.meets(cell->in_table->columns);
             });
         });
         if (headings.size() < 2 || !are_short || !have_all) return;
-        for (TextBlock* heading : headings)
-            heading->place.kind = TextKind::Cell;
+        for (TextPlace* heading : headings)
+            heading->kind = TextKind::Cell;
     }
 
     // A table may hold nothing but words, and have empty cells: each of its columns has an edge or
@@ -192,8 +231,8 @@ class Arrangement {
         constexpr std::uint32_t fewest = 3;
         if (count_of(rows) < fewest || count_of(columns) < fewest) return;
         std::map<std::uint32_t, std::vector<Rect>> texts;
-        for (std::size_t i = 0; i < blocks_.size(); ++i) {
-            const bool is_word = blocks_[i]->place.kind == TextKind::Label;
+        for (std::size_t i = 0; i < places_.size(); ++i) {
+            const bool is_word = places_[i]->kind == TextKind::Label;
             if (!is_word || columns[i].first != columns[i].last) return;
             texts[columns[i].first].push_back(pieces_[i].bounds);
         }
@@ -207,8 +246,8 @@ class Arrangement {
                     have_in_common(column.second, [](const Rect& r) { return r.right; }) ||
                     have_in_common(column.second, [](const Rect& r) { return r.left + r.right; }));
         });
-        for (TextBlock* block : blocks_)
-            if (are_columns) block->place.kind = TextKind::Cell;
+        for (TextPlace* place : places_)
+            if (are_columns) place->kind = TextKind::Cell;
     }
 
     // As wide as its cell, unless others stand beside it there.
@@ -238,7 +277,7 @@ class Arrangement {
             level % 2 != 0 && parts.size() > 1 &&
             std::ranges::any_of(parts, [](const auto& part) { return part.size() == 1; }) &&
             std::ranges::all_of(pieces, [&](const PagePiece& piece) {
-                return blocks_[piece.index]->place.kind == TextKind::Cell;
+                return places_[piece.index]->kind == TextKind::Cell;
             });
         if (!is_row) {
             for (const PagePieces& part : parts)
@@ -251,70 +290,44 @@ class Arrangement {
     }
 
     PagePieces pieces_;
-    std::vector<TextBlock*> blocks_, in_rows_;
-    std::vector<std::size_t> figures_, drawn_;  // which of the blocks hold one, or are in a cell
-    std::u32string words_;
+    std::vector<TextPlace*> places_, in_rows_;
+    std::vector<bool> are_told_;
+    std::size_t right_to_left_ = 0;
 };
-
-// Around the drawn cells that touch each other. The border between two may be two lines.
-std::vector<Rect> drawn_tables(const PageTextLayout& layout, std::uint16_t direction) {
-    std::vector<Rect> cells;
-    for (const TextBlock& block : layout) {
-        if (block.place.cell && block.place.direction == direction)
-            cells.push_back(*block.place.cell);
-    }
-    return joined_areas(cells, 2 * thickest_rule);
-}
 
 // Running text is of a table where it stands in a row with others, each of them alone in its
 // column. Whole columns are no cells.
-bool stands_in_row(const TextPlace& text, const PageTextLayout& layout) {
+bool stands_in_row(const TextPlace& text, const std::vector<TextPlace>& places) {
     const std::size_t level = text.part.size();
-    return level % 2 == 0 && std::ranges::none_of(layout, [&](const TextBlock& block) {
-               const TextPlace& other = block.place;
-               return other.direction == text.direction && other.part.size() > level &&
+    return level % 2 == 0 && std::ranges::none_of(places, [&](const TextPlace& other) {
+               return other.part.size() > level &&
                       std::equal(text.part.begin(), text.part.end() - 1, other.part.begin());
            });
 }
 
-// The one that the text is in or stands beside.
-std::optional<Rect> table_around(const TextPlace& place, const std::vector<Rect>& tables) {
-    const auto table = std::ranges::find_if(tables, [&](const Rect& drawn) {
-        return place.cell ? place.cell->intersected(drawn) == *place.cell
-                          : place.lines.back().baseline < drawn.top &&
-                                place.lines.front().baseline > drawn.bottom;
-    });
-    return table == tables.end() ? std::nullopt : std::optional(*table);
-}
-
 }  // namespace
 
-void find_table_cells(PageTextLayout& layout) {
-    TableSpan counted;
+void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
+                      std::vector<TextPlace>& places, TableSpan& counted) {
     Arrangement arrangement;
-    std::uint16_t direction = 0;
-    std::vector<Rect> tables = drawn_tables(layout, direction);
     std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
-    for (TextBlock& block : layout) {
-        const TextPlace& place = block.place;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        TextPlace& place = places[i];
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
         const bool is_in_row =
-            place.kind != TextKind::Cell && !is_at_edge && stands_in_row(place, layout);
+            place.kind != TextKind::Cell && !is_at_edge && stands_in_row(place, places);
         const bool is_text = holds_sentences(place.kind) && !is_in_row;
-        if (is_text || place.direction != direction) end();
-        if (std::exchange(direction, place.direction) != place.direction)
-            tables = drawn_tables(layout, direction);
+        if (is_text) end();
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
         const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
         if (std::exchange(edge, own_edge) != own_edge) end();
         if (is_text) continue;
         // Drawn tables end where their lines do: what stands above, below or in another one has
         // columns of its own.
-        const std::optional<Rect> own_table = table_around(place, tables);
-        if (std::exchange(table, own_table) != own_table) end();
-        arrangement.add(block, is_in_row);
+        if (std::exchange(table, pieces[i].table) != pieces[i].table) end();
+        arrangement.add(pieces[i], paragraphs[i], place, is_in_row);
     }
     end();
 }
