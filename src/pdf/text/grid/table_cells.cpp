@@ -305,10 +305,23 @@ bool stands_in_row(const TextPlace& text, const std::vector<TextPlace>& places) 
            });
 }
 
+// The drawn one that the text is in or stands beside.
+std::optional<Rect> table_around(const PagePiece& piece, const std::vector<Rect>& tables) {
+    const auto table = std::ranges::find_if(tables, [&](const Rect& drawn) {
+        return piece.cell ? piece.cell->intersected(drawn) == *piece.cell
+                          : piece.bounds.bottom < drawn.top && piece.bounds.top > drawn.bottom;
+    });
+    return table == tables.end() ? std::nullopt : std::optional(*table);
+}
+
 }  // namespace
 
 void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
                       std::vector<TextPlace>& places, TableSpan& counted) {
+    std::vector<Rect> cells;
+    for (const PagePiece& piece : pieces)
+        if (piece.cell) cells.push_back(*piece.cell);
+    const std::vector<Rect> tables = joined_areas(cells, 2 * thickest_rule);
     Arrangement arrangement;
     std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
@@ -326,7 +339,8 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
         if (is_text) continue;
         // Drawn tables end where their lines do: what stands above, below or in another one has
         // columns of its own.
-        if (std::exchange(table, pieces[i].table) != pieces[i].table) end();
+        const std::optional<Rect> own = table_around(pieces[i], tables);
+        if (std::exchange(table, own) != own) end();
         arrangement.add(pieces[i], paragraphs[i], place, is_in_row);
     }
     end();
