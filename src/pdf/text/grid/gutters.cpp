@@ -225,6 +225,40 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
     return stripe;
 }
 
+// Whether the word and the one before it are cells, however near to each other: in the rows around,
+// both have an edge in common with others, though these are not all as long.
+bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    constexpr double farthest = 3;  // from row to row, in type sizes
+    const Word &before = rows[row][word - 1], &own = rows[row][word];
+    const Edges gap = gap_before(rows[row], word);
+    if (width_of(gap) < 0.8 * own.blank || !u_isalnum(own.letters[0])) return false;
+    const int enough = own.blank > 0.5 * own.size ? 10 : 5;  // letters of typewriters share many
+    const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
+    int count = 0;
+    bool differ = false;
+    for (const int way : {-1, 1}) {
+        double last = own.baseline;
+        for (std::size_t i = row + way; i < rows.size(); i += way) {
+            const WordRow& other = rows[i];
+            if (std::abs(other.front().baseline - last) > farthest * own.size) break;
+            last = other.front().baseline;
+            const auto next = std::ranges::upper_bound(
+                other, gap.right + same_place, {}, [](const Word& its) { return its.edges.right; });
+            if (next == other.end()) continue;
+            if (next->edges.left < gap.right - same_place || is_dots(*next)) break;
+            if (next == other.begin() || !are_near(next->edges.left, gap.right)) continue;
+            const Word& its = *std::prev(next);
+            if (its.letters == before.letters) continue;
+            const bool begins = are_near(its.edges.left, before.edges.left);
+            const bool ends = are_near(its.edges.right, before.edges.right);
+            // In a text, too, all words end a blank before the next one.
+            count += begins ? 2 : ends ? 1 : 0;
+            differ |= begins != ends;
+        }
+    }
+    return count >= enough && differ;
+}
+
 // Whether a column ends before the word. At the ends of the row all do.
 bool are_parted(const WordRow& row, std::size_t word) {
     return word == 0 || word == row.size() || row[word].begins_column ||
@@ -407,8 +441,8 @@ class Columns {
                // People write on it: what follows begins anew.
                (before.letters.ends_with(U"___") && gap > own.blank) ||
                is_between_sides(rows_, before) ||
-               (stripes_[row][word].rows >= enough && !is_dots(before) &&
-                !is_mark_of(words, word, columns));
+               ((stripes_[row][word].rows >= enough || are_cells(rows_, row, word)) &&
+                !is_dots(before) && !is_mark_of(words, word, columns));
     }
 
     bool has_white_before(std::size_t row, std::size_t word, std::size_t columns) const {

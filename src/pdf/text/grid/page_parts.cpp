@@ -17,9 +17,6 @@ constexpr std::size_t most_texts = 5000;
 // Columns stand apart; the lines of one column need not.
 constexpr double narrowest_gutter = 3;
 
-// Between the lines of one cell, in type sizes.
-constexpr double widest_leading = 1.2;
-
 using Parts = std::vector<PagePieces>;
 
 // What is parted first: tables that stand beside others, then the cells of one, then texts.
@@ -164,17 +161,6 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     return begins.size() > 1 && highest - lowest < slack;
 }
 
-// Whether the boxes of a row are as high as each other, as in a calendar.
-bool are_of_one_height(const PagePieces& row) {
-    const auto differ = [&](auto edge) {
-        const auto [lowest, highest] = std::ranges::minmax(
-            row, {}, [&](const PagePiece& piece) { return room_of(piece, Unit::Table).*edge; });
-        return room_of(highest, Unit::Table).*edge - room_of(lowest, Unit::Table).*edge >
-               2 * thickest_rule;
-    };
-    return !differ(&Rect::top) && !differ(&Rect::bottom);
-}
-
 // Whether what stands side by side ends at different heights.
 bool has_shorter_side(const PagePieces& row) {
     std::vector<double> ends;
@@ -242,14 +228,8 @@ bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
 // the page of its own, and so is what a line across all of them parts from the rest, and where
 // short texts of all columns begin anew together, behind some white, as in the head of an invoice.
 Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
-    constexpr double least_white = 1.5;  // type sizes
-    const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
-        const double size = std::ranges::max(row, {}, &PagePiece::size).size;
-        const bool begins_anew = begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
-                                 around(above).bottom - around(row).top > least_white * size;
-        if (begins_anew || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
-            return false;
+        if (is_title_of(above, row, unit) || reaches_over_columns(row, above, unit)) return false;
         const Parts columns = columns_of(both(above, row), unit);
         const double begin = around(columns.front()).right, end = around(columns.back()).left;
         const double top = around(above).bottom, bottom = around(row).top;
@@ -296,10 +276,8 @@ class PageParts {
 
     // One step down.
     Cut next_parts(const PagePieces& texts, Unit unit) const {
-        Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
-        const bool are_cells = unit == Unit::Cell || (unit == Unit::Table &&
-                                                      std::ranges::all_of(rows, are_of_one_height));
-        Parts bands = are_cells ? rows : join_columns(rows, unit, rules_);
+        Parts rows = unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit);
+        Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit, rules_);
         if (bands.size() > 1) return {false, std::move(bands)};
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [unit](const PagePieces& before, const PagePieces& column) {
@@ -316,41 +294,6 @@ class PageParts {
         }
         if (right_to_left_) std::ranges::reverse(apart);
         return {true, std::move(apart)};
-    }
-
-    // Whether a row has nothing but further lines of a cell above it.
-    bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
-        if (columns_of(below, Unit::Text).size() > 1) return false;
-        const Rect own = around(below);
-        PagePieces above;  // in its column
-        bool is_first = true;
-        for (const PagePiece& piece : row) {
-            const Rect& other = piece.bounds;
-            if (other.left < own.right && other.right > own.left) above.push_back(piece);
-            is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
-        }
-        if (is_first || above.empty() || below.front().cell != above.back().cell ||
-            columns_of(above, Unit::Text).size() > 1)
-            return false;
-        const double size = below.front().size;
-        const double gap = around(above).bottom - own.top;
-        const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
-        return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
-    }
-
-    // A row of a table begins with its first cell. What has nothing but further lines of another
-    // one is the rest of the row above it.
-    Parts join_rests(Parts rows) const {
-        Parts joined;
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
-            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
-                std::ranges::move(rows[i], std::back_inserter(joined.back()));
-            } else {
-                joined.push_back(std::move(rows[i]));
-            }
-        }
-        return joined;
     }
 
     std::vector<TextPlace>& places_;

@@ -143,8 +143,7 @@ class Arrangement {
     void add(const PagePiece& piece, const Paragraph& paragraph, TextPlace& place, bool is_in_row) {
         if (is_in_row) in_rows_.push_back(&place);
         const TextLine& line = paragraph.lines.front();
-        // Figures share an edge of their column, and drawn cells tell theirs.
-        are_told_.push_back(piece.cell || line.shape.content == LineContent::Figure);
+        are_told_.push_back(line.shape.content == LineContent::Figure);
         right_to_left_ += line.right_to_left;
         pieces_.push_back(piece);
         pieces_.back().index = places_.size();
@@ -155,8 +154,13 @@ class Arrangement {
     void tell(TableSpan& counted) {
         if (places_.size() < 2) return;
         std::vector<Extent> across, down;
-        for (const PagePiece& piece : pieces_)
-            across.push_back(width_of(piece));
+        for (const PagePiece& piece : pieces_) {
+            const bool fills_cell = piece.cell && !shares_row(piece);
+            across.push_back(fills_cell ? Extent{piece.cell->left + thickest_rule,
+                                                 piece.cell->right - thickest_rule}
+                                        : Extent{piece.bounds.left, piece.bounds.right});
+            if (fills_cell) are_told_[piece.index] = true;
+        }
         find_rows(PagePieces(pieces_), 0);
         for (const PagePiece& piece : pieces_)
             down.push_back(height_of(piece));
@@ -250,14 +254,12 @@ class Arrangement {
             if (are_columns) place->kind = TextKind::Cell;
     }
 
-    // As wide as its cell, unless others stand beside it there.
-    Extent width_of(const PagePiece& piece) const {
-        const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
+    // Whether others stand beside it in its cell.
+    bool shares_row(const PagePiece& piece) const {
+        return std::ranges::any_of(pieces_, [&](const PagePiece& other) {
             return piece.index != other.index && other.cell == piece.cell &&
                    other.bounds.bottom < piece.bounds.top && other.bounds.top > piece.bounds.bottom;
         });
-        if (!piece.cell || shares_cell) return {piece.bounds.left, piece.bounds.right};
-        return {piece.cell->left + thickest_rule, piece.cell->right - thickest_rule};
     }
 
     // As high as its cell, unless that holds others.

@@ -26,6 +26,7 @@ struct Step {
 struct Table {
     std::vector<Step> steps{};  // of amounts also from the words above them, and to those below
     std::set<const TextLine*> amounts{};
+    double pitch = unlimited;  // from row to row at least
 };
 
 // It stands beside its amount, or below that where the cell has no room for both.
@@ -82,6 +83,8 @@ std::vector<Table> find_amounts(const Column& lines) {
         if (above.table) found[*above.table].steps.push_back(step(above, own));
         if (!is_amount) continue;
         own.table = above.table;
+        const Step row = step(above, own);
+        found[*own.table].pitch = std::min(found[*own.table].pitch, row.above - row.below);
         found[*own.table].amounts.insert(line);
         line->begins_row = line->is_cell = above.line->is_cell = true;
     }
@@ -91,7 +94,9 @@ std::vector<Table> find_amounts(const Column& lines) {
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
 class ColumnLines {
   public:
-    explicit ColumnLines(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {
+    // `edge`: where what stands beside them begins.
+    ColumnLines(const Column& lines, double edge)
+        : lines_(lines), edge_(edge), is_in_table_(lines.size()) {
         for (const TextLine* line : lines)
             shapes_.push_back(line->shape);
     }
@@ -144,6 +149,14 @@ class ColumnLines {
                 widest = std::max(widest, gap);
             }
             begins_.push_back(best);
+            for (std::size_t line = first + 1; line < last; ++line) {
+                const double distance = shapes_[line - 1].baseline - shapes_[line].baseline;
+                const bool had_room =
+                    !shapes_[line - 1].flows_into(shapes_[line], edge_ - shapes_[line].size);
+                if (line != best && had_room && !goes_on(line) &&
+                    distance > (1 - same_size) * table.pitch)
+                    begins_.push_back(line);
+            }
             // A heading above the row stands out from it, and says nothing that goes on there.
             if (shapes_[best].left < shapes_[last].left - same_place &&
                 !shapes_[last - 1].is_unfinished(shapes_[last]))
@@ -190,10 +203,25 @@ class ColumnLines {
     }
 
     const Column& lines_;
+    const double edge_;
     std::vector<LineShape> shapes_;
     std::vector<std::size_t> begins_;
     std::vector<bool> is_in_table_;
 };
+
+// Where the nearest text begins that stands behind one of the lines, on its row.
+double edge_behind(const Column& column, const Column& all) {
+    std::map<std::size_t, double> ends;  // of the column's rows
+    for (const TextLine* line : column)
+        ends.emplace(line->row, line->shape.right);
+    double edge = unlimited;
+    for (const TextLine* line : all) {
+        const auto row = ends.find(line->row);
+        if (row != ends.end() && line->shape.left >= row->second)
+            edge = std::min(edge, line->shape.left);
+    }
+    return edge;
+}
 
 // Tables may hold nothing but words. Their writer ended each line, though there was room for the
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
@@ -206,7 +234,7 @@ void add_word_tables(const Column& column, const Column& beside,
     if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
         column[0]->cell != beside[0]->cell)
         return;
-    const ColumnLines others(beside);
+    const ColumnLines others(beside, unlimited);
     std::vector<Step> steps;
     for (std::size_t i = 1; i < column.size(); ++i) {
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
@@ -246,7 +274,7 @@ void mark_table_rows(const std::vector<Column>& columns) {
             return std::ranges::any_of(
                 column, [&](const TextLine* line) { return table.amounts.contains(line); });
         };
-        ColumnLines rows(column);
+        ColumnLines rows(column, edge_behind(column, lines));
         for (const Table& table : tables) {
             if (rows.shares(table) && !holds(table)) rows.add(table);
         }
