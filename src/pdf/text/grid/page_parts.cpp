@@ -17,6 +17,9 @@ constexpr std::size_t most_texts = 5000;
 // Columns stand apart; the lines of one column need not.
 constexpr double narrowest_gutter = 3;
 
+// Between the lines of one cell, in type sizes.
+constexpr double widest_leading = 1.2;
+
 using Parts = std::vector<PagePieces>;
 
 // What is parted first: tables that stand beside others, then the cells of one, then texts.
@@ -276,7 +279,7 @@ class PageParts {
 
     // One step down.
     Cut next_parts(const PagePieces& texts, Unit unit) const {
-        Parts rows = unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit);
+        Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
         Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit, rules_);
         if (bands.size() > 1) return {false, std::move(bands)};
         const Parts columns = columns_of(texts, unit);
@@ -294,6 +297,41 @@ class PageParts {
         }
         if (right_to_left_) std::ranges::reverse(apart);
         return {true, std::move(apart)};
+    }
+
+    // Whether a row has nothing but further lines of a cell above it.
+    bool is_rest(const PagePieces& row, const PagePieces& below, const PagePieces* next) const {
+        if (columns_of(below, Unit::Text).size() > 1) return false;
+        const Rect own = around(below);
+        PagePieces above;  // in its column
+        bool is_first = true;
+        for (const PagePiece& piece : row) {
+            const Rect& other = piece.bounds;
+            if (other.left < own.right && other.right > own.left) above.push_back(piece);
+            is_first &= right_to_left_ ? other.left < own.right : other.right > own.left;
+        }
+        if (is_first || above.empty() || below.front().cell != above.back().cell ||
+            columns_of(above, Unit::Text).size() > 1)
+            return false;
+        const double size = below.front().size;
+        const double gap = around(above).bottom - own.top;
+        const double next_gap = next ? own.bottom - around(*next).top : INFINITY;
+        return gap <= std::min(next_gap + 0.1 * size, widest_leading * size);
+    }
+
+    // A row of a table begins with its first cell. What has nothing but further lines of another
+    // one is the rest of the row above it.
+    Parts join_rests(Parts rows) const {
+        Parts joined;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
+            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
+                std::ranges::move(rows[i], std::back_inserter(joined.back()));
+            } else {
+                joined.push_back(std::move(rows[i]));
+            }
+        }
+        return joined;
     }
 
     std::vector<TextPlace>& places_;
