@@ -231,7 +231,7 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    if (width_of(gap) < 0.8 * own.blank || !u_isalnum(own.letters[0])) return false;
+    if (width_of(gap) < widest_kern * own.size || !u_isalnum(own.letters[0])) return false;
     const int enough = own.blank > 0.5 * own.size ? 10 : 5;  // letters of typewriters share many
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
@@ -248,7 +248,7 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
             if (next->edges.left < gap.right - same_place || is_dots(*next)) break;
             if (next == other.begin() || !are_near(next->edges.left, gap.right)) continue;
             const Word& its = *std::prev(next);
-            if (its.letters == before.letters) continue;
+            if (its.letters == before.letters || next->letters == own.letters) continue;
             const bool begins = are_near(its.edges.left, before.edges.left);
             const bool ends = are_near(its.edges.right, before.edges.right);
             // In a text, too, all words end a blank before the next one.
@@ -368,7 +368,9 @@ bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
 // Marks of items belong to the text behind them. Numbers may as well be a column of a table.
 bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind) {
     const Word& mark = row[text - 1];
-    if (row[text].is_figure || !is_item_mark(utf8_of(mark.letters))) return false;
+    // Letters side by side are crosses in the cells of a table, or the first ones of months.
+    const bool are_letters = u_isalpha(mark.letters.back()) && row[text].letters.size() == 1;
+    if (row[text].is_figure || are_letters || !is_item_mark(utf8_of(mark.letters))) return false;
     if (text > 1 && width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
     const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
                            mark.letters.back() != U'.';

@@ -228,30 +228,22 @@ class Arrangement {
             heading->kind = TextKind::Cell;
     }
 
-    // A table may hold nothing but words, and have empty cells: each of its columns has an edge or
-    // the middles of its texts in common.
+    // A table may hold nothing but words, and have empty cells: one of its rows has a text in each
+    // column.
     void mark_words(const std::vector<TableSpan>& rows,
                     const std::vector<TableSpan>& columns) const {
         constexpr std::uint32_t fewest = 3;
-        if (count_of(rows) < fewest || count_of(columns) < fewest) return;
-        std::map<std::uint32_t, std::vector<Rect>> texts;
+        std::vector<std::uint32_t> filled(count_of(rows));
         for (std::size_t i = 0; i < places_.size(); ++i) {
             const bool is_word = places_[i]->kind == TextKind::Label;
             if (!is_word || columns[i].first != columns[i].last) return;
-            texts[columns[i].first].push_back(pieces_[i].bounds);
+            ++filled[rows[i].first];
         }
-        const auto have_in_common = [](const std::vector<Rect>& column, auto place) {
-            const auto [first, last] = std::ranges::minmax(column, {}, place);
-            return place(last) - place(first) < 2 * same_place;
-        };
-        const bool are_columns = std::ranges::all_of(texts, [&](const auto& column) {
-            return column.second.size() > 1 &&
-                   (have_in_common(column.second, [](const Rect& r) { return r.left; }) ||
-                    have_in_common(column.second, [](const Rect& r) { return r.right; }) ||
-                    have_in_common(column.second, [](const Rect& r) { return r.left + r.right; }));
-        });
+        if (filled.size() < fewest || count_of(columns) < fewest ||
+            std::ranges::max(filled) < count_of(columns))
+            return;
         for (TextPlace* place : places_)
-            if (are_columns) place->kind = TextKind::Cell;
+            place->kind = TextKind::Cell;
     }
 
     // Whether others stand beside it in its cell.

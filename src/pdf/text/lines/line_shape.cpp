@@ -150,16 +150,20 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
 }  // namespace
 
 bool is_item_mark(std::string_view text) {
+    using namespace std::string_view_literals;
     const std::string_view mark = trimmed(text);
     const std::u32string letters = code_points(mark);
     if (letters.size() <= 1) return true;
     const bool is_closed = mark.back() == '.' || mark.back() == ')';
     if (mark.size() > 6 || !(is_closed || content_of(letters) == LineContent::Figure)) return false;
-    // Other words end with a point as well, and so do dates.
+    // Other words end with a point as well, and so do dates. "4°" and "50%" are values.
+    const bool has_signs = std::ranges::any_of(letters, [](char32_t c) {
+        return !u_isalnum(c) && U"().-:"sv.find(c) == std::u32string_view::npos;
+    });
     const auto count = std::ranges::count_if(letters, u_isalpha);
     const bool is_roman = letters.find_first_not_of(U"(ivxIVX.)") == letters.npos;
     const bool is_date = letters.size() == 6 && letters[2] == '.' && letters[5] == '.';
-    return (count < 2 || is_roman) && !is_date && letters.find(U',') == letters.npos;
+    return (count < 2 || is_roman) && !is_date && !has_signs;
 }
 
 std::size_t find_item_text(std::u32string_view text) {
