@@ -225,13 +225,22 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
     return stripe;
 }
 
+// "84 300"
+bool goes_on_in_thousands(const Word& before, const Word& next) {
+    constexpr std::size_t digits = 3;
+    const auto end = std::ranges::find_if_not(next.letters, u_isdigit);
+    return u_isdigit(before.letters.back()) && end - next.letters.begin() == digits;
+}
+
 // Whether the word and the one before it are cells, however near to each other: in the rows around,
 // both have an edge in common with others, though these are not all as long.
 bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    if (width_of(gap) < widest_kern * own.size || !u_isalnum(own.letters[0])) return false;
+    if (width_of(gap) < widest_kern * own.size || !u_isalnum(own.letters[0]) ||
+        goes_on_in_thousands(before, own))
+        return false;
     const int enough = own.blank > 0.5 * own.size ? 10 : 5;  // letters of typewriters share many
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
@@ -340,7 +349,8 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     return is_full && has_edges && (filled > 0 || are_even);
 }
 
-// Whether the words below the two stand in different columns: then these are their headings.
+// Whether the words below the two stand in different columns: then these are their headings. Where
+// they are no further apart than words, they have edges in common with their columns.
 bool are_above_columns(const WordRow& below, const Word& before, const Word& word) {
     const auto is_below = [](const Word& above) {
         return [&](const Word& own) {
@@ -350,8 +360,14 @@ bool are_above_columns(const WordRow& below, const Word& before, const Word& wor
     const auto next = std::ranges::find_if(below, is_below(word));
     if (next == below.end()) return false;
     const auto last = std::find_if(std::reverse_iterator(next), below.rend(), is_below(before));
-    return last != below.rend() && std::any_of(last.base(), std::next(next),
-                                               [](const Word& own) { return own.begins_column; });
+    if (last == below.rend()) return false;
+    const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
+    const bool share_edges = are_near(next->edges.left, word.edges.left) &&
+                             (are_near(last->edges.right, before.edges.right) ||
+                              are_near(last->edges.left, before.edges.left));
+    return (share_edges || word.edges.left - before.edges.right > 2 * word.blank) &&
+           std::any_of(last.base(), std::next(next),
+                       [](const Word& own) { return own.begins_column; });
 }
 
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
@@ -472,13 +488,12 @@ class Columns {
 
     // They may stand nearer to each other than what is below them.
     void mark_headings(std::size_t row) {
-        constexpr double least_blanks = 2;
         for (std::size_t i = 1; i < rows_[row].size(); ++i) {
             const Word& before = rows_[row][i - 1];
             Word& word = rows_[row][i];
             word.begins_column =
                 word.begins_column ||
-                (width_of(gap_before(rows_[row], i)) > least_blanks * word.blank &&
+                (width_of(gap_before(rows_[row], i)) > widest_kern * word.size &&
                  !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
                  !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
         }

@@ -98,33 +98,23 @@ double top_of_letters(const PagePiece& piece) {
     return first_baseline(piece) + height_of_type * piece.size;
 }
 
-// Whether they stand in a row by their upper edges, their first or last lines, or their middles.
-// Lines of two columns come nearly as near to each other by chance.
+// Amounts may stand beside the first line of a text, or beside its middle. Lines of two columns
+// come nearly as near to each other by chance.
 bool share_line(const PagePiece& a, const PagePiece& b) {
     const auto are_near = [&](auto place) {
         return std::abs(place(a) - place(b)) < same_line / 2 * std::max(a.size, b.size);
     };
-    const auto last_baseline = [](const PagePiece& piece) { return piece.bounds.bottom; };
-    return are_near(top_of_letters) || are_near(first_baseline) || are_near(last_baseline) ||
-           are_near([](const PagePiece& piece) {
+    return are_near(first_baseline) || are_near([](const PagePiece& piece) {
                return (first_baseline(piece) + piece.bounds.bottom) / 2;
            });
 }
 
-// What two texts side by side tell: 1 when they can stand in one row, -1 when they are parts of
-// columns. Running text may begin beside other text by chance, and tells nothing then.
-int vote_for_row(const PagePiece& a, const PagePiece& b) {
-    if ((a.table && b.table) || !share_line(a, b)) return -1;
-    if (a.is_running && b.is_running && std::max(a.lines, b.lines) > 1) return 0;
-    return std::min(a.lines, b.lines) == 1 || a.lines == b.lines;
-}
-
-// Whether what stands side by side are rows, of a table or a form: short texts on a line with each
-// other. Columns are cut without regard to what is beside them.
+// Whether what stands side by side are rows, of a table or a form: texts on a line with each other.
+// Running text may begin beside other text by chance. Columns are cut without regard to what is
+// beside them.
 bool stand_in_rows(PagePieces pieces) {
     std::ranges::sort(pieces, std::greater(), top_of_letters);
     std::vector<std::optional<int>> votes(pieces.size());
-    std::vector<Extent> others(pieces.size(), {unlimited, -unlimited});
     for (std::size_t i = 0; i < pieces.size(); ++i) {
         const PagePiece& piece = pieces[i];
         const double bottom = piece.bounds.bottom - depth_of_type * piece.size;
@@ -132,15 +122,13 @@ bool stand_in_rows(PagePieces pieces) {
             const PagePiece& other = pieces[j];
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || piece.bounds.intersected(other.bounds).width() > 0) continue;
-            for (const std::size_t own : {i, j}) {
-                votes[own] = votes[own].value_or(0) + vote_for_row(piece, other);
-                const Rect& beside = pieces[i + j - own].bounds;
-                others[own] = {std::min(others[own].begin, beside.top),
-                               std::max(others[own].end, beside.bottom)};
-            }
+            const bool are_texts =
+                piece.is_running && other.is_running && std::max(piece.lines, other.lines) > 1;
+            const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
+            const int vote = are_apart ? -1 : are_texts ? 0 : 1;
+            for (const std::size_t own : {i, j})
+                votes[own] = votes[own].value_or(0) + vote;
         }
-        // Running text with several others beside it, below each other, is in the row of none.
-        if (others[i].end > others[i].begin && piece.is_running) votes[i] = -1;
     }
     std::size_t count = 0, in_rows = 0;
     for (const std::optional<int>& vote : votes) {

@@ -228,22 +228,23 @@ class Arrangement {
             heading->kind = TextKind::Cell;
     }
 
-    // A table may hold nothing but words, and have empty cells: one of its rows has a text in each
-    // column.
+    // A table may hold nothing but words, and have empty cells: then a row at its top has a text in
+    // each column.
     void mark_words(const std::vector<TableSpan>& rows,
                     const std::vector<TableSpan>& columns) const {
         constexpr std::uint32_t fewest = 3;
         std::vector<std::uint32_t> filled(count_of(rows));
+        std::uint32_t end = count_of(rows);
         for (std::size_t i = 0; i < places_.size(); ++i) {
-            const bool is_word = places_[i]->kind == TextKind::Label;
-            if (!is_word || columns[i].first != columns[i].last) return;
             ++filled[rows[i].first];
+            const bool is_word = places_[i]->kind == TextKind::Label;
+            if (!is_word || columns[i].first != columns[i].last) end = std::min(end, rows[i].first);
         }
-        if (filled.size() < fewest || count_of(columns) < fewest ||
-            std::ranges::max(filled) < count_of(columns))
-            return;
-        for (TextPlace* place : places_)
-            place->kind = TextKind::Cell;
+        const std::uint32_t first = static_cast<std::uint32_t>(
+            std::ranges::find(filled, count_of(columns)) - filled.begin());
+        if (first + fewest > end || count_of(columns) < fewest) return;
+        for (std::size_t i = 0; i < places_.size(); ++i)
+            if (rows[i].first >= first && rows[i].first < end) places_[i]->kind = TextKind::Cell;
     }
 
     // Whether others stand beside it in its cell.
