@@ -98,15 +98,15 @@ double top_of_letters(const PagePiece& piece) {
     return first_baseline(piece) + height_of_type * piece.size;
 }
 
-// Amounts may stand beside the first line of a text, or beside its middle. Lines of two columns
-// come nearly as near to each other by chance.
+// Whether they stand in a row by their first or last lines, or by their middles. Lines of two
+// columns come nearly as near to each other by chance.
 bool share_line(const PagePiece& a, const PagePiece& b) {
-    const auto are_near = [&](auto place) {
-        return std::abs(place(a) - place(b)) < same_line / 2 * std::max(a.size, b.size);
+    const auto are_near = [&](double one, double other) {
+        return std::abs(one - other) < same_line / 2 * std::max(a.size, b.size);
     };
-    return are_near(first_baseline) || are_near([](const PagePiece& piece) {
-               return (first_baseline(piece) + piece.bounds.bottom) / 2;
-           });
+    const double first = first_baseline(a), other = first_baseline(b);
+    return are_near(first, other) || are_near(a.bounds.bottom, b.bounds.bottom) ||
+           are_near((first + a.bounds.bottom) / 2, (other + b.bounds.bottom) / 2);
 }
 
 // Whether what stands side by side are rows, of a table or a form: texts on a line with each other.
