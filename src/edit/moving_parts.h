@@ -8,19 +8,13 @@
 
 namespace orvan::edit {
 
-using pdf::Edges;
-
-inline constexpr double least_shift = 0.5;  // points
-
-// Texts of a page that make way for each other when one of them gets longer or shorter.
+// Texts of one direction and kind, which make way for each other when one of them gets longer or
+// shorter. Notes and marks in the margin, header and footer are of kinds of their own: nothing
+// moves them but the like, and a header all that is below it.
 struct TextZone {
     std::uint16_t direction = 0;
     pdf::TextKind kind = pdf::TextKind::Running;
-
     bool operator==(const TextZone&) const = default;
-    // Marks and notes in the margin keep their places, and so do header and footer, unless
-    // something of their own kind changes.
-    bool holds(const pdf::TextPlace& place) const;
 };
 TextZone zone_of(const pdf::TextPlace& place);
 
@@ -33,30 +27,28 @@ struct PagePart {
     bool has_columns = false;              // or side by side
     PagePart* around = nullptr;
 
-    // Where it stood: from its lowest baseline to the upper edge of its highest letters.
+    // Where it stood: from its lowest baseline to the upper edge of its highest letters, and
+    // between the lines of its cell.
     Rect place{};
-    Edges column{};                         // that its lines may fill
-    std::optional<Rect> cell{};             // that ends with it
-    double end = 0;                         // what is drawn below this is no part of it
-    double foot = 0;                        // what is drawn below this goes with its last line
-    Edges reach{-1e6, 1e6};                 // what is drawn between these may be a part of it
-    double last_line = 0;                   // of a text; as low as its cell when that has room
-    double new_last_line = 0;               // before it moves
-    std::span<const double> line_shifts{};  // how far its lines have gone up in it
+    double end = 0;  // what is drawn below this is no part of it
+
+    double last_line = 0;  // the same baseline, or as low as its cell when that has room
+    double growth = 0;     // of a text: its last line goes up by this much, or down
+    std::span<const double> line_shifts{};  // and so do the others
     double room_given = 0;                  // by the gap above it, to others on a full page
 
-    // How far it has moved up; negative downwards.
+    // How far it has moved up, and how far its last line.
     double shift = 0;
-    double end_shift = 0;  // its last line
+    double end_shift = 0;
 
     const pdf::TextBlock& first_text() const { return text ? *text : parts.front().first_text(); }
-    bool reaches(double x) const { return x > reach.left && x < reach.right; }
 };
 
 // What stands below a part in its column, and then in the columns around that.
 std::vector<PagePart*> rows_below(const PagePart& part);
 
-// The texts of a zone. Each keeps its distance from what stands lowest above it.
+// All texts that make way for those of a zone. Each keeps its distance from what stands lowest
+// above it.
 class MovingParts {
   public:
     MovingParts(const pdf::PageTextLayout& layout, const TextZone& zone);
@@ -67,11 +59,9 @@ class MovingParts {
     const std::vector<PagePart*>& texts() const { return texts_; }
     PagePart* find(const pdf::TextBlock& text) const;
 
-    // Its last line goes up by `growth`, or down.
     void lengthen(PagePart& text, double growth) const;
-    // Moves all parts to where they belong now.
+    // Moves all to where they belong now.
     void settle();
-    bool have_moved() const;
 
     double shift_of(const pdf::TextBlock& text) const;
     double shift_at(Point place) const;  // of what is drawn there

@@ -85,7 +85,6 @@ class MovedPage {
     }
 
     void move() {
-        if (!parts_.have_moved()) return;
         for (const pdf::TextBlock& block : page_.reading().blocks)
             page_.move_block(block, way(parts_.shift_of(block)));
         move_shapes();
@@ -94,22 +93,25 @@ class MovedPage {
 
     // Below the only text that has changed.
     std::vector<MovedPart> parts_below() const {
-        const PagePart& own = *changes_.front().text;
-        const PagePart& row = row_that_ends_with(own);
-        std::vector<MovedPart> parts{{row.foot, row.end_shift - own.shift}};
-        for (const PagePart* part : rows_below(own))
-            parts.push_back({(part - 1)->end, part->shift - own.shift});
-        return parts;
+        const double own = changes_.front().text->shift;
+        std::vector<MovedPart> moved;
+        for (const PagePart* row : rows_below(*changes_.front().text))
+            moved.push_back({(row - 1)->end, row->shift - own});
+        if (moved.empty()) moved.push_back({parts_.page().end, parts_.page().end_shift - own});
+        return moved;
     }
 
     // Everything that moves there, on the page.
     std::optional<Rect> area_below() const {
-        const PagePart& own = *changes_.front().text;
-        const PagePart& last = last_below(own);
-        const double top = row_that_ends_with(own).foot;
-        if (last.end_shift == 0 || foot_ >= top) return std::nullopt;
-        return to_page_.bounds({std::max(last.reach.left, paper_.left), foot_,
-                                std::min(last.reach.right, paper_.right), top});
+        const PagePart& last = last_below(*changes_.front().text);
+        Rect area{paper_.left, foot_, paper_.right, parts_below().front().top};
+        if (last.end_shift == 0 || area.empty()) return std::nullopt;
+        for (const PagePart* part = &last; part->around; part = part->around) {
+            if (!part->around->has_columns || part->around->parts.size() == 1) continue;
+            area.left = std::max(area.left, part->place.left - edge);
+            area.right = std::min(area.right, part->place.right + edge);
+        }
+        return to_page_.bounds(area);
     }
 
   private:
@@ -118,17 +120,9 @@ class MovedPage {
         PagePart* text;
     };
 
-    // The largest part that nothing else is below in.
-    static const PagePart& row_that_ends_with(const PagePart& text) {
-        const PagePart* row = &text;
-        while (row->around && row->around->foot >= text.foot)
-            row = row->around;
-        return *row;
-    }
-
-    static const PagePart& last_below(const PagePart& text) {
+    const PagePart& last_below(const PagePart& text) const {
         const std::vector<PagePart*> below = rows_below(text);
-        return below.empty() ? row_that_ends_with(text) : *below.back();
+        return below.empty() ? parts_.page() : *below.back();
     }
 
     static double growth_of(const BlockChange& change, const PagePart& text) {
@@ -183,14 +177,12 @@ class MovedPage {
     // keep their heights.
     double spare_above(const PagePart& row, const BlockText& block) const {
         const PagePart& above = *(&row - 1);
-        const auto is_cell = [](const PagePart& part) {
-            return part.first_text().place.kind == pdf::TextKind::Cell;
-        };
-        if (is_cell(row) && is_cell(above)) return 0;
+        if (above.first_text().place.kind == pdf::TextKind::Cell) return 0;
         double top = row.place.top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
             const Rect place = from_page_.bounds(shape.bounds);
-            if (place.top < above.place.bottom && row.reaches(middle_of(place).x))
+            const double x = middle_of(place).x;
+            if (place.top < above.place.bottom && x > row.place.left && x < row.place.right)
                 top = std::max(top, place.top);
         }
         const double least = block.pitch() - 0.45 * block.size;
@@ -335,7 +327,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
     const double old_end = block.lines.back().baseline - 0.25 * size;
     const Edges own = block.edges();
     const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};
-    if (added.height() < least_shift) return;
+    if (added.height() <= 0) return;
     const auto is_free = [&](const Rect& place) {
         const Rect shared = place.intersected(added);
         return shared.left > shared.right || shared.bottom > shared.top || shared == added;
