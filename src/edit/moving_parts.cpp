@@ -53,61 +53,27 @@ const std::optional<Rect>& cell_of(const PagePart& part) {
     return part.text ? part.text->place.cell : cell_of(part.parts.back());
 }
 
-// Whether a cell reaches down beside all of a further row, and has no text of its own there.
+// A cell may reach over several rows: only what is below it follows it. Those that it has a text in
+// do as well.
 bool is_beside(const PagePart& cell, const PagePart& row) {
     const std::optional<Rect>& place = cell_of(cell);
     return place && place->bottom < row.place.bottom &&
            std::ranges::find(row.parts, place, cell_of) == row.parts.end();
 }
 
-void measure(PagePart& part);
-
-// What a cell stands beside is one part with it, and only what is below it follows.
-void part_high_cells(std::vector<PagePart>& rows) {
-    for (std::size_t i = 0; i + 1 < rows.size(); ++i) {
-        std::vector<PagePart>& cells = rows[i].parts;
-        const auto high = std::ranges::find_if(
-            cells, [&](const PagePart& cell) { return is_beside(cell, rows[i + 1]); });
-        if (high == cells.end()) continue;
-        PagePart beside, all;
-        all.has_columns = true;
-        all.parts.push_back(std::move(*high));
-        cells.erase(high);
-        if (!cells.empty()) beside.parts.push_back(std::move(rows[i]));
-        std::size_t next = i + 1;
-        for (; next < rows.size() && is_beside(all.parts[0], rows[next]); ++next)
-            beside.parts.push_back(std::move(rows[next]));
-        all.parts.push_back(std::move(beside));
-        measure(all);
-        rows[i] = std::move(all);
-        rows.erase(rows.begin() + static_cast<std::ptrdiff_t>(i) + 1,
-                   rows.begin() + static_cast<std::ptrdiff_t>(next));
+void measure(PagePart& part, std::vector<PagePart*>& texts) {
+    if (part.text) return texts.push_back(&part);
+    part.end = unlimited;
+    for (PagePart& own : part.parts) {
+        own.around = &part;
+        measure(own, texts);
+        part.place = part.end == unlimited ? own.place : pdf::united(part.place, own.place);
+        part.end = std::min(part.end, own.end);
     }
-}
-
-void measure(PagePart& part) {
-    if (part.text) return;
-    for (PagePart& own : part.parts)
-        measure(own);
-    if (!part.has_columns) part_high_cells(part.parts);
     for (std::size_t i = 1; i < part.parts.size() && !part.has_columns; ++i) {
         PagePart& above = part.parts[i - 1];
         const Rect& row = part.parts[i].place;
-        if (above.end < row.bottom) above.end = row.top;  // in the same cell
-    }
-    part.place = part.parts.front().place;
-    part.end = unlimited;
-    for (const PagePart& own : part.parts) {
-        part.place = pdf::united(part.place, own.place);
-        part.end = std::min(part.end, own.end);
-    }
-}
-
-void list_texts(PagePart& part, std::vector<PagePart*>& texts) {
-    if (part.text) texts.push_back(&part);
-    for (PagePart& own : part.parts) {
-        own.around = &part;
-        list_texts(own, texts);
+        if (above.end < row.bottom) above.end = row.top;  // its cell reaches over both
     }
 }
 
@@ -116,13 +82,26 @@ void settle(PagePart& part, double shift) {
     part.shift = std::abs(shift) < least ? 0 : shift;
     part.end_shift = part.shift + part.growth;
     if (part.text) return;
-    double before = unlimited, now = unlimited;
+    double before = unlimited, now = unlimited;  // the lowest line above
+    const auto is_above = [&](const PagePart* own) {
+        before = std::min(before, own->last_line);
+        now = std::min(now, own->last_line + own->end_shift);
+        return true;
+    };
+    std::vector<const PagePart*> beside;
     for (PagePart& own : part.parts) {
-        const bool is_below = !part.has_columns && &own != &part.parts.front();
-        settle(own, is_below ? now - before + own.room_given : shift);
-        before = std::min(before, own.last_line);
-        now = std::min(now, own.last_line + own.end_shift);
+        if (part.has_columns) {
+            settle(own, shift);
+            beside.push_back(&own);
+            continue;
+        }
+        std::erase_if(
+            beside, [&](const PagePart* cell) { return !is_beside(*cell, own) && is_above(cell); });
+        settle(own, before == unlimited ? shift : now - before + own.room_given);
+        for (const PagePart& cell : own.parts)
+            beside.push_back(&cell);
     }
+    std::ranges::for_each(beside, is_above);
     part.last_line = before;
     part.end_shift = now - before;
 }
@@ -179,8 +158,7 @@ MovingParts::MovingParts(const pdf::PageTextLayout& layout, const TextZone& zone
         if (own == zone || makes_way) add(page_, text);
     }
     if (page_.parts.empty()) return;
-    measure(page_);
-    list_texts(page_, texts_);
+    measure(page_, texts_);
 }
 
 PagePart* MovingParts::find(const pdf::TextBlock& text) const {

@@ -46,10 +46,20 @@ bool keeps_rows(const EditedPage& page, const BlockChange& change) {
            (!change.has_typed_line && is_form(page));
 }
 
+Point middle_of(const Rect& place) {
+    return {(place.left + place.right) / 2, (place.bottom + place.top) / 2};
+}
+
+bool is_on(Point point, const Rect& area) {
+    return point.x > area.left && point.x < area.right && point.y > area.bottom &&
+           point.y < area.top;
+}
+
 // What makes way for changes of texts of one zone, and all that is drawn and lies there. Lengths
 // are those of the page turned for these texts; shifts are negative downwards.
 class MovedPage {
   public:
+    // Throws AppError when the page has no room for them.
     MovedPage(EditedPage& page, std::span<const BlockChange> changes, const TextZone& zone)
         : page_(page),
           from_page_(pdf::turned_for_reading(zone.direction, false)),
@@ -71,17 +81,8 @@ class MovedPage {
             if (block.place.direction == zone.direction && last > parts_.page().place.top)
                 head_ = std::min(head_, last);
         }
-    }
-
-    // Throws AppError when there is none.
-    void make_room() {
-        const PagePart& all = parts_.page();
-        for (const auto& [change, text] : changes_) {
-            const BlockText& block = change->old_block;
-            if (all.shift > 0 && head_ - all.place.top - all.shift < 2 * block.size)
-                throw AppError(no_room_left);
-            ease_gaps(*text, block);
-        }
+        for (const auto& [change, text] : changes_)
+            make_room(*text, change->old_block);
     }
 
     void move() {
@@ -93,20 +94,21 @@ class MovedPage {
 
     // Below the only text that has changed.
     std::vector<MovedPart> parts_below() const {
-        const double own = changes_.front().text->shift;
+        const PagePart& own = *changes_.front().text;
         std::vector<MovedPart> moved;
-        for (const PagePart* row : rows_below(*changes_.front().text))
-            moved.push_back({(row - 1)->end, row->shift - own});
-        if (moved.empty()) moved.push_back({parts_.page().end, parts_.page().end_shift - own});
+        for (const PagePart* row : rows_below(own))
+            moved.push_back({(row - 1)->end, row->shift - own.shift});
+        const PagePart& page = parts_.page();
+        if (moved.empty()) moved.push_back({page.end, page.end_shift - own.shift});
         return moved;
     }
 
-    // Everything that moves there, on the page.
+    // All that can move there, on the page.
     std::optional<Rect> area_below() const {
-        const PagePart& last = last_below(*changes_.front().text);
         Rect area{paper_.left, foot_, paper_.right, parts_below().front().top};
-        if (last.end_shift == 0 || area.empty()) return std::nullopt;
-        for (const PagePart* part = &last; part->around; part = part->around) {
+        if (area.empty()) return std::nullopt;
+        for (const PagePart* part = &last_below(*changes_.front().text); part->around;
+             part = part->around) {
             if (!part->around->has_columns || part->around->parts.size() == 1) continue;
             area.left = std::max(area.left, part->place.left - edge);
             area.right = std::min(area.right, part->place.right + edge);
@@ -133,16 +135,22 @@ class MovedPage {
 
     // A full page runs one line longer. What is still lacking comes from the gaps of the column,
     // and then from those of the columns around it. Only then the text goes down as far as it may.
-    void ease_gaps(const PagePart& own, const BlockText& block) {
+    void make_room(const PagePart& own, const BlockText& block) {
+        const PagePart& page = parts_.page();
+        const bool is_at_head = head_ - page.place.top - page.shift < 2 * block.size;
+        if (page.shift > 0 && is_at_head) throw AppError(no_room_left);
         const PagePart& last = last_below(own);
         const double line = last.place.bottom;
         const auto lacking_to = [&](double foot) {
             return std::min(foot, line) - line - last.end_shift;
         };
-        const double foot = usual_foot(line, block);
-        for (PagePart* column = own.around; column && lacking_to(foot) > 0;
-             column = column->around) {
-            if (!column->has_columns) ease_gaps(*column, own, lacking_to(foot), block);
+        // The margin below the text is as wide as that beside it, or a line less.
+        const double margin = std::max(page.place.left - paper_.left, 0.0);
+        const double usual_foot = std::max(std::min(line - block.pitch(), paper_.bottom + margin),
+                                           foot_ + 0.5 * block.size);
+        for (PagePart* column = own.around; column; column = column->around) {
+            const double lacking = lacking_to(usual_foot);
+            if (lacking > 0 && !column->has_columns) ease_gaps(*column, own, lacking, block);
         }
         if (lacking_to(foot_) > 0) throw AppError(no_room_left);
     }
@@ -151,7 +159,7 @@ class MovedPage {
     void ease_gaps(PagePart& column, const PagePart& own, double lacking, const BlockText& block) {
         std::vector<double> gaps(column.parts.size()), empty_lines(gaps);
         for (std::size_t i = 1; i < gaps.size(); ++i) {
-            gaps[i] = spare_above(column.parts[i], block);
+            gaps[i] = spare_below(column.parts[i - 1], column.parts[i], block);
             // Where the text below stands lower for other reasons, nothing else has to move.
             if (column.parts[i].place.top < own.place.top)
                 empty_lines[i] = std::max(gaps[i] - 2 * block.pitch(), 0.0);
@@ -166,17 +174,9 @@ class MovedPage {
         parts_.settle();
     }
 
-    // The margin below the text is as wide as that beside it, or a line less.
-    double usual_foot(double last_line, const BlockText& block) const {
-        const double margin = std::max(parts_.page().place.left - paper_.left, 0.0);
-        const double end = std::min(last_line - block.pitch(), paper_.bottom + margin);
-        return std::max(end, foot_ + 0.5 * block.size);
-    }
-
-    // How much closer the row may come to what is above it, and still be seen to begin anew. Tables
-    // keep their heights.
-    double spare_above(const PagePart& row, const BlockText& block) const {
-        const PagePart& above = *(&row - 1);
+    // How much closer the next row may come, and still be seen to begin anew. Tables keep their
+    // heights.
+    double spare_below(const PagePart& above, const PagePart& row, const BlockText& block) const {
         if (above.first_text().place.kind == pdf::TextKind::Cell) return 0;
         double top = row.place.top;
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
@@ -187,10 +187,6 @@ class MovedPage {
         }
         const double least = block.pitch() - 0.45 * block.size;
         return std::max(above.place.bottom - top - least - row.room_given, 0.0);
-    }
-
-    static Point middle_of(const Rect& place) {
-        return {(place.left + place.right) / 2, (place.bottom + place.top) / 2};
     }
 
     double shift_at(Point place) const {
@@ -205,36 +201,22 @@ class MovedPage {
 
     // What a text stands on goes with it: that of several with the first.
     const PagePart* text_on(const Rect& ground) const {
-        const auto is_on_it = [&](const PagePart* text) {
+        for (const PagePart* text : parts_.texts()) {
             const pdf::LinePlace& line = text->text->place.lines.front();
             const double middle = line.baseline + pdf::middle_of_type * line.size;
-            return text->place.left > ground.left && text->place.right < ground.right &&
-                   middle < ground.top && middle > ground.bottom;
-        };
-        const auto found = std::ranges::find_if(parts_.texts(), is_on_it);
-        return found == parts_.texts().end() ? nullptr : *found;
-    }
-
-    // A mark to black out a part of a picture has to stay on it, wherever the text beside goes.
-    Rect picture_under(const Rect& mark) const {
-        const Point middle = middle_of(mark);
-        Rect found = mark;
-        for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-            const Rect& place = shape.bounds;
-            const bool is_under = place.left < middle.x && place.right > middle.x &&
-                                  place.bottom < middle.y && place.top > middle.y;
-            if (is_under && is_picture(shape)) found = place;
+            const auto [left, right] =
+                Edges{line.left, line.right}.turned(text->text->right_to_left);
+            if (is_on({left, middle}, ground) && is_on({right, middle}, ground)) return text;
         }
-        return found;
+        return nullptr;
     }
 
     // Whose words it belongs to: it has gone with them.
-    template <typename Marks>
-    const Change* change_with(const Marks BlockMarks::*marks, const auto& mark) const {
-        const auto found = std::ranges::find_if(changes_, [&](const Change& change) {
-            return (change.made->marks.*marks).contains(mark);
-        });
-        return found == changes_.end() ? nullptr : &*found;
+    const Change* change_with(auto BlockMarks::*marks, const auto& mark) const {
+        for (const Change& change : changes_) {
+            if ((change.made->marks.*marks).contains(mark)) return &change;
+        }
+        return nullptr;
     }
 
     // Frames and grounds grow with what they hold, and so do the lines that make a frame or a
@@ -280,11 +262,16 @@ class MovedPage {
     void move_annotations() {
         for (auto& [position, annotation, place] : pdfobj::placed_annotations(page_.page())) {
             const Change* own = change_with(&BlockMarks::annotations, position);
-            const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
-            const Rect mover = is_mark ? picture_under(place) : place;
-            const double shift = own ? own->text->shift : shift_of(from_page_.bounds(mover));
             if (own && part_areas(annotation, *own, own->made->marks.annotations.at(position)))
                 continue;
+            Rect ground = place;
+            // A mark to black out a part of a picture stays on it, wherever the text beside goes.
+            const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
+            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+                if (is_mark && is_picture(shape) && is_on(middle_of(place), shape.bounds))
+                    ground = shape.bounds;
+            }
+            const double shift = own ? own->text->shift : shift_of(from_page_.bounds(ground));
             if (shift == 0) continue;
             annotation.replaceKey("/Rect", pdfobj::rect_array_object(moved(place, shift)));
             pdfobj::move_points(annotation, way(shift));
@@ -352,9 +339,10 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
 
 void check_room(EditedPage& page, std::span<const BlockChange> changes) {
     const BlockChange& last = changes.back();
+    const pdf::TextBlock* text = text_of(page, last);
+    if (last.last_line >= last.old_block.lines.back().baseline) return;
     if (keeps_rows(page, last)) return check_free_room(page, last);
-    if (const pdf::TextBlock* text = text_of(page, last))
-        MovedPage(page, changes, zone_of(text->place)).make_room();
+    if (text) MovedPage(page, changes, zone_of(text->place));
 }
 
 void make_way(EditedPage& page, std::span<const BlockChange> changes) {
@@ -363,25 +351,21 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes) {
         const pdf::TextBlock* text = text_of(page, change);
         if (!text || std::ranges::find(zones, zone_of(text->place)) != zones.end()) continue;
         zones.push_back(zone_of(text->place));
-        MovedPage moved(page, changes, zones.back());
-        moved.make_room();
-        moved.move();
+        MovedPage(page, changes, zones.back()).move();
     }
 }
 
 std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
-    const pdf::TextBlock* text = text_of(page, change);
     check_room(page, {&change, 1});
+    const pdf::TextBlock* text = text_of(page, change);
     if (!text) return {};
-    MovedPage moved(page, {&change, 1}, zone_of(text->place));
-    moved.make_room();
-    return moved.parts_below();
+    return MovedPage(page, {&change, 1}, zone_of(text->place)).parts_below();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const BlockText& block) {
     BlockChange change;
     change.old_block = block;
-    change.last_line = block.lines.back().baseline - block.pitch();
+    change.last_line = block.lines.back().baseline;
     const pdf::TextBlock* text = text_of(page, change);
     if (!text || is_part_of_block(page, change)) return std::nullopt;
     return MovedPage(page, {&change, 1}, zone_of(text->place)).area_below();
