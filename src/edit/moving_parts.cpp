@@ -63,11 +63,12 @@ bool is_beside(const PagePart& cell, const PagePart& row) {
 
 void measure(PagePart& part, std::vector<PagePart*>& texts) {
     if (part.text) return texts.push_back(&part);
+    part.place = {unlimited, unlimited, -unlimited, -unlimited};
     part.end = unlimited;
     for (PagePart& own : part.parts) {
         own.around = &part;
         measure(own, texts);
-        part.place = part.end == unlimited ? own.place : pdf::united(part.place, own.place);
+        part.place = pdf::united(part.place, own.place);
         part.end = std::min(part.end, own.end);
     }
     for (std::size_t i = 1; i < part.parts.size() && !part.has_columns; ++i) {
@@ -83,25 +84,24 @@ void settle(PagePart& part, double shift) {
     part.end_shift = part.shift + part.growth;
     if (part.text) return;
     double before = unlimited, now = unlimited;  // the lowest line above
-    const auto is_above = [&](const PagePart* own) {
-        before = std::min(before, own->last_line);
-        now = std::min(now, own->last_line + own->end_shift);
-        return true;
-    };
     std::vector<const PagePart*> beside;
-    for (PagePart& own : part.parts) {
-        if (part.has_columns) {
-            settle(own, shift);
-            beside.push_back(&own);
-            continue;
+    const auto pass = [&](auto begin) {
+        for (auto own = begin; own != beside.end(); ++own) {
+            before = std::min(before, (*own)->last_line);
+            now = std::min(now, (*own)->last_line + (*own)->end_shift);
         }
-        std::erase_if(
-            beside, [&](const PagePart* cell) { return !is_beside(*cell, own) && is_above(cell); });
+        beside.erase(begin, beside.end());
+    };
+    for (PagePart& own : part.parts) {
+        pass(std::partition(beside.begin(), beside.end(), [&](const PagePart* cell) {
+            return part.has_columns || is_beside(*cell, own);
+        }));
         settle(own, before == unlimited ? shift : now - before + own.room_given);
+        if (own.text) beside.push_back(&own);
         for (const PagePart& cell : own.parts)
             beside.push_back(&cell);
     }
-    std::ranges::for_each(beside, is_above);
+    pass(beside.begin());
     part.last_line = before;
     part.end_shift = now - before;
 }
@@ -171,12 +171,13 @@ PagePart* MovingParts::find(const pdf::TextBlock& text) const {
 void MovingParts::lengthen(PagePart& text, double growth) const {
     text.growth = growth;
     const pdf::TextPlace& own = text.text->place;
+    if (!own.cell || !own.in_table || growth > 0) return;
     const bool has_others_below = std::ranges::any_of(texts_, [&](const PagePart* other) {
         const pdf::Edges letters = pdf::edges_of(other->text->place.lines);
         return other->text->place.cell == own.cell && other->place.top < text.place.bottom &&
                letters.left < own.lines[0].right && letters.right > own.lines[0].left;
     });
-    if (!own.cell || !own.in_table || growth > 0 || has_others_below) return;
+    if (has_others_below) return;
     const double size = own.lines.front().size;
     const double above = std::clamp(own.cell->top - text.place.top, 0.0, 0.5 * size);
     const double lowest = own.cell->bottom + above + pdf::depth_of_type * size;

@@ -72,8 +72,12 @@ class MovedPage {
             PagePart& text = *parts_.find(*block);
             changes_.push_back({&change, &text});
             text.line_shifts = change.line_shifts;
-            if (!keeps_rows(page, change)) parts_.lengthen(text, growth_of(change, text));
             foot_ = std::min<double>(foot_, block->place.foot);
+            const std::vector<PagePart*> below = rows_below(text);
+            const double growth = change.is_gone && !below.empty()
+                                      ? text.place.top - below.front()->place.top
+                                      : change.last_line - change.old_block.lines.back().baseline;
+            if (growth != 0 && !keeps_rows(page, change)) parts_.lengthen(text, growth);
         }
         parts_.settle();
         for (const pdf::TextBlock& block : page.reading().blocks) {
@@ -86,6 +90,8 @@ class MovedPage {
     }
 
     void move() {
+        const auto has_moved = [](const PagePart* text) { return text->shift || text->end_shift; };
+        if (std::ranges::none_of(parts_.texts(), has_moved)) return;
         for (const pdf::TextBlock& block : page_.reading().blocks)
             page_.move_block(block, way(parts_.shift_of(block)));
         move_shapes();
@@ -107,11 +113,16 @@ class MovedPage {
     std::optional<Rect> area_below() const {
         Rect area{paper_.left, foot_, paper_.right, parts_below().front().top};
         if (area.empty()) return std::nullopt;
-        for (const PagePart* part = &last_below(*changes_.front().text); part->around;
-             part = part->around) {
-            if (!part->around->has_columns || part->around->parts.size() == 1) continue;
-            area.left = std::max(area.left, part->place.left - edge);
-            area.right = std::min(area.right, part->place.right + edge);
+        const PagePart* part = &last_below(*changes_.front().text);
+        for (; part->around; part = part->around) {
+            for (const PagePart& other : part->around->parts) {
+                if (!part->around->has_columns) break;
+                const Rect &own = part->place, &beside = other.place;
+                if (beside.right <= own.left)
+                    area.left = std::max(area.left, (beside.right + own.left) / 2);
+                if (beside.left >= own.right)
+                    area.right = std::min(area.right, (own.right + beside.left) / 2);
+            }
         }
         return to_page_.bounds(area);
     }
@@ -125,12 +136,6 @@ class MovedPage {
     const PagePart& last_below(const PagePart& text) const {
         const std::vector<PagePart*> below = rows_below(text);
         return below.empty() ? parts_.page() : *below.back();
-    }
-
-    static double growth_of(const BlockChange& change, const PagePart& text) {
-        const std::vector<PagePart*> below = rows_below(text);
-        if (change.is_gone && !below.empty()) return text.place.top - below.front()->place.top;
-        return change.last_line - change.old_block.lines.back().baseline;
     }
 
     // A full page runs one line longer. What is still lacking comes from the gaps of the column,

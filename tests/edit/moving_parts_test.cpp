@@ -103,6 +103,28 @@ TEST(MovingParts, NamesStayBesideWhatIsSaidOfEach) {
         (Shifts{{"Payment", -12}, {"in advance", -12}, {"Due date", -12}, {"12 March", -12}}));
 }
 
+TEST(MovingParts, ListsHaveRowsWithoutLinesAndFigures) {
+    const pdf::PageTextLayout layout = read({{50, 700, "Italian"},
+                                             {50, 682, "English"},
+                                             {50, 664, "German"},
+                                             {150, 700, "mother tongue"},
+                                             {150, 682, "fluent (C1)"},
+                                             {150, 664, "good (B2)"}});
+    EXPECT_EQ(shifts(layout, "fluent (C1)", 12), (Shifts{{"German", -12}, {"good (B2)", -12}}));
+}
+
+TEST(MovingParts, ARowGrowsOnceForAllItsCells) {
+    const pdf::PageTextLayout layout = read(
+        {{50, 700, "Shelves"}, {300, 700, "350.00"}, {50, 680, "Counter"}, {300, 680, "180.00"}});
+    MovingParts parts(layout, {});
+    ASSERT_EQ(parts.texts().size(), 4U);
+    parts.lengthen(*parts.texts()[0], -12);
+    parts.lengthen(*parts.texts()[1], -24);
+    parts.settle();
+    EXPECT_EQ(parts.texts()[2]->shift, -24);
+    EXPECT_EQ(parts.texts()[3]->shift, -24);
+}
+
 TEST(MovingParts, NotesGoWithTheTextBesideThem) {
     const pdf::PageTextLayout layout = read({{150, 700, sentence},
                                              {150, 686, sentence},
