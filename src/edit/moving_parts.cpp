@@ -64,18 +64,17 @@ bool is_beside(const PagePart& cell, const PagePart& row) {
 void measure(PagePart& part, std::vector<PagePart*>& texts) {
     if (part.text) return texts.push_back(&part);
     part.place = {unlimited, unlimited, -unlimited, -unlimited};
-    part.end = unlimited;
     for (PagePart& own : part.parts) {
         own.around = &part;
         measure(own, texts);
         part.place = pdf::united(part.place, own.place);
-        part.end = std::min(part.end, own.end);
     }
     for (std::size_t i = 1; i < part.parts.size() && !part.has_columns; ++i) {
         PagePart& above = part.parts[i - 1];
         const Rect& row = part.parts[i].place;
         if (above.end < row.bottom) above.end = row.top;  // its cell reaches over both
     }
+    part.end = std::ranges::min_element(part.parts, {}, &PagePart::end)->end;
 }
 
 void settle(PagePart& part, double shift) {
@@ -84,7 +83,7 @@ void settle(PagePart& part, double shift) {
     part.end_shift = part.shift + part.growth;
     if (part.text) return;
     double before = unlimited, now = unlimited;  // the lowest line above
-    std::vector<const PagePart*> beside;
+    std::vector<const PagePart*> beside;         // what may still reach down beside the next row
     const auto pass = [&](auto begin) {
         for (auto own = begin; own != beside.end(); ++own) {
             before = std::min(before, (*own)->last_line);

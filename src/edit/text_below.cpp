@@ -90,7 +90,9 @@ class MovedPage {
     }
 
     void move() {
-        const auto has_moved = [](const PagePart* text) { return text->shift || text->end_shift; };
+        const auto has_moved = [](const PagePart* text) {
+            return text->shift != 0 || text->end_shift != 0;
+        };
         if (std::ranges::none_of(parts_.texts(), has_moved)) return;
         for (const pdf::TextBlock& block : page_.reading().blocks)
             page_.move_block(block, way(parts_.shift_of(block)));
@@ -319,25 +321,23 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
     const double old_end = block.lines.back().baseline - 0.25 * size;
     const Edges own = block.edges();
     const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};
-    if (added.height() <= 0) return;
-    const auto is_free = [&](const Rect& place) {
+    const auto check = [&](const Rect& place) {
         const Rect shared = place.intersected(added);
-        return shared.left > shared.right || shared.bottom > shared.top || shared == added;
+        const bool is_free =
+            shared.left > shared.right || shared.bottom > shared.top || shared == added;
+        if (!is_free) throw AppError(no_room_below);
     };
-    std::vector<Rect> others;
     for (const pdf::TextBlock& other : page.reading().blocks) {
         for (const pdf::LinePlace& line : other.place.lines) {
             if (other.place.direction == block.place.direction)
-                others.push_back(
-                    {line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
+                check({line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
         }
     }
     for (const Rect& field : fields_on(page))
-        others.push_back(block.from_page.bounds(field));
+        check(block.from_page.bounds(field));
     for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
-        if (!shape.clips) others.push_back(block.from_page.bounds(shape.bounds));
+        if (!shape.clips) check(block.from_page.bounds(shape.bounds));
     }
-    if (!std::ranges::all_of(others, is_free)) throw AppError(no_room_below);
 }
 
 }  // namespace
