@@ -106,7 +106,7 @@ void settle(PagePart& part, double shift) {
 }
 
 double shift_in(const PagePart& part, Point place) {
-    if (place.y < part.end) return part.end_shift;
+    if (!(place.y >= part.end)) return part.end_shift;  // also what is nowhere
     // Some programs draw the marks in front of items.
     for (std::size_t line = 0; line < part.line_shifts.size(); ++line) {
         if (place.y > part.text->place.lines[line].baseline)
