@@ -1,20 +1,19 @@
 #pragma once
 
-#include <unordered_map>
+#include <span>
 
 #include "block_edit.h"
 
 namespace orvan::edit {
 
-// Room that edits of a page have taken from the gaps above its lines, in points.
-using TakenRoom = std::unordered_map<const pdf::LinePlace*, double>;
+// Makes room for blocks that have grown, and closes the gaps behind those that have shrunk.
+// Everything below them follows, with what is drawn there and with links, comments and fields, and
+// texts on one line stay together; notes at the foot of the page move those above them. Columns
+// beside them, numbers of lines and what stands at the foot of the page keep their places.
+void make_way(EditedPage& page, std::span<const BlockChange> changes);
 
-// Makes room for a block that has grown, or closes the gap behind one that has shrunk. Everything
-// below it follows, with what is drawn there and with links, comments and fields, and texts on one
-// line stay together; notes at the foot of the page move those above them. Columns beside it,
-// numbers of lines and what stands at the foot of the page keep their places. Throws AppError when
-// the page has no room for it.
-void make_way(EditedPage& page, const BlockChange& change, TakenRoom& taken);
+// Throws AppError when the page has no room for the last one of the changes.
+void check_room(EditedPage& page, std::span<const BlockChange> changes);
 
 // What stands at or below `top` moves up by `shift`, seen from the block itself; down when
 // negative. In points of the page turned for the block.

@@ -266,25 +266,25 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         for (const TextEdit& edit : edits.edits)
             std::ranges::copy(block_object_ids(edit), std::back_inserter(edited));
         EditedPage page(objects, object, edits.reading, fonts, edited);
-        TakenRoom taken;
         std::vector<BlockChange> changes;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (outcomes[i].is_refused()) continue;
             try {
                 hand_over(page, edit_fonts, {index, i});
-                BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
+                BlockChange& change =
+                    changes.emplace_back(edit_block(page, edit_fonts, edits.edits[i]));
                 change.is_gone =
                     givers_.contains({index, i}) && edits.edits[i].new_runs.front().text.empty();
-                make_way(page, change, taken);
+                check_room(page, changes);
                 outcomes[i].result = {change.fidelity, change.created_ids};
                 outcomes[i].result.dots_added = change.dots_added;
-                changes.push_back(std::move(change));
             } catch (const AppError& error) {
                 refuse(index, i, error.what());
                 refuse_others_without_room(page, edit_fonts, index);
                 return;
             }
         }
+        make_way(page, changes);
         follow_lines(page, changes);
         page.write_content();
         if (page.moves_others()) redrawn_.insert(index);

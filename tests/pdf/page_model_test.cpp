@@ -4,42 +4,10 @@
 
 #include <set>
 
-#include "pdf/text/grid/column_rows.h"
-#include "pdf/text/page_inspection.h"
-#include "support/pdf_builder.h"
+#include "support/page_of_words.h"
 
 namespace orvan::pdf {
 namespace {
-
-struct Word {
-    double x = 0;
-    double y = 0;
-    const char* text = "";
-};
-
-// In Helvetica of 10 points.
-PageTextLayout read(const std::vector<Word>& words, const std::string& drawn = "") {
-    std::string content = drawn + " BT /F1 10 Tf";
-    for (const Word& word : words) {
-        content += " 1 0 0 1 " + std::to_string(word.x) + " " + std::to_string(word.y) + " Tm (" +
-                   word.text + ") Tj";
-    }
-    const Bytes file = build_pdf(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1<<"
-         "/Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>>>",
-         stream_object(content + " ET")});
-    static const bool is_bound = bind_pdfium();
-    EXPECT_TRUE(is_bound);
-    return inspect_page_text(PdfiumDocument::load(share(file)), 0);
-}
-
-std::string text_of(const TextBlock& block) {
-    std::string text;
-    for (const TextRun& run : block.runs)
-        text += run.text;
-    return text;
-}
 
 // Each block with the first letters of what it is.
 std::vector<std::string> told(const PageTextLayout& layout) {
@@ -525,108 +493,6 @@ TEST(PageModel, ItemsGoOnBelowTheirText) {
     }
 }
 
-TEST(PageModel, WholeRowsMakeWay) {
-    const PageTextLayout layout = read({{50, 700, "Shelves"},
-                                        {200, 700, "as they were"},
-                                        {200, 686, "ordered in"},
-                                        {200, 672, "May"},
-                                        {400, 700, "350.00"},
-                                        {50, 658, "Counter"},
-                                        {400, 658, "180.00"},
-                                        {50, 600, "Payable within a fortnight."},
-                                        {290, 30, "Page 1"}});
-    const auto find = [&](const std::string& text) {
-        for (std::size_t i = 0; i < layout.size(); ++i) {
-            if (text_of(layout[i]) == text) return i;
-        }
-        return layout.size();
-    };
-    const std::size_t block = find("Shelves");
-    ASSERT_LT(block, layout.size());
-    const ColumnRows column = rows_of_column(layout, block);
-    ASSERT_EQ(column.rows.size(), column.own + 3);
-    const ColumnRow* below = &column.rows[column.own + 1];
-    EXPECT_EQ(below[0].blocks, (std::vector{find("Counter"), find("180.00")}));
-    EXPECT_EQ(below[1].blocks, std::vector{find("Payable within a fortnight.")});
-    // The cell beside has three lines: only a fourth one needs room.
-    const auto shifts = [&](double new_end) {
-        const std::vector<double> all = column.shifts(700, new_end);
-        return std::vector(all.end() - 2, all.end());
-    };
-    EXPECT_EQ(shifts(686), (std::vector<double>{0, 0}));
-    EXPECT_EQ(shifts(658), (std::vector<double>{-14, -14}));
-}
-
-TEST(PageModel, OnlyColumnsThatWaitForEachOtherMoveTogether) {
-    // Three paragraphs on the left, and beside them three others; the second one of these is
-    // `shorter` by some lines, but the third ones begin together again.
-    const auto rows_below = [](int shorter) {
-        std::vector<Word> words;
-        for (const int first : {700, 640, 580}) {
-            for (int line = 0; line < 4; ++line) {
-                const char* text = line == 3 ? "until it ends." : sentence;
-                words.push_back({20, first - 12.0 * line, text});
-                const int last = first == 640 ? 3 - shorter : 3;
-                if (line <= last)
-                    words.push_back(
-                        {320, first - 12.0 * line, line == last ? "until it ends." : sentence});
-            }
-        }
-        const PageTextLayout layout = read(words);
-        EXPECT_EQ(layout.size(), 6U);
-        EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
-        const ColumnRows column = rows_of_column(layout, 0);
-        std::vector<std::size_t> blocks;
-        for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-            blocks.push_back(column.rows[row].blocks.size());
-        return blocks;
-    };
-    EXPECT_EQ(rows_below(0), (std::vector<std::size_t>{1, 1})) << "columns of a newspaper";
-    EXPECT_EQ(rows_below(1), (std::vector<std::size_t>{2, 2})) << "two languages";
-}
-
-// All lines of both stand beside each other, as in a table; but each column is read alone.
-TEST(PageModel, TheColumnsOfACurriculumVitaeMoveAlone) {
-    std::vector<Word> words;
-    const auto add = [&](double x, std::initializer_list<const char*> lines) {
-        double y = 700;
-        for (const char* line : lines) {
-            if (*line) words.push_back({x, y, line});
-            y -= 12;
-        }
-    };
-    add(50, {"Phone", "0047 55 01", "", "Languages", "Norwegian", "English", "", "Skills",
-             "Bookkeeping", "Payroll"});
-    add(200, {"Head of accounts", "2019 until today", sentence, "for the board.", "", "Accountant",
-              "2012 to 2019", "Kept the ledgers.", "", "Business school", "2008 to 2012"});
-    const PageTextLayout layout = read(words);
-    ASSERT_EQ(text_of(layout[0]), "Phone\n0047 55 01");
-    const ColumnRows column = rows_of_column(layout, 0);
-    ASSERT_GT(column.rows.size(), column.own + 1);
-    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row) {
-        for (const std::size_t block : column.rows[row].blocks)
-            EXPECT_LT(layout[block].place.lines.front().left, 200);
-    }
-}
-
-// They are read one after the other as well, but line for line.
-TEST(PageModel, NamesStayBesideWhatIsSaidOfEach) {
-    std::vector<Word> words;
-    for (const auto& [y, name, value] : {std::tuple(700.0, "Invoice date", "11 March"),
-                                         {683.0, "Payment", "in advance"},
-                                         {652.0, "Due date", "12 March"},
-                                         {635.0, "Reference", "COMPRA"},
-                                         {618.0, "Agreement", "FROLIVE"}}) {
-        words.push_back({50, y, name});
-        words.push_back({150, y, value});
-    }
-    const PageTextLayout layout = read(words);
-    const ColumnRows column = rows_of_column(layout, 0);
-    ASSERT_GT(column.rows.size(), column.own + 2);
-    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-        EXPECT_EQ(column.rows[row].blocks.size(), 2U);
-}
-
 // Small letters begin no sentence, but the names beside them say that each stands alone.
 TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
     const PageTextLayout layout = read({{50, 700, "Italian"},
@@ -639,14 +505,6 @@ TEST(PageModel, ListsHaveRowsWithoutLinesAndFigures) {
                                         {150, 646, "reading"}});
     for (const TextBlock& block : layout)
         EXPECT_TRUE(std::ranges::none_of(block.place.lines, &LinePlace::flows_on));
-    const auto own = std::ranges::find_if(
-        layout, [](const TextBlock& block) { return text_of(block) == "fluent (C1)"; });
-    ASSERT_NE(own, layout.end());
-    const ColumnRows column =
-        rows_of_column(layout, static_cast<std::size_t>(own - layout.begin()));
-    ASSERT_EQ(column.rows.size(), column.own + 3);
-    for (std::size_t row = column.own + 1; row < column.rows.size(); ++row)
-        EXPECT_EQ(column.rows[row].blocks.size(), 2U) << "a name and what is said of it";
 }
 
 // The few lines of a short letter tell no column; the margins do.
@@ -704,27 +562,6 @@ TEST(PageModel, TheClosingOfALetterIsNoPartOfAFullLineAboveIt) {
               {50, 653, "Yours sincerely,"}});
     ASSERT_EQ(layout.size(), 3u);
     EXPECT_EQ(text_of(layout.back()), "Yours sincerely,");
-}
-
-TEST(PageModel, NotesGoWithTheTextBesideThem) {
-    const PageTextLayout layout = read({{150, 700, sentence},
-                                        {150, 686, sentence},
-                                        {150, 672, "until it ends."},
-                                        {150, 640, sentence},
-                                        {150, 626, sentence},
-                                        {150, 612, "until it ends."},
-                                        {50, 700, "See clause 1"},
-                                        {50, 640, "See clause 2"}});
-    const auto first = std::ranges::find_if(
-        layout, [](const TextBlock& block) { return block.place.lines.size() == 3; });
-    ASSERT_NE(first, layout.end());
-    const ColumnRows column =
-        rows_of_column(layout, static_cast<std::size_t>(first - layout.begin()));
-    ASSERT_EQ(column.rows.size(), column.own + 2);
-    std::vector<std::string> moving;
-    for (const std::size_t block : column.rows.back().blocks)
-        moving.push_back(text_of(layout[block]).substr(0, 12));
-    EXPECT_EQ(moving, (std::vector<std::string>{"these words ", "See clause 2"}));
 }
 
 // Their lines stand at other heights, so that none has others beside it.

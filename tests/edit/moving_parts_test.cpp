@@ -1,0 +1,142 @@
+#include "edit/moving_parts.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "support/page_of_words.h"
+
+namespace orvan::edit {
+namespace {
+
+constexpr const char* sentence = "these words fill a line of running text up to its edge and go on";
+
+// By how much which texts move up when one of them gets longer by so many points.
+std::map<std::string, double> shifts(const pdf::PageTextLayout& layout, const std::string& changed,
+                                     double growth) {
+    std::map<std::string, double> moved;
+    const auto own = std::ranges::find(layout, changed, text_of);
+    if (own == layout.end()) return {{"not found", 0}};
+    MovingParts parts(layout, zone_of(own->place));
+    parts.lengthen(*parts.find(*own), -growth);
+    parts.settle();
+    for (const pdf::TextBlock& text : layout) {
+        if (const double shift = parts.shift_of(text); shift != 0) moved[text_of(text)] = shift;
+    }
+    return moved;
+}
+using Shifts = std::map<std::string, double>;
+
+TEST(MovingParts, WholeRowsMakeWay) {
+    const pdf::PageTextLayout layout = read({{50, 700, "Shelves"},
+                                             {200, 700, "as they were"},
+                                             {200, 686, "ordered in"},
+                                             {200, 672, "May"},
+                                             {400, 700, "350.00"},
+                                             {50, 658, "Counter"},
+                                             {400, 658, "180.00"},
+                                             {50, 600, "Payable within a fortnight."},
+                                             {290, 30, "Page 1"}});
+    // The cell beside has three lines: only a fourth one needs room.
+    EXPECT_EQ(shifts(layout, "Shelves", 14), Shifts());
+    EXPECT_EQ(shifts(layout, "Shelves", 42),
+              (Shifts{{"Counter", -14}, {"180.00", -14}, {"Payable within a fortnight.", -14}}));
+    EXPECT_EQ(shifts(layout, "Page 1", 14), (Shifts{{"Page 1", 14}})) << "stands on the page";
+}
+
+// Three paragraphs on the left, and beside them three others; the second one of these is `shorter`
+// by some lines, but the third ones begin together again.
+TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
+    for (const int shorter : {0, 1}) {
+        std::vector<Word> words;
+        for (const int first : {700, 640, 580}) {
+            for (int line = 0; line < 4; ++line) {
+                const char* text = line == 3 ? "until it ends." : sentence;
+                words.push_back({20, first - 12.0 * line, text});
+                const int last = first == 640 ? 3 - shorter : 3;
+                if (line <= last)
+                    words.push_back(
+                        {320, first - 12.0 * line, line == last ? "until it ends." : sentence});
+            }
+        }
+        const pdf::PageTextLayout layout = read(words);
+        ASSERT_EQ(layout.size(), 6U);
+        EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
+        MovingParts parts(layout, {});
+        parts.lengthen(*parts.texts().front(), -12);
+        parts.settle();
+        const auto moving = std::ranges::count(parts.texts(), -12, &PagePart::shift);
+        EXPECT_EQ(moving, shorter ? 4 : 2) << (shorter ? "two languages" : "a newspaper");
+    }
+}
+
+// All lines of both stand beside each other, as in a table; but each column is read alone.
+TEST(MovingParts, TheColumnsOfACurriculumVitaeMoveAlone) {
+    std::vector<Word> words;
+    const auto add = [&](double x, std::initializer_list<const char*> lines) {
+        double y = 700;
+        for (const char* line : lines) {
+            if (*line) words.push_back({x, y, line});
+            y -= 12;
+        }
+    };
+    add(50, {"Phone", "0047 55 01", "", "Languages", "Norwegian", "English", "", "Skills",
+             "Bookkeeping", "Payroll"});
+    add(200, {"Head of accounts", "2019 until today", sentence, "for the board.", "", "Accountant",
+              "2012 to 2019", "Kept the ledgers.", "", "Business school", "2008 to 2012"});
+    EXPECT_EQ(
+        shifts(read(words), "Phone\n0047 55 01", 12),
+        (Shifts{{"Languages\nNorwegian\nEnglish", -12}, {"Skills\nBookkeeping\nPayroll", -12}}));
+}
+
+// They are read one after the other as well, but line for line.
+TEST(MovingParts, NamesStayBesideWhatIsSaidOfEach) {
+    std::vector<Word> words;
+    for (const auto& [y, name, value] : {std::tuple(700.0, "Invoice date", "11 March"),
+                                         {683.0, "Payment", "in advance"},
+                                         {652.0, "Due date", "12 March"}}) {
+        words.push_back({50, y, name});
+        words.push_back({150, y, value});
+    }
+    EXPECT_EQ(
+        shifts(read(words), "11 March", 12),
+        (Shifts{{"Payment", -12}, {"in advance", -12}, {"Due date", -12}, {"12 March", -12}}));
+}
+
+TEST(MovingParts, ListsHaveRowsWithoutLinesAndFigures) {
+    const pdf::PageTextLayout layout = read({{50, 700, "Italian"},
+                                             {50, 682, "English"},
+                                             {50, 664, "German"},
+                                             {150, 700, "mother tongue"},
+                                             {150, 682, "fluent (C1)"},
+                                             {150, 664, "good (B2)"}});
+    EXPECT_EQ(shifts(layout, "fluent (C1)", 12), (Shifts{{"German", -12}, {"good (B2)", -12}}));
+}
+
+TEST(MovingParts, ARowGrowsOnceForAllItsCells) {
+    const pdf::PageTextLayout layout = read(
+        {{50, 700, "Shelves"}, {300, 700, "350.00"}, {50, 680, "Counter"}, {300, 680, "180.00"}});
+    MovingParts parts(layout, {});
+    ASSERT_EQ(parts.texts().size(), 4U);
+    parts.lengthen(*parts.texts()[0], -12);
+    parts.lengthen(*parts.texts()[1], -24);
+    parts.settle();
+    EXPECT_EQ(parts.texts()[2]->shift, -24);
+    EXPECT_EQ(parts.texts()[3]->shift, -24);
+}
+
+TEST(MovingParts, NotesGoWithTheTextBesideThem) {
+    const pdf::PageTextLayout layout = read({{150, 700, sentence},
+                                             {150, 686, sentence},
+                                             {150, 672, "until it ends."},
+                                             {150, 640, sentence},
+                                             {150, 626, "until the end."},
+                                             {50, 700, "See clause 1"},
+                                             {50, 640, "See clause 2"}});
+    const std::string text = std::string(sentence) + "\n";
+    EXPECT_EQ(shifts(layout, text + text + "until it ends.", 14),
+              (Shifts{{text + "until the end.", -14}, {"See clause 2", -14}}));
+}
+
+}  // namespace
+}  // namespace orvan::edit
