@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import type { Span, TableCell } from '../bridge/text';
 import type { Paragraph } from './page-text';
-import { haveSameColumns, spansMeet } from './table-cells';
+import { spansMeet } from './table-cells';
 
 /**
  * What people read as one: a cell that lines are drawn around, a sentence over several lines, or one line
@@ -157,11 +157,13 @@ function columnBetween(one: Piece, other: Piece, read: readonly Piece[], all: re
   const ends = [one, other];
   const isBesideText = all.some((piece) => ends.some((end) => isBeside(piece, end)));
   if (!isBesideText || !meet(one.along, other.along)) return undefined;
+  const standIn = (columns: Span) =>
+    ends.every(({ paragraph: { block } }) => block.inTable && spansMeet(block.inTable.columns, columns));
   let column = united(one.along, other.along);
   for (const piece of read) {
     if (!meet(piece.along, column)) continue;
-    const isOwn = ends.every(({ paragraph }) => haveSameColumns(paragraph, piece.paragraph));
-    if (cellOf(piece) && !isOwn) return undefined;
+    const cell = cellOf(piece);
+    if (cell && !standIn(cell.columns)) return undefined;
     column = united(column, piece.along);
   }
   return column;

@@ -72,26 +72,13 @@ export function nextCell(paragraph: Paragraph, step: 1 | -1, all: readonly Parag
     .sort((a, b) => distance(a.block.inTable!) - distance(b.block.inTable!))[0];
 }
 
-export const haveSameColumns = ({ block: one }: Paragraph, { block: other }: Paragraph) =>
-  String(one.inTable?.columns) === String(other.inTable?.columns);
-
 /**
  * Whether it is copied in the line of its row. Addresses side by side keep their lines, and so do columns of
- * sentences: in a table, some texts are short, or the next sentences stand in the same columns.
+ * sentences: the rows of a table have short texts as well.
  */
 export function isOfTable(paragraph: Paragraph, all: readonly Paragraph[]) {
-  const { kind } = paragraph.block;
-  if (kind === 'cell') {
-    const isOneText = ({ block }: Paragraph) =>
-      block.kind === 'cell' && block.flowsOn.slice(0, -1).every(Boolean);
-    const isNear = (other: Paragraph) => areBeside(other, paragraph) || haveSameColumns(other, paragraph);
-    const hasOneTextNear = () => all.some((other) => isOneText(other) && isNear(other));
-    return isOneText(paragraph) || (cellOf(paragraph, all) !== null && hasOneTextNear());
-  }
-  const next = [nextCell(paragraph, 1, all), nextCell(paragraph, -1, all)];
-  return (
-    (kind === 'running' || kind === 'item') &&
-    (next.some((other) => other && haveSameColumns(other, paragraph)) ||
-      all.some((other) => other.lines.length === 1 && areBeside(other, paragraph)))
-  );
+  const { kind, flowsOn } = paragraph.block;
+  if (!['cell', 'running', 'item'].includes(kind)) return false;
+  const isOneText = kind === 'cell' && flowsOn.slice(0, -1).every(Boolean);
+  return isOneText || all.some((other) => other.lines.length === 1 && areBeside(other, paragraph));
 }
