@@ -379,6 +379,17 @@ describe('the text of a page', () => {
     expect(drag(table, 'Oak', 'Door')).toBe('Oak shelves, made to fit\nDoor');
   });
 
+  it('copies all texts of a cell in one line, also down a column', () => {
+    const table = pageOf(
+      cell(0, 0, { text: '9:00', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: 'Ida Blom,', x: 0.4, y: 0.1 }),
+      cell(0, 1, { text: 'Mayor', x: 0.4, y: 0.13 }),
+      cell(1, 0, { text: '9:30', x: 0.1, y: 0.18 }),
+      cell(1, 1, { text: 'Al Munro', x: 0.4, y: 0.18 }),
+    );
+    expect(drag(table, 'Ida Blom,', 'Al Munro')).toBe('Ida Blom, Mayor\nAl Munro');
+  });
+
   it('goes down the part of a table that a wide heading stands above', () => {
     const table = pageOf(
       cell(0, [1, 2], { text: '2026', x: 0.4, y: 0.1 }),

@@ -256,7 +256,7 @@ export class PageText {
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
-      const isOfRow = areInOneCell(one, next) && parts.some(({ paragraph }) => areBeside(paragraph, one));
+      const isOfRow = areInOneCell(one, next) && this.paragraphs.some((other) => areBeside(other, one));
       return isOfRow || isNextInRow(one, next);
     };
     const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));

@@ -15,8 +15,8 @@ export const isNextInRow = (one: Paragraph, next: Paragraph) =>
 
 /** A cell may hold several texts. */
 export function areInOneCell({ block: one }: Paragraph, { block: other }: Paragraph) {
-  const [a, b] = [one.inTable, other.inTable];
-  return a !== null && b !== null && spansMeet(a.rows, b.rows) && spansMeet(a.columns, b.columns);
+  const [a, b] = [one, other].map(({ kind, inTable }) => (kind === 'cell' ? inTable : null));
+  return Boolean(a && b && spansMeet(a.rows, b.rows) && spansMeet(a.columns, b.columns));
 }
 
 /**
