@@ -131,7 +131,7 @@ const isAside = ({ paragraph: { block } }: Piece) => ['note', 'mark', 'header', 
 
 /**
  * Who points from one piece of a page to another means what stands between them in a row, in their
- * column of a table or a form, or else in the text. None where that is all that is read between them.
+ * column, or else in the text. None where that is all that is read between them.
  */
 export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
   if (one.paragraph === other.paragraph) return undefined;

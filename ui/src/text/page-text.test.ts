@@ -267,6 +267,7 @@ describe('the text of a page', () => {
     );
     expect(drag(recipe, 'flour', 'honey')).toBe('flour\nsalt\nyeast\nhoney');
     expect(drag(recipe, 'Mix it all.', 'Bake it.')).toBe('Mix it all.\nBake it.');
+    expect(drag(recipe, ' it all.', 'Bake ')).toBe('it all.\nBake');
   });
 
   it('takes all of a table between texts that stand beside others', () => {

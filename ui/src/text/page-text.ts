@@ -139,8 +139,11 @@ export class PageText {
     return { start: wordStart, end: wordStart + [...segment].length };
   }
 
-  /** The letter that is meant: blanks at the ends of a line reach far beside it, up to the next cell. */
-  #letterAt({ character, start }: Pointed): number {
+  /**
+   * The letter that is meant: from a blank, the next one within what is pointed at. Blanks at the ends of a
+   * line reach far beside it, up to the next cell.
+   */
+  #letterAt(character: number, isFirst: boolean): number {
     const line = this.lineAt(character);
     const find = (step: 1 | -1) => {
       let letter = character;
@@ -150,7 +153,7 @@ export class PageText {
       }
       return undefined;
     };
-    return (start > character ? (find(1) ?? find(-1)) : (find(-1) ?? find(1))) ?? character;
+    return (isFirst ? (find(1) ?? find(-1)) : (find(-1) ?? find(1))) ?? character;
   }
 
   /** The stretch with the rest of the words that it begins and ends in. */
@@ -211,7 +214,8 @@ export class PageText {
 
   /** The same as in `piecesBetween`, with whole words at the ends. */
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
-    const letters = points.map((point) => this.#letterAt(point));
+    const begin = Math.min(...points.map(({ start }) => start));
+    const letters = points.map(({ character, start }) => this.#letterAt(character, start === begin));
     const isUpright = this.lineAt(letters[0]!)?.isUpright ?? false;
     const pieces = (this.#pieces[Number(isUpright)] ??= piecesOf(this.paragraphs, isUpright));
     const [from, to] = letters.map((letter) => pieceAt(pieces, letter));
