@@ -1,7 +1,7 @@
 import type { Rect } from '../bridge/boxes';
 import type { Span, TableCell } from '../bridge/text';
 import type { Paragraph } from './page-text';
-import { areBeside, spansMeet } from './table-cells';
+import { spansMeet } from './table-cells';
 
 /**
  * What people read as one: a cell that lines are drawn around, a sentence over several lines, or one line
@@ -131,7 +131,7 @@ const isAside = ({ paragraph: { block } }: Piece) => ['note', 'mark', 'header', 
 
 /**
  * Who points from one piece of a page to another means what stands between them in a row, in their
- * column of a table or a form, or else in the text. None where that is all that is read between them.
+ * column, or else in the text. None where that is all that is read between them.
  */
 export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): Piece[] | undefined {
   if (one.paragraph === other.paragraph) return undefined;
@@ -141,23 +141,32 @@ export function piecesBetween(one: Piece, other: Piece, all: readonly Piece[]): 
   if (!isText && share(one.across, other.across)) return rowBetween(one, other, all);
   const [first, last] = [all.indexOf(one), all.indexOf(other)].sort((a, b) => a - b) as [number, number];
   const read = all.slice(first, last + 1);
-  const columns = columnsOf(one, other, all);
+  const column = columnBetween(one, other, read, all);
   const isAlongside = isAside(one) || isAside(other);
-  const isMeant = (piece: Piece) => {
-    const own = piece.paragraph.block.inTable?.columns;
-    return columns && own ? spansMeet(own, columns) : isAlongside || !isAside(piece);
-  };
-  const meant = read.filter(isMeant);
+  const meant = read.filter(
+    (piece) => (isAlongside || !isAside(piece)) && (!column || meet(piece.along, column)),
+  );
   return meant.length < read.length ? meant : undefined;
 }
 
-/** The columns of a form that both stand in. What has nothing beside it belongs to none. */
-function columnsOf(from: Piece, to: Piece, all: readonly Piece[]): Span | undefined {
-  const [one, other] = [from, to].map(({ paragraph }) => {
-    const isBeside = all.some((piece) => areBeside(paragraph, piece.paragraph));
-    return isBeside && paragraph.block.kind !== 'cell' ? paragraph.block.inTable?.columns : undefined;
-  });
-  return one && other && spansMeet(one, other) ? spanBetween(one, other) : undefined;
+/**
+ * The column that both stand in, as wide as the widest text between them. None where neither has anything
+ * beside it, nor through a table that only one of them belongs to, or none.
+ */
+function columnBetween(one: Piece, other: Piece, read: readonly Piece[], all: readonly Piece[]) {
+  const ends = [one, other];
+  const isBesideText = all.some((piece) => ends.some((end) => isBeside(piece, end)));
+  if (!isBesideText || !meet(one.along, other.along)) return undefined;
+  const standIn = (columns: Span) =>
+    ends.every(({ paragraph: { block } }) => block.inTable && spansMeet(block.inTable.columns, columns));
+  let column = united(one.along, other.along);
+  for (const piece of read) {
+    if (!meet(piece.along, column)) continue;
+    const cell = cellOf(piece);
+    if (cell && !standIn(cell.columns)) return undefined;
+    column = united(column, piece.along);
+  }
+  return column;
 }
 
 function rowBetween(one: Piece, other: Piece, all: readonly Piece[]) {

@@ -122,6 +122,16 @@ describe('the text of a page', () => {
       ),
     ],
     [
+      'takes out hyphens that were only for the end of a line',
+      'on the meadow behind the house',
+      block(
+        1,
+        { text: 'on the mea\u2010', x: 0.1, y: 0.1 },
+        { text: 'dow behind the ho\u00AD', x: 0.1, y: 0.13 },
+        { text: 'use', x: 0.1, y: 0.16 },
+      ),
+    ],
+    [
       'keeps the hyphens of words that have one',
       'this well-known word is so well-known',
       block(
@@ -212,6 +222,64 @@ describe('the text of a page', () => {
     const lines = ['Cove Plumbing', 'Harbour Street', 'Falmouth'].map((text, index) => ({ text, x: 0.1, y: 0.1 + 0.03 * index }));
     const page = pageOf(cell(0, 0, ...lines), cell(0, 1, { text: 'Invoice 5518', x: 0.6, y: 0.1 }));
     expect(drag(page, 'Cove Plumbing', 'Falmouth')).toBe('Cove Plumbing\nHarbour Street\nFalmouth');
+  });
+
+  it('keeps the lines of addresses side by side, which are no table', () => {
+    const address = (row: number, column: number, name: string) =>
+      cell(
+        row,
+        column,
+        { text: name, x: 0.1 + 0.4 * column, y: 0.1 + 0.2 * row },
+        { text: 'Harbour Street', x: 0.1 + 0.4 * column, y: 0.13 + 0.2 * row },
+      );
+    const names = ['Ida Blom', 'Ann Oduya', 'Jo Farouk', 'Al Munro'];
+    const labels = names.map((name, index) => address(Math.floor(index / 2), index % 2, name));
+    const copied = (...blocks: TextBlock[]) => pageOf(...blocks).copy({ start: 0, end: Infinity });
+    expect(copied(...labels)).toBe(names.map((name) => `${name}\nHarbour Street`).join('\n'));
+    const member = cell(0, 2, { text: '1987', x: 0.9, y: 0.1 });
+    expect(copied(labels[0]!, member)).toBe('Ida Blom Harbour Street\t\t1987');
+  });
+
+  it('puts no tab between sentences of two columns above a table', () => {
+    const told = (text: string, columns: Span): TextBlock => {
+      const x = 0.1 + 0.2 * columns[0];
+      const lines = [
+        { text, x, y: 0.1, flowsOn: true },
+        { text: 'home.', x, y: 0.13 },
+      ];
+      return { ...cell(0, columns, ...lines), kind: 'running' };
+    };
+    const amounts = ['1', '2', '3', '4'].map((text, column) =>
+      cell(1, column, { text, x: 0.1 + 0.2 * column, y: 0.2 }),
+    );
+    const page = pageOf(told('They went', [0, 1]), told('We stayed at', [2, 3]), ...amounts);
+    expect(page.copy({ start: 0, end: Infinity })).toBe('They went home.\nWe stayed at home.\n1\t2\t3\t4');
+  });
+
+  it('goes down one list of two, also where the other one ends before', () => {
+    const recipe = pageOf(
+      block(1, { text: 'flour', x: 0.1, y: 0.1 }),
+      { ...block(2, { text: 'Mix it all.', x: 0.4, y: 0.1 }), kind: 'running' },
+      block(3, { text: 'salt', x: 0.1, y: 0.14 }),
+      { ...block(4, { text: 'Bake it.', x: 0.4, y: 0.15 }), kind: 'running' },
+      block(5, { text: 'yeast', x: 0.1, y: 0.18 }),
+      block(6, { text: 'honey', x: 0.1, y: 0.22 }),
+    );
+    expect(drag(recipe, 'flour', 'honey')).toBe('flour\nsalt\nyeast\nhoney');
+    expect(drag(recipe, 'Mix it all.', 'Bake it.')).toBe('Mix it all.\nBake it.');
+    expect(drag(recipe, ' it all.', 'Bake ')).toBe('it all.\nBake');
+  });
+
+  it('takes all of a table between texts that stand beside others', () => {
+    const invoice = pageOf(
+      block(1, { text: 'Ida Blom', x: 0.1, y: 0.1 }),
+      block(2, { text: 'Invoice 12', x: 0.6, y: 0.1 }),
+      cell(0, 0, { text: 'Door', x: 0.1, y: 0.2 }),
+      cell(0, 1, { text: '228.00', x: 0.6, y: 0.2 }),
+      block(3, { text: 'Thank you', x: 0.1, y: 0.3 }),
+      block(4, { text: 'Page 1', x: 0.6, y: 0.3 }),
+    );
+    expect(drag(invoice, 'Ida Blom', 'Thank you')).toBe('Ida Blom\nInvoice 12\nDoor\t228.00\nThank you');
   });
 
   it('copies a sentence that goes on in the next column as one', () => {
@@ -310,6 +378,17 @@ describe('the text of a page', () => {
     );
     expect(drag(table, 'Oak', '912.00')).toBe('Oak shelves, made to fit\t24\t912.00');
     expect(drag(table, 'Oak', 'Door')).toBe('Oak shelves, made to fit\nDoor');
+  });
+
+  it('copies all texts of a cell in one line, also down a column', () => {
+    const table = pageOf(
+      cell(0, 0, { text: '9:00', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: 'Ida Blom,', x: 0.4, y: 0.1 }),
+      cell(0, 1, { text: 'Mayor', x: 0.4, y: 0.13 }),
+      cell(1, 0, { text: '9:30', x: 0.1, y: 0.18 }),
+      cell(1, 1, { text: 'Al Munro', x: 0.4, y: 0.18 }),
+    );
+    expect(drag(table, 'Ida Blom,', 'Al Munro')).toBe('Ida Blom, Mayor\nAl Munro');
   });
 
   it('goes down the part of a table that a wide heading stands above', () => {

@@ -2,7 +2,15 @@ import type { Rect } from '../bridge/boxes';
 import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
-import { areBeside, areInOneCell, columnsBefore, isNextInRow, nextCell, stepsBetween } from './table-cells';
+import {
+  areBeside,
+  areInOneCell,
+  columnsBefore,
+  isNextInRow,
+  isOfTable,
+  nextCell,
+  stepsBetween,
+} from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -131,8 +139,11 @@ export class PageText {
     return { start: wordStart, end: wordStart + [...segment].length };
   }
 
-  /** The letter that is meant: blanks at the ends of a line reach far beside it, up to the next cell. */
-  #letterAt({ character, start }: Pointed): number {
+  /**
+   * The letter that is meant: from a blank, the next one within what is pointed at. Blanks at the ends of a
+   * line reach far beside it, up to the next cell.
+   */
+  #letterAt(character: number, isFirst: boolean): number {
     const line = this.lineAt(character);
     const find = (step: 1 | -1) => {
       let letter = character;
@@ -142,7 +153,7 @@ export class PageText {
       }
       return undefined;
     };
-    return (start > character ? (find(1) ?? find(-1)) : (find(-1) ?? find(1))) ?? character;
+    return (isFirst ? (find(1) ?? find(-1)) : (find(-1) ?? find(1))) ?? character;
   }
 
   /** The stretch with the rest of the words that it begins and ends in. */
@@ -203,7 +214,8 @@ export class PageText {
 
   /** The same as in `piecesBetween`, with whole words at the ends. */
   between(...points: [Pointed, Pointed]): Stretch[] | undefined {
-    const letters = points.map((point) => this.#letterAt(point));
+    const begin = Math.min(...points.map(({ start }) => start));
+    const letters = points.map(({ character, start }) => this.#letterAt(character, start === begin));
     const isUpright = this.lineAt(letters[0]!)?.isUpright ?? false;
     const pieces = (this.#pieces[Number(isUpright)] ??= piecesOf(this.paragraphs, isUpright));
     const [from, to] = letters.map((letter) => pieceAt(pieces, letter));
@@ -243,17 +255,12 @@ export class PageText {
         return { paragraph, text: stretches.length > 1 ? text.trim() : text };
       }),
     );
-    // Addresses side by side keep their lines. Sentences side by side make a row where others follow.
     const isOneLine = (paragraph: Paragraph) =>
-      stretches.length > 1 ||
-      paragraph.lines.length === 1 ||
-      paragraph.block.kind === 'cell' ||
-      (['running', 'item'].includes(paragraph.block.kind) &&
-        Boolean(nextCell(paragraph, 1, this.paragraphs) ?? nextCell(paragraph, -1, this.paragraphs)));
+      stretches.length > 1 || paragraph.lines.length === 1 || isOfTable(paragraph, this.paragraphs);
     const isRow = (index: number) => {
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
-      const isOfRow = areInOneCell(one, next) && parts.some(({ paragraph }) => areBeside(paragraph, one));
+      const isOfRow = areInOneCell(one, next) && this.paragraphs.some((other) => areBeside(other, one));
       return isOfRow || isNextInRow(one, next);
     };
     const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
@@ -263,17 +270,16 @@ export class PageText {
       return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
     };
     return parts
-      .map(({ text }, index) => {
-        const begin = (index > 0 ? '\n' : '') + '\t'.repeat(empty[index]!);
-        const { paragraph } = parts[index]!;
+      .map(({ paragraph, text }, index) => {
+        const begin = index > 0 ? '\n' : '';
         if (goesOn(index)) return ' ' + text.trimStart();
-        const isCell = paragraph.block.kind === 'cell' && parts.some((other) => other.paragraph !== paragraph);
+        const isCell = parts.length > 1 && isOfTable(paragraph, this.paragraphs);
         if (isCell && parts[index - 1]?.paragraph === paragraph) return ' ' + text;
         if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
         // A cell stays in one line, whatever it holds, and empty ones count as well.
         const before = isRow(index)
           ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph)) || ' '
-          : begin;
+          : begin + '\t'.repeat(empty[index]!);
         return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })
       .join('');
@@ -300,7 +306,7 @@ export class PageText {
 
   /** The hyphen was for the end of the line only, unless the page has the word with it elsewhere. */
   #joined(broken: string, rest: string) {
-    const word = (/[\p{L}-]+$/u.exec(broken)?.[0] ?? '') + (/^\p{L}+/u.exec(rest)?.[0] ?? '');
+    const word = (/[\p{L}-]+[\u00AD\u2010]?$/u.exec(broken)?.[0] ?? '') + (/^\p{L}+/u.exec(rest)?.[0] ?? '');
     const isOwn = this.#characters.join('').toLowerCase().includes(word.toLowerCase());
     return (isOwn ? broken : broken.slice(0, -1)) + rest;
   }
@@ -315,7 +321,7 @@ export class PageText {
     const isNewLine = ({ start }: TextLine) => this.#characters[start] === '\n';
     if (index <= 0 || !isNewLine(line)) return 'none';
     const isInWord =
-      /\p{L}-$/u.test(this.slice(lines[index - 1]!)) && /^\n\p{Ll}/u.test(this.slice(line));
+      /\p{L}[-\u00AD\u2010]$/u.test(this.slice(lines[index - 1]!)) && /^\n\p{Ll}/u.test(this.slice(line));
     if (isInWord) return 'word';
     return block.flowsOn[lines.slice(0, index).filter(isNewLine).length] ? 'room' : 'author';
   }

@@ -15,8 +15,8 @@ export const isNextInRow = (one: Paragraph, next: Paragraph) =>
 
 /** A cell may hold several texts. */
 export function areInOneCell({ block: one }: Paragraph, { block: other }: Paragraph) {
-  const [a, b] = [one.inTable, other.inTable];
-  return a !== null && b !== null && spansMeet(a.rows, b.rows) && spansMeet(a.columns, b.columns);
+  const [a, b] = [one, other].map(({ kind, inTable }) => (kind === 'cell' ? inTable : null));
+  return Boolean(a && b && spansMeet(a.rows, b.rows) && spansMeet(a.columns, b.columns));
 }
 
 /**
@@ -70,4 +70,15 @@ export function nextCell(paragraph: Paragraph, step: 1 | -1, all: readonly Parag
   return all
     .filter(({ block: { inTable } }) => inTable && distance(inTable) > 0 && spansMeet(inTable.columns, cell.columns))
     .sort((a, b) => distance(a.block.inTable!) - distance(b.block.inTable!))[0];
+}
+
+/**
+ * Whether it is copied in the line of its row. Addresses side by side keep their lines, and so do columns of
+ * sentences: the rows of a table have short texts as well.
+ */
+export function isOfTable(paragraph: Paragraph, all: readonly Paragraph[]) {
+  const { kind, flowsOn } = paragraph.block;
+  if (!['cell', 'running', 'item'].includes(kind)) return false;
+  const isOneText = kind === 'cell' && flowsOn.slice(0, -1).every(Boolean);
+  return isOneText || all.some((other) => other.lines.length === 1 && areBeside(other, paragraph));
 }
