@@ -59,7 +59,7 @@ std::vector<Extent> rooms_on(const std::vector<TableSpan>& rows, const std::vect
 }
 
 // What stands below each other, and has a line for itself.
-struct Column {
+struct CellColumn {
     double line = 0;
     Extent texts{unlimited, -unlimited};
     Extent room{-unlimited, unlimited};  // that all of them have
@@ -67,11 +67,11 @@ struct Column {
     std::optional<TableSpan> told{};
 
     // Words may stand at any side of their column.
-    bool may_be_of(const Column& other) const {
+    bool may_be_of(const CellColumn& other) const {
         return room.begin < other.line && other.line < room.end &&
                !(told && other.told && told->meets(*other.told));
     }
-    double distance(const Column& other) const {
+    double distance(const CellColumn& other) const {
         return std::max(texts.begin - other.line, other.line - texts.end);
     }
 };
@@ -87,8 +87,8 @@ class ColumnSearch {
         std::vector<double> lines = lines_through(texts_);
         for (std::size_t i = 0; i < lines.size();) {
             const std::vector<TableSpan> spans = span_lines(texts_, lines);
-            const std::vector<Column> columns = read(lines, spans);
-            const Column* nearest = nullptr;
+            const std::vector<CellColumn> columns = read(lines, spans);
+            const CellColumn* nearest = nullptr;
             for (const std::size_t other : {i + 1, i - 1}) {
                 const bool fits = other < columns.size() && columns[i].may_be_of(columns[other]);
                 if (fits && (!nearest ||
@@ -110,15 +110,15 @@ class ColumnSearch {
     }
 
   private:
-    std::vector<Column> read(const std::vector<double>& lines,
-                             const std::vector<TableSpan>& spans) const {
-        std::vector<Column> columns;
+    std::vector<CellColumn> read(const std::vector<double>& lines,
+                                 const std::vector<TableSpan>& spans) const {
+        std::vector<CellColumn> columns;
         for (const double line : lines)
             columns.push_back({line});
         const std::vector<Extent> rooms = rooms_on(rows_, texts_);
         for (std::size_t i = 0; i < texts_.size(); ++i) {
             if (spans[i].first != spans[i].last) continue;
-            Column& own = columns[spans[i].first];
+            CellColumn& own = columns[spans[i].first];
             own.texts = {std::min(own.texts.begin, texts_[i].begin),
                          std::max(own.texts.end, texts_[i].end)};
             own.room = {std::max(own.room.begin, rooms[i].begin),
