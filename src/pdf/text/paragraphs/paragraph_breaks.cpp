@@ -49,27 +49,25 @@ class Reading {
             going_on > 0 && going_on >= anew && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
     }
 
-    bool is_running_text() const { return is_running_text_; }
-
-    // Tells which lines of a paragraph have sentences that go on in the next one. It begins with
-    // the line `first`.
-    void find_flowing_lines(std::vector<TextLine>& paragraph, std::size_t first) const {
-        double edge = -unlimited;
-        for (std::size_t i = 0; i < paragraph.size(); ++i)
-            edge = std::max(edge, lines_[first + i].right);
-        for (std::size_t i = 1; i < paragraph.size(); ++i)
-            paragraph[i - 1].flows_on = goes_on(first + i, edge);
-    }
-
-    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
-    bool goes_on(std::size_t line, double edge) const {
-        if (is_running_text_) return flows_into(line);
-        // Few lines are often full by chance: then the sentence has to tell.
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        const bool is_heading = above.is_bold && !here.first_look.bold;
-        return above.flows_into(here, edge) && above.is_unfinished(here) &&
-               !above.ends_with_comma && !is_heading;
+    // Whether the lines from `first` to `end` are one text that was broken where they are full.
+    bool is_running(std::size_t first, std::size_t end) const {
+        const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
+        const double left = std::ranges::min(lines, {}, &LineShape::left).left;
+        const double right = std::ranges::max(lines, {}, &LineShape::right).right;
+        // How much rather they were written one by one. Next words that take less than a third of
+        // the lines had no room there by chance now and then, but not all of them. Of two lines
+        // with a word or two, one is always the longest and leaves the other hardly any room.
+        double chance = 1;
+        for (std::size_t i = first + 1; i < end; ++i) {
+            const LineShape& above = lines_[i - 1];
+            const double part = 3 * lines_[i].first_word / (right - left);
+            const bool is_broken_word = above.ends_with_hyphen && lines_[i].begins_small;
+            const double full = is_broken_word                        ? 0
+                                : is_running_text_ || above.is_long() ? part
+                                                                      : 2 * part;
+            chance *= goes_on(i, right) ? full : 10;
+        }
+        return chance < 1;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -121,6 +119,16 @@ class Reading {
     }
 
   private:
+    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
+    // Few lines are often full by chance: then the sentence has to tell.
+    bool goes_on(std::size_t line, double edge) const {
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        if (is_running_text_) return above.is_unfinished(here) || flows_into(line);
+        const bool is_heading = above.is_bold && !here.first_look.bold;
+        return above.is_unfinished(here) && above.flows_into(here, edge) && !is_heading;
+    }
+
     // The line above the given one.
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
@@ -223,21 +231,18 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
 
     std::vector<Paragraph> paragraphs;
     for (std::size_t i = 0; i < passages.size(); ++i) {
-        const std::size_t known = paragraphs.size();
+        Passage& passage = passages[i];
         std::size_t first = 0;
-        for (std::size_t line = 0; line < passages[i].size(); ++line) {
-            if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
-                paragraphs.push_back({{}, readings[i].is_running_text()});
-                first = line;
+        while (first < passage.size()) {
+            std::size_t end = first + 1;
+            while (end < passage.size() && !readings[i].begins_paragraph(end, first, distances))
+                ++end;
+            Paragraph& paragraph = paragraphs.emplace_back();
+            paragraph.is_running = readings[i].is_running(first, end);
+            for (; first < end; ++first) {
+                add_joints(passage[first], paragraph.lines.empty());
+                paragraph.lines.push_back(std::move(passage[first]));
             }
-            std::vector<TextLine>& lines = paragraphs.back().lines;
-            add_joints(passages[i][line], lines.empty());
-            lines.push_back(std::move(passages[i][line]));
-        }
-        first = 0;
-        for (std::size_t own = known; own < paragraphs.size(); ++own) {
-            readings[i].find_flowing_lines(paragraphs[own].lines, first);
-            first += paragraphs[own].lines.size();
         }
     }
     return paragraphs;

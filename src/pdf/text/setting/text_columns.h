@@ -16,6 +16,7 @@ struct StretchedLines {
     std::vector<double> own_gaps{};
 
     void add(const LineShape& line, bool flows_on);
+    void add(const Paragraph& paragraph);
     void add(const StretchedLines& others);
     // Whether most end together, and their blanks were made wider or closer for it: those of a
     // sentence's last line have their own width.
@@ -52,9 +53,6 @@ class TextColumns {
 
     std::vector<TextColumn> columns_;
 };
-
-// Whether its sentences go on in most of its lines.
-bool fills_lines(const Paragraph& paragraph);
 
 // Around the lines of a paragraph.
 TextColumn extent_of(const Paragraph& paragraph);
