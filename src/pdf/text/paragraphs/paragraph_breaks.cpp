@@ -17,8 +17,6 @@ constexpr double most_indent = 6;
 // Where no running text tells how far its lines stand apart.
 constexpr double widest_leading = 1.6;
 
-constexpr double unknown = unlimited;
-
 // How far lines of running text stand apart on the page, by the size of their type.
 using UsualDistances = std::map<long, double>;
 
@@ -54,18 +52,16 @@ class Reading {
         const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
         const double left = std::ranges::min(lines, {}, &LineShape::left).left;
         const double right = std::ranges::max(lines, {}, &LineShape::right).right;
-        // How much rather they were written one by one. Next words that take less than a third of
-        // the lines had no room there by chance now and then, but not all of them. Of two lines
-        // with a word or two, one is always the longest and leaves the other hardly any room.
+        // How much rather they were written one by one: where the next word takes a third of the
+        // line, it has no room there by chance. Of a few lines with a word or two, one is always
+        // the longest, and leaves the others hardly any room.
         double chance = 1;
         for (std::size_t i = first + 1; i < end; ++i) {
             const LineShape& above = lines_[i - 1];
             const double part = 3 * lines_[i].first_word / (right - left);
+            const double full = is_running_text_ || above.is_long() ? part : 2 * part;
             const bool is_broken_word = above.ends_with_hyphen && lines_[i].begins_small;
-            const double full = is_broken_word                        ? 0
-                                : is_running_text_ || above.is_long() ? part
-                                                                      : 2 * part;
-            chance *= goes_on(i, right) ? full : 10;
+            chance *= !goes_on(i, right) ? 10 : is_broken_word ? 0 : full;
         }
         return chance < 1;
     }
@@ -157,9 +153,8 @@ class Reading {
         const double distance = distance_above(line);
         const auto known = distances.find(size_key(size));
         const bool is_sure = is_rest(line);
-        double usual = unknown;
-        if (!is_sure && known != distances.end()) usual = known->second;
-        if (!is_sure && known == distances.end()) usual = widest_leading * size;
+        double usual = unlimited;
+        if (!is_sure) usual = known != distances.end() ? known->second : widest_leading * size;
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.
         for (const std::size_t other : {line - 1, line + 1}) {

@@ -30,12 +30,6 @@ void StretchedLines::add(const Paragraph& paragraph) {
         add(line.shape, paragraph.is_running && &line != &paragraph.lines.back());
 }
 
-void StretchedLines::add(const StretchedLines& others) {
-    for (const auto list :
-         {&StretchedLines::ends, &StretchedLines::gaps, &StretchedLines::own_gaps})
-        std::ranges::copy(others.*list, std::back_inserter(this->*list));
-}
-
 bool StretchedLines::are_justified() const {
     if (ends.empty()) return false;
     const auto middle_of = [](std::vector<double> values) {
@@ -62,15 +56,13 @@ bool StretchedLines::are_justified() const {
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
-        if (!paragraph.is_running || paragraph.lines.front().is_cell) continue;
-        TextColumn column = extent_of(paragraph);
-        column.lines.add(paragraph);
-        add(std::move(column), paragraph.lines.front().shape.size);
+        const TextLine& first = paragraph.lines.front();
+        if (paragraph.is_running && !first.is_cell) add(extent_of(paragraph), first.shape.size);
     }
 }
 
 // Where lines are ragged, each paragraph alone ends before the edge of its column.
-void TextColumns::add(TextColumn column, double size) {
+void TextColumns::add(const TextColumn& column, double size) {
     for (TextColumn& other : columns_) {
         const bool is_same =
             other.right_to_left == column.right_to_left &&
@@ -81,10 +73,9 @@ void TextColumns::add(TextColumn column, double size) {
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
         other.top = std::max(other.top, column.top);
-        other.lines.add(column.lines);
         return;
     }
-    columns_.push_back(std::move(column));
+    columns_.push_back(column);
 }
 
 const TextColumn* TextColumns::around(const Paragraph& paragraph) const {

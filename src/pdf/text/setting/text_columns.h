@@ -17,7 +17,6 @@ struct StretchedLines {
 
     void add(const LineShape& line, bool flows_on);
     void add(const Paragraph& paragraph);
-    void add(const StretchedLines& others);
     // Whether most end together, and their blanks were made wider or closer for it: those of a
     // sentence's last line have their own width.
     bool are_justified() const;
@@ -34,7 +33,6 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
-    StretchedLines lines{};
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
@@ -49,7 +47,7 @@ class TextColumns {
     const std::vector<TextColumn>& all() const { return columns_; }
 
   private:
-    void add(TextColumn column, double size);
+    void add(const TextColumn& column, double size);
 
     std::vector<TextColumn> columns_;
 };

@@ -13,46 +13,42 @@ Edges room_of(const TextPlace& place) {
             std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right};
 }
 
-// What stands below others with the same edge.
-struct StackedText {
-    explicit StackedText(const TextPlace& place)
-        : is_open_cell(place.kind == TextKind::Cell && !place.cell),
-          anchor(place.anchor),
-          baseline(place.lines.front().baseline),
-          room(room_of(place)) {
-        const auto [left, right] = edges_of(place.lines);
-        edge = anchor == TextAnchor::Centre ? (left + right) / 2 : left;
-    }
+// Without drawn lines.
+bool is_open_cell(const TextPlace& place) {
+    return place.kind == TextKind::Cell && !place.cell;
+}
 
-    bool is_open_cell;  // without drawn lines
-    TextAnchor anchor;
-    double edge;
-    double baseline;
-    Edges room;
-};
+// What texts have in common that are set below each other.
+double edge_of(const TextPlace& place) {
+    const auto [left, right] = edges_of(place.lines);
+    return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
+}
 
 // As far as all cells reach that stand above and below this one. Other texts there part two tables.
-Edges column_of(const StackedText& own, const std::vector<StackedText>& texts) {
-    std::vector<const StackedText*> stack;
+Edges column_of(const TextPlace& own, const std::vector<TextPlace>& places) {
+    const double edge = edge_of(own);
+    std::vector<const TextPlace*> cells;
     double top = unlimited, bottom = -unlimited;
-    for (const StackedText& other : texts) {
-        if (other.anchor != own.anchor || std::abs(other.edge - own.edge) >= same_place) continue;
-        if (other.is_open_cell) {
-            stack.push_back(&other);
-        } else if (other.baseline > own.baseline) {
-            top = std::min(top, other.baseline);
+    for (const TextPlace& other : places) {
+        if (other.anchor != own.anchor || std::abs(edge_of(other) - edge) >= same_place) continue;
+        const double baseline = other.lines[0].baseline;
+        if (is_open_cell(other)) {
+            cells.push_back(&other);
+        } else if (baseline > own.lines[0].baseline) {
+            top = std::min(top, baseline);
         } else {
-            bottom = std::max(bottom, other.baseline);
+            bottom = std::max(bottom, baseline);
         }
     }
-    Edges column = own.room;
-    for (const StackedText* cell : stack) {
-        if (cell->baseline > top || cell->baseline < bottom) continue;
-        column = {std::max(column.left, cell->room.left), std::min(column.right, cell->room.right)};
+    Edges column = room_of(own);
+    for (const TextPlace* cell : cells) {
+        if (cell->lines[0].baseline > top || cell->lines[0].baseline < bottom) continue;
+        const Edges room = room_of(*cell);
+        column = {std::max(column.left, room.left), std::min(column.right, room.right)};
     }
     if (own.anchor != TextAnchor::Centre) return column;
-    const double half = std::min(own.edge - column.left, column.right - own.edge);
-    return {own.edge - half, own.edge + half};
+    const double half = std::min(edge - column.left, column.right - edge);
+    return {edge - half, edge + half};
 }
 
 }  // namespace
@@ -102,19 +98,17 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
 }
 
 void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
-    std::vector<StackedText> texts;
-    for (const TextPlace& place : places)
-        texts.emplace_back(place);
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (!texts[i].is_open_cell) continue;
         TextPlace& place = places[i];
+        if (!is_open_cell(place)) continue;
         const std::vector<TextLine>& lines = page.paragraphs[i].lines;
         const double margin = page.margins.turned(lines.front().right_to_left).right;
+        const Edges room = room_of(place);
         const bool begins_together = place.anchor == TextAnchor::Left;
         // What has nothing behind it may be one cell from there to the end of the table.
         const bool is_told =
-            place.anchor == TextAnchor::Centre || (begins_together && texts[i].room.right < margin);
-        const Edges column = is_told ? column_of(texts[i], texts) : texts[i].room;
+            place.anchor == TextAnchor::Centre || (begins_together && room.right < margin);
+        const Edges column = is_told ? column_of(place, places) : room;
         if (!begins_together) place.column_left = static_cast<float>(column.left);
         if (std::ranges::none_of(place.lines, &LinePlace::flows_on))
             place.column_right = static_cast<float>(column.right);
@@ -131,25 +125,21 @@ void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {
     for (std::size_t i = 0; i < places.size(); ++i) {
         const Paragraph& paragraph = page.paragraphs[i];
         const LineShape& shape = paragraph.lines.back().shape;
+        if (!holds_sentences(places[i].kind) || shape.ends_sentence ||
+            shape.content != LineContent::Words)
+            continue;
         LinePlace& last = places[i].lines.back();
-        const bool is_unfinished = holds_sentences(places[i].kind) && !shape.ends_sentence &&
-                                   shape.content == LineContent::Words;
         // One word more would have had no room.
         const double room = (places[i].is_justified ? edge_slack : 6) * last.size;
-        const TextColumn* column = is_unfinished ? page.columns.around(paragraph) : nullptr;
-        last.flows_on = column && column->right - last.right < room;
-    }
-}
-
-void close_ends_within(std::vector<TextPlace>& places) {
-    for (TextPlace& place : places) {
-        LinePlace& last = place.lines.back();
-        last.flows_on &= std::ranges::none_of(places, [&](const TextPlace& other) {
+        const TextColumn* column = page.columns.around(paragraph);
+        const auto is_below = [&](const TextPlace& other) {
             const LinePlace& first = other.lines.front();
             return other.kind != TextKind::Footer && other.kind != TextKind::Mark &&
                    first.baseline < last.baseline && first.left < last.right &&
                    first.right > last.left;
-        });
+        };
+        last.flows_on =
+            column && column->right - last.right < room && std::ranges::none_of(places, is_below);
     }
 }
 

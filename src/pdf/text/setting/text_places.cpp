@@ -255,9 +255,8 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
     find_cells_beside(places);
     find_anchors(page, places);
     find_cell_columns(page, places);
-    find_open_ends(page, places);
     mark_page_edges(page, places);
-    close_ends_within(places);
+    find_open_ends(page, places);
     find_notes(page, places);
     find_item_texts(places);
     find_figure_texts(page, places);
