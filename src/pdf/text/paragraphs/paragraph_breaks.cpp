@@ -17,8 +17,6 @@ constexpr double most_indent = 6;
 // Where no running text tells how far its lines stand apart.
 constexpr double widest_leading = 1.6;
 
-constexpr double unknown = unlimited;
-
 // How far lines of running text stand apart on the page, by the size of their type.
 using UsualDistances = std::map<long, double>;
 
@@ -49,27 +47,23 @@ class Reading {
             going_on > 0 && going_on >= anew && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
     }
 
-    bool is_running_text() const { return is_running_text_; }
-
-    // Tells which lines of a paragraph have sentences that go on in the next one. It begins with
-    // the line `first`.
-    void find_flowing_lines(std::vector<TextLine>& paragraph, std::size_t first) const {
-        double edge = -unlimited;
-        for (std::size_t i = 0; i < paragraph.size(); ++i)
-            edge = std::max(edge, lines_[first + i].right);
-        for (std::size_t i = 1; i < paragraph.size(); ++i)
-            paragraph[i - 1].flows_on = goes_on(first + i, edge);
-    }
-
-    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
-    bool goes_on(std::size_t line, double edge) const {
-        if (is_running_text_) return flows_into(line);
-        // Few lines are often full by chance: then the sentence has to tell.
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        const bool is_heading = above.is_bold && !here.first_look.bold;
-        return above.flows_into(here, edge) && above.is_unfinished(here) &&
-               !above.ends_with_comma && !is_heading;
+    // Whether the lines from `first` to `end` are one text that was broken where they are full.
+    bool is_running(std::size_t first, std::size_t end) const {
+        const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
+        const double left = std::ranges::min(lines, {}, &LineShape::left).left;
+        const double right = std::ranges::max(lines, {}, &LineShape::right).right;
+        // How much rather they were written one by one: where the next word takes a third of the
+        // line, it has no room there by chance. Of a few lines with a word or two, one is always
+        // the longest, and leaves the others hardly any room.
+        double chance = 1;
+        for (std::size_t i = first + 1; i < end; ++i) {
+            const LineShape& above = lines_[i - 1];
+            const double part = 3 * lines_[i].first_word / (right - left);
+            const double full = is_running_text_ || above.is_long() ? part : 2 * part;
+            const bool is_broken_word = above.ends_with_hyphen && lines_[i].begins_small;
+            chance *= !goes_on(i, right) ? 10 : is_broken_word ? 0 : full;
+        }
+        return chance < 1;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -121,6 +115,16 @@ class Reading {
     }
 
   private:
+    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
+    // Few lines are often full by chance: then the sentence has to tell.
+    bool goes_on(std::size_t line, double edge) const {
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        if (is_running_text_) return above.is_unfinished(here) || flows_into(line);
+        const bool is_heading = above.is_bold && !here.first_look.bold;
+        return above.is_unfinished(here) && above.flows_into(here, edge) && !is_heading;
+    }
+
     // The line above the given one.
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
@@ -149,9 +153,8 @@ class Reading {
         const double distance = distance_above(line);
         const auto known = distances.find(size_key(size));
         const bool is_sure = is_rest(line);
-        double usual = unknown;
-        if (!is_sure && known != distances.end()) usual = known->second;
-        if (!is_sure && known == distances.end()) usual = widest_leading * size;
+        double usual = unlimited;
+        if (!is_sure) usual = known != distances.end() ? known->second : widest_leading * size;
         // A raised or lowered word can make a line of its own, which is no measure, and neither is
         // the distance to the heading above a sentence.
         for (const std::size_t other : {line - 1, line + 1}) {
@@ -223,21 +226,18 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
 
     std::vector<Paragraph> paragraphs;
     for (std::size_t i = 0; i < passages.size(); ++i) {
-        const std::size_t known = paragraphs.size();
+        Passage& passage = passages[i];
         std::size_t first = 0;
-        for (std::size_t line = 0; line < passages[i].size(); ++line) {
-            if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
-                paragraphs.push_back({{}, readings[i].is_running_text()});
-                first = line;
+        while (first < passage.size()) {
+            std::size_t end = first + 1;
+            while (end < passage.size() && !readings[i].begins_paragraph(end, first, distances))
+                ++end;
+            Paragraph& paragraph = paragraphs.emplace_back();
+            paragraph.is_running = readings[i].is_running(first, end);
+            for (; first < end; ++first) {
+                add_joints(passage[first], paragraph.lines.empty());
+                paragraph.lines.push_back(std::move(passage[first]));
             }
-            std::vector<TextLine>& lines = paragraphs.back().lines;
-            add_joints(passages[i][line], lines.empty());
-            lines.push_back(std::move(passages[i][line]));
-        }
-        first = 0;
-        for (std::size_t own = known; own < paragraphs.size(); ++own) {
-            readings[i].find_flowing_lines(paragraphs[own].lines, first);
-            first += paragraphs[own].lines.size();
         }
     }
     return paragraphs;

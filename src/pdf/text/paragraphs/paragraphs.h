@@ -53,7 +53,6 @@ struct TextLine {
     bool right_to_left = false;
     bool is_cell = false;             // of a table, with or without drawn lines
     bool begins_row = false;          // of that table: it has nothing to do with the line above it
-    bool flows_on = false;            // its sentence goes on in the next line of the paragraph
     std::vector<PlacedText> texts{};  // in reading order
     LineShape shape{};
 };
@@ -82,7 +81,7 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 // Lines in reading order. Their texts have line feeds and blanks between them.
 struct Paragraph {
     std::vector<TextLine> lines{};
-    bool is_running = false;    // of several lines that go on with each other
+    bool is_running = false;    // one text of several lines that were broken where they are full
     bool counts_lines = false;  // of the page
 
     Rect band() const { return band_of(lines); }

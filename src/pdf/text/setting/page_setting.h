@@ -32,10 +32,9 @@ void find_anchors(const PageSetting& page, std::vector<TextPlace>& places);
 // stand in no column.
 void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column,
                TextPlace& place);
-// Tells it of last lines: that of a column is full where its sentence goes on in the next one.
+// Tells it of last lines: that of a column is full where its sentence goes on in the next one, and
+// no other text follows below. Header and footer have to be known.
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
-// Where other text follows below, there is no next column. Header and footer have to be known.
-void close_ends_within(std::vector<TextPlace>& places);
 // Where no lines are drawn, cells below each other tell how far their column reaches. The anchors
 // have to be known.
 void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places);

@@ -140,7 +140,7 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
     // their place.
     const double begins = spread_of_begins(lines);
     const double size = lines.front().size;
-    if (begins < same_place || begins < 0.1 * size) return TextAnchor::Left;
+    if (begins < same_place) return TextAnchor::Left;
     if (lines.size() > 2 && spread_of_begins(std::span(lines).subspan(1)) < same_place)
         return TextAnchor::Left;
     if (end_together(lines)) return TextAnchor::Right;

@@ -25,10 +25,9 @@ void StretchedLines::add(const LineShape& line, bool flows_on) {
     if (line.word_gap > 0) (flows_on ? gaps : own_gaps).push_back(line.word_gap / line.size);
 }
 
-void StretchedLines::add(const StretchedLines& others) {
-    for (const auto list :
-         {&StretchedLines::ends, &StretchedLines::gaps, &StretchedLines::own_gaps})
-        std::ranges::copy(others.*list, std::back_inserter(this->*list));
+void StretchedLines::add(const Paragraph& paragraph) {
+    for (const TextLine& line : paragraph.lines)
+        add(line.shape, paragraph.is_running && &line != &paragraph.lines.back());
 }
 
 bool StretchedLines::are_justified() const {
@@ -55,36 +54,15 @@ bool StretchedLines::are_justified() const {
                                                     : most(gaps, is_stretched);
 }
 
-bool fills_lines(const Paragraph& paragraph) {
-    const std::vector<TextLine>& lines = paragraph.lines;
-    const TextColumn own = extent_of(paragraph);
-    // How much rather these are lines that were written one by one. Of such with a word or two, one
-    // is always the longest, and leaves the others hardly any room.
-    double chance = 1;
-    double most_chance = 1;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        const LineShape& line = lines[i - 1].shape;
-        const double part = lines[i].shape.first_word / (own.right - own.left);
-        const bool is_broken_word = line.ends_with_hyphen && lines[i].shape.begins_small;
-        const double full = is_broken_word ? 0 : std::min(line.is_long() ? part : 2 * part, 1.0);
-        chance *= lines[i - 1].flows_on ? full : 10;
-        if (lines[i - 1].flows_on) most_chance = std::max(0.3 * most_chance, 0.02);
-    }
-    return chance < most_chance;
-}
-
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
-        if (!fills_lines(paragraph) || paragraph.lines.front().is_cell) continue;
-        TextColumn column = extent_of(paragraph);
-        for (const TextLine& line : paragraph.lines)
-            column.lines.add(line.shape, line.flows_on);
-        add(std::move(column), paragraph.lines.front().shape.size);
+        const TextLine& first = paragraph.lines.front();
+        if (paragraph.is_running && !first.is_cell) add(extent_of(paragraph), first.shape.size);
     }
 }
 
 // Where lines are ragged, each paragraph alone ends before the edge of its column.
-void TextColumns::add(TextColumn column, double size) {
+void TextColumns::add(const TextColumn& column, double size) {
     for (TextColumn& other : columns_) {
         const bool is_same =
             other.right_to_left == column.right_to_left &&
@@ -95,10 +73,9 @@ void TextColumns::add(TextColumn column, double size) {
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
         other.top = std::max(other.top, column.top);
-        other.lines.add(column.lines);
         return;
     }
-    columns_.push_back(std::move(column));
+    columns_.push_back(column);
 }
 
 const TextColumn* TextColumns::around(const Paragraph& paragraph) const {

@@ -16,7 +16,7 @@ struct StretchedLines {
     std::vector<double> own_gaps{};
 
     void add(const LineShape& line, bool flows_on);
-    void add(const StretchedLines& others);
+    void add(const Paragraph& paragraph);
     // Whether most end together, and their blanks were made wider or closer for it: those of a
     // sentence's last line have their own width.
     bool are_justified() const;
@@ -33,7 +33,6 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
-    StretchedLines lines{};
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as
@@ -48,13 +47,10 @@ class TextColumns {
     const std::vector<TextColumn>& all() const { return columns_; }
 
   private:
-    void add(TextColumn column, double size);
+    void add(const TextColumn& column, double size);
 
     std::vector<TextColumn> columns_;
 };
-
-// Whether its sentences go on in most of its lines.
-bool fills_lines(const Paragraph& paragraph);
 
 // Around the lines of a paragraph.
 TextColumn extent_of(const Paragraph& paragraph);

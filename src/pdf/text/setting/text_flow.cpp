@@ -7,103 +7,48 @@ namespace orvan::pdf {
 
 namespace {
 
-// Where lines end that fill a drawn cell: as far from its edge as they begin from the other one.
-// None where other texts stand in it as well.
-std::optional<double> end_in_cell(const TextPlace& place, const TextColumn& own, double room) {
-    if (!place.cell) return std::nullopt;
-    if (place.anchor != TextAnchor::Left || place.lines.size() == 1) return room;
-    const auto [left, right] = Edges{place.cell->left, place.cell->right}.turned(own.right_to_left);
-    const double end = right - (own.left - left);
-    return room > end - same_place ? std::optional(std::max(end, own.right)) : std::nullopt;
-}
-
 // That all of its lines have.
 Edges room_of(const TextPlace& place) {
     return {std::ranges::max(place.lines, {}, &LinePlace::room_left).room_left,
             std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right};
 }
 
-// A long line had no room for the next word in front of the margin, whatever else the page tells.
-bool fills_page(const PageSetting& page, const TextLine& line, const LineShape& next) {
-    const LineShape& shape = line.shape;
-    const Edges text = Edges{page.text.left, page.margins.right}.turned(line.right_to_left);
-    const bool is_text = !line.is_cell && !shape.has_leader &&
-                         shape.content == LineContent::Words &&
-                         shape.width() > 0.7 * (text.right - text.left);
-    // The widest of centred lines has even margins as well.
-    const bool is_below = std::min(std::abs(next.left - shape.left),
-                                   std::abs(next.left - shape.text_left)) < same_place;
-    return is_text && is_below && !next.begins_item && shape.flows_into(next, text.right);
+// Without drawn lines.
+bool is_open_cell(const TextPlace& place) {
+    return place.kind == TextKind::Cell && !place.cell;
 }
 
-// Sentences need not reach the edge of the column: their writer may have set them narrower.
-bool goes_on_in_most_lines(const Paragraph& paragraph) {
-    const std::vector<TextLine>& lines = paragraph.lines;
-    if (lines.size() < 3) return false;
-    std::size_t going_on = 0;
-    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
-        const LineShape& next = lines[i + 1].shape;
-        const LineShape& line = lines[i].shape;
-        going_on +=
-            line.is_unfinished(next) && !next.begins_caseless && line.width() > 3 * next.first_word;
-    }
-    return 2 * going_on > lines.size() - 1;
+// What texts have in common that are set below each other.
+double edge_of(const TextPlace& place) {
+    const auto [left, right] = edges_of(place.lines);
+    return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
 }
-
-// Writers end the lines of programs themselves.
-bool is_program(const Paragraph& paragraph) {
-    return !paragraph.is_running && paragraph.lines.size() > 2 &&
-           std::ranges::all_of(paragraph.lines,
-                               [](const TextLine& line) { return line.shape.is_typewritten; });
-}
-
-// Set in larger type than the text of the page. Writers end the lines of headings themselves.
-bool is_heading(const PageSetting& page, const Paragraph& paragraph) {
-    return !paragraph.is_running && std::ranges::all_of(paragraph.lines, [&](const TextLine& line) {
-        return line.shape.size > 1.15 * page.usual_size;
-    });
-}
-
-// What stands below others with the same edge.
-struct StackedText {
-    explicit StackedText(const TextPlace& place)
-        : is_open_cell(place.kind == TextKind::Cell && !place.cell),
-          anchor(place.anchor),
-          baseline(place.lines.front().baseline),
-          room(room_of(place)) {
-        const auto [left, right] = edges_of(place.lines);
-        edge = anchor == TextAnchor::Centre ? (left + right) / 2 : left;
-    }
-
-    bool is_open_cell;  // without drawn lines
-    TextAnchor anchor;
-    double edge;
-    double baseline;
-    Edges room;
-};
 
 // As far as all cells reach that stand above and below this one. Other texts there part two tables.
-Edges column_of(const StackedText& own, const std::vector<StackedText>& texts) {
-    std::vector<const StackedText*> stack;
+Edges column_of(const TextPlace& own, const std::vector<TextPlace>& places) {
+    const double edge = edge_of(own);
+    std::vector<const TextPlace*> cells;
     double top = unlimited, bottom = -unlimited;
-    for (const StackedText& other : texts) {
-        if (other.anchor != own.anchor || std::abs(other.edge - own.edge) >= same_place) continue;
-        if (other.is_open_cell) {
-            stack.push_back(&other);
-        } else if (other.baseline > own.baseline) {
-            top = std::min(top, other.baseline);
+    for (const TextPlace& other : places) {
+        if (other.anchor != own.anchor || std::abs(edge_of(other) - edge) >= same_place) continue;
+        const double baseline = other.lines[0].baseline;
+        if (is_open_cell(other)) {
+            cells.push_back(&other);
+        } else if (baseline > own.lines[0].baseline) {
+            top = std::min(top, baseline);
         } else {
-            bottom = std::max(bottom, other.baseline);
+            bottom = std::max(bottom, baseline);
         }
     }
-    Edges column = own.room;
-    for (const StackedText* cell : stack) {
-        if (cell->baseline > top || cell->baseline < bottom) continue;
-        column = {std::max(column.left, cell->room.left), std::min(column.right, cell->room.right)};
+    Edges column = room_of(own);
+    for (const TextPlace* cell : cells) {
+        if (cell->lines[0].baseline > top || cell->lines[0].baseline < bottom) continue;
+        const Edges room = room_of(*cell);
+        column = {std::max(column.left, room.left), std::min(column.right, room.right)};
     }
     if (own.anchor != TextAnchor::Centre) return column;
-    const double half = std::min(own.edge - column.left, column.right - own.edge);
-    return {own.edge - half, own.edge + half};
+    const double half = std::min(edge - column.left, column.right - edge);
+    return {edge - half, edge + half};
 }
 
 }  // namespace
@@ -112,68 +57,58 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
                TextPlace& place) {
     const std::vector<TextLine>& lines = paragraph.lines;
     const TextColumn own = extent_of(paragraph);
-    const double room = room_of(place).right;
-    double right = std::min<double>(column ? column->right : room, room);
-    const std::optional<double> cell_end = end_in_cell(place, own, room);
-    if (cell_end) {
-        right = *cell_end;
-    } else if (goes_on_in_most_lines(paragraph)) {
+    const Edges room = room_of(place);
+    const bool begins_together = place.anchor == TextAnchor::Left;
+    double right = column ? std::min(column->right, room.right) : room.right;
+    const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
+    const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
+    // Lines end as far from one edge of a cell as they begin from the other.
+    const double cell_end = cell_right - (own.left - cell_left);
+    if (place.cell && begins_together && lines.size() > 1 && room.right > cell_end - same_place) {
+        right = cell_end;
+    } else if (paragraph.is_running && lines.size() > 2) {
+        // Their writer may have set them narrower than the column.
         right = std::min(right, own.right);
     }
-    // An edge that others tell says more than a few lines alone, but not more than many.
-    const bool is_full = fills_lines(paragraph);
-    const auto flowing = std::ranges::count_if(lines, &TextLine::flows_on);
-    const bool is_own = is_full && column && std::ssize(column->lines.ends) <= flowing;
-    const bool is_known = !(is_full && paragraph.is_running) && !is_own && (column || place.cell);
-    // Only the column of the text can have broken the lines of a heading.
-    const bool is_written =
-        is_program(paragraph) || (is_heading(page, paragraph) && (!column || is_own));
+    // Long lines reach as far as the text of the page.
+    const Edges text = Edges{page.text.left, page.margins.right}.turned(own.right_to_left);
+    const bool is_wide = own.right - own.left > 0.7 * (text.right - text.left);
     // Where something stands before the end of the column, the sentence has to tell.
-    const bool is_edge = !column || room > column->right - same_place;
-    const bool begins_together = place.anchor == TextAnchor::Left;
-    const auto had_no_room = [&](const TextLine& text, const LineShape& next) {
-        const LineShape& line = text.shape;
-        if (fills_page(page, text, next)) return true;
-        if (is_known)
-            return begins_together && !line.ends_with_comma &&
-                   (is_edge || line.is_unfinished(next)) && line.flows_into(next, right);
-        return is_full && text.flows_on &&
-               (begins_together || (paragraph.is_running && lines.size() > 2));
-    };
+    const bool is_edge = begins_together && (is_wide || place.cell ||
+                                             (column && room.right > column->right - same_place));
+    const bool may_be_text = lines.size() > 2 || (begins_together && (column || place.cell));
     for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
         const LineShape& line = lines[i].shape;
         const LineShape& next = lines[i + 1].shape;
-        if (cell_end && !line.flows_into(next, right)) continue;
-        // Writers end no line in the middle of such a sentence.
-        const bool is_in_sentence = paragraph.is_running && next.begins_small &&
-                                    line.is_unfinished(next) &&
-                                    (is_full || line.flows_into(next, right));
-        place.lines[i].flows_on = is_in_sentence || (!is_written && had_no_room(lines[i], next));
+        // What is set to its end or its middle had as much room as if it began with the others.
+        const double moved = begins_together ? 0 : line.left - own.left;
+        const bool is_full = line.flows_into(next, right + moved);
+        const bool is_told = (may_be_text && line.is_unfinished(next)) ||
+                             (is_edge && (line.is_long() || !line.ends_with_comma));
+        place.lines[i].flows_on = paragraph.is_running || (is_full && is_told);
         // The next word would have had no room there, even with closer blanks.
         if (place.lines[i].flows_on)
             right = std::min(right, line.right + next.first_word + 0.15 * line.size);
     }
     place.column_left = static_cast<float>(column ? std::min(column->left, own.left) : own.left);
-    if (place.cell) place.column_left = static_cast<float>(room_of(place).left);
+    if (place.cell) place.column_left = static_cast<float>(room.left);
     place.column_right = static_cast<float>(std::max(right, own.right));
     place.text_left = place.lines[0].flows_on ? place.lines[1].left
                                               : static_cast<float>(lines[0].shape.text_left);
 }
 
 void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
-    std::vector<StackedText> texts;
-    for (const TextPlace& place : places)
-        texts.emplace_back(place);
     for (std::size_t i = 0; i < places.size(); ++i) {
-        if (!texts[i].is_open_cell) continue;
         TextPlace& place = places[i];
+        if (!is_open_cell(place)) continue;
         const std::vector<TextLine>& lines = page.paragraphs[i].lines;
         const double margin = page.margins.turned(lines.front().right_to_left).right;
+        const Edges room = room_of(place);
         const bool begins_together = place.anchor == TextAnchor::Left;
         // What has nothing behind it may be one cell from there to the end of the table.
         const bool is_told =
-            place.anchor == TextAnchor::Centre || (begins_together && texts[i].room.right < margin);
-        const Edges column = is_told ? column_of(texts[i], texts) : texts[i].room;
+            place.anchor == TextAnchor::Centre || (begins_together && room.right < margin);
+        const Edges column = is_told ? column_of(place, places) : room;
         if (!begins_together) place.column_left = static_cast<float>(column.left);
         if (std::ranges::none_of(place.lines, &LinePlace::flows_on))
             place.column_right = static_cast<float>(column.right);
@@ -190,25 +125,21 @@ void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {
     for (std::size_t i = 0; i < places.size(); ++i) {
         const Paragraph& paragraph = page.paragraphs[i];
         const LineShape& shape = paragraph.lines.back().shape;
+        if (!holds_sentences(places[i].kind) || shape.ends_sentence ||
+            shape.content != LineContent::Words)
+            continue;
         LinePlace& last = places[i].lines.back();
-        const bool is_unfinished = holds_sentences(places[i].kind) && !shape.ends_sentence &&
-                                   shape.content == LineContent::Words;
         // One word more would have had no room.
         const double room = (places[i].is_justified ? edge_slack : 6) * last.size;
-        const TextColumn* column = is_unfinished ? page.columns.around(paragraph) : nullptr;
-        last.flows_on = column && column->right - last.right < room;
-    }
-}
-
-void close_ends_within(std::vector<TextPlace>& places) {
-    for (TextPlace& place : places) {
-        LinePlace& last = place.lines.back();
-        last.flows_on &= std::ranges::none_of(places, [&](const TextPlace& other) {
+        const TextColumn* column = page.columns.around(paragraph);
+        const auto is_below = [&](const TextPlace& other) {
             const LinePlace& first = other.lines.front();
             return other.kind != TextKind::Footer && other.kind != TextKind::Mark &&
                    first.baseline < last.baseline && first.left < last.right &&
                    first.right > last.left;
-        });
+        };
+        last.flows_on =
+            column && column->right - last.right < room && std::ranges::none_of(places, is_below);
     }
 }
 

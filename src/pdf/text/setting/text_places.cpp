@@ -33,7 +33,7 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     const TextLine& own = paragraph.lines.front();
     return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
         const TextLine& line = other.lines.front();
-        return line.flows_on && line.right_to_left == own.right_to_left &&
+        return other.is_running && line.right_to_left == own.right_to_left &&
                are_of_one_size(line.shape.size, own.shape.size) &&
                line.shape.is_bold == own.shape.is_bold &&
                std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
@@ -104,8 +104,7 @@ bool is_justified(const PageSetting& page, const Paragraph& paragraph, const Tex
         if (!are_of_one_size(theirs.size, first.size) || theirs.is_bold != first.is_bold ||
             extent.left < column->left - first.size || extent.right > column->right + first.size)
             continue;
-        for (const TextLine& line : other.lines)
-            alike.add(line.shape, line.flows_on);
+        alike.add(other);
     }
     return 2 * std::ranges::count_if(alike.ends, is_full) > std::ssize(alike.ends) &&
            alike.are_justified();
@@ -168,7 +167,8 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     for (const Paragraph& paragraph : page.paragraphs) {
         const bool is_in_cell = places[extents.size()].kind == TextKind::Cell;
         const Rect& extent = extents.emplace_back(paragraph.band());
-        if (is_in_cell || !paragraph.is_running || extent.width() < 0.4 * page.around.paper.width())
+        if (is_in_cell || !paragraph.is_running || paragraph.lines.size() < 3 ||
+            extent.width() < 0.4 * page.around.paper.width())
             continue;
         text = count == 0 ? extent : united(text, extent);
         count += paragraph.lines.size();
@@ -255,9 +255,8 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
     find_cells_beside(places);
     find_anchors(page, places);
     find_cell_columns(page, places);
-    find_open_ends(page, places);
     mark_page_edges(page, places);
-    close_ends_within(places);
+    find_open_ends(page, places);
     find_notes(page, places);
     find_item_texts(places);
     find_figure_texts(page, places);
