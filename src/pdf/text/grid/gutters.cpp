@@ -163,39 +163,20 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
     }
 }
 
-// A row with words on one side of the gap only. The lines of two columns may stand at different
-// heights, nearer to each other than those of one.
-struct OneSide {
-    Edges free;
-    double baseline = 0;
-    double begin = 0;        // of the row
-    bool is_behind = false;  // the gap
-
-    bool is_beside(const OneSide& other, double size) const {
-        return is_behind != other.is_behind && std::abs(baseline - other.baseline) < 0.9 * size &&
-               std::max(begin, other.begin) - std::min(free.right, other.free.right) < same_place;
-    }
-};
-
-// White that goes down the page through the gap before a word.
-struct Stripe {
-    int rows = 0;      // that have a narrow gap there: those of a table say nothing about text
-    double white = 0;  // how wide all of its gaps are together, each no wider than the first
-};
-
-Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+// How much white goes down the page through the gap before a word: from row to row added up, and in
+// none wider than there.
+double white_through(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 8;  // type sizes
     constexpr double wider = 1.2;   // than a blank: words below each other are often as long
     constexpr int most_rows = 50;   // each way; they tell enough
     const Word& own = rows[row][word];
     Edges gap = gap_before(rows[row], word);
     const double width = width_of(gap);
-    if (width < wider * own.text_blank) return {};
-    Stripe stripe{1, width};
+    if (width < wider * own.text_blank) return 0;
+    double white = width;
     for (const int way : {-1, 1}) {
         double last = own.baseline;
         int count = 0;
-        std::optional<OneSide> before;
         for (std::size_t i = row + way; i < rows.size() && count < most_rows; i += way) {
             ++count;
             const Opening opening = opening_in(rows[i], gap);
@@ -203,26 +184,14 @@ Stripe find_stripe(const std::vector<WordRow>& rows, std::size_t row, std::size_
             if (std::abs(baseline - last) > farthest * own.size ||
                 width_of(opening.free) < 1.1 * own.blank)
                 break;
-            Edges free = opening.free;
-            double white = width_of(gap_before(rows[i], opening.next));
-            if (!opening.is_between) {
-                const OneSide side{free, baseline, rows[i][0].edges.left, opening.next == 0};
-                const auto other = std::exchange(before, side);
-                if (!other || !side.is_beside(*other, own.size)) continue;
-                free = {std::max(free.left, other->free.left),
-                        std::min(free.right, other->free.right)};
-                white = width_of(free);
-                if (white < 1.1 * own.blank) break;
-            } else if (is_dots(rows[i][opening.next])) {
-                break;
-            }
-            gap = free;
+            if (!opening.is_between) continue;
+            if (is_dots(rows[i][opening.next])) break;
+            gap = opening.free;
             last = baseline;
-            stripe.rows += white < widest_gap * own.size;
-            stripe.white += std::min(width, white);
+            white += std::min(width, width_of(gap_before(rows[i], opening.next)));
         }
     }
-    return stripe;
+    return white;
 }
 
 // "84 300"
@@ -311,14 +280,10 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         ++last;
     const Edges line{words[first].edges.left, words[last].edges.right};
     if (width_of(line) < narrowest * size) return false;
-    double unstretched = 0, white = width_of(line), least = width, most = width;
+    double unstretched = 0, white = width_of(line);
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += width_of(words[i].edges) + words[i].blank;
         white -= width_of(words[i].edges);
-        if (i == first) continue;
-        const double other = width_of(gap_before(words, i));
-        least = std::min(least, other);
-        most = std::max(most, other);
     }
     if (width > most_uneven * white / static_cast<double>(last - first)) return false;
     bool is_full = false, has_edges = false;
@@ -343,31 +308,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
-    // Columns hardly stand apart alike. Short words at the ends of lines are below each other by
-    // chance.
-    const bool are_even = last > first + 1 && most - least < 0.1 * size;
-    return is_full && has_edges && (filled > 0 || are_even);
-}
-
-// Whether the words below the two stand in different columns: then these are their headings. Where
-// they are no further apart than words, they have edges in common with their columns.
-bool are_above_columns(const WordRow& below, const Word& before, const Word& word) {
-    const auto is_below = [](const Word& above) {
-        return [&](const Word& own) {
-            return own.edges.left < above.edges.right && own.edges.right > above.edges.left;
-        };
-    };
-    const auto next = std::ranges::find_if(below, is_below(word));
-    if (next == below.end()) return false;
-    const auto last = std::find_if(std::reverse_iterator(next), below.rend(), is_below(before));
-    if (last == below.rend()) return false;
-    const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
-    const bool share_edges = are_near(next->edges.left, word.edges.left) &&
-                             (are_near(last->edges.right, before.edges.right) ||
-                              are_near(last->edges.left, before.edges.left));
-    return (share_edges || word.edges.left - before.edges.right > 2 * word.blank) &&
-           std::any_of(last.base(), std::next(next),
-                       [](const Word& own) { return own.begins_column; });
+    return is_full && has_edges && filled > 0;
 }
 
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
@@ -407,9 +348,9 @@ class Columns {
         : rows_(std::move(rows)), rules_(rules) {
         find_blanks(rows_);
         for (std::size_t row = 0; row < rows_.size(); ++row) {
-            std::vector<Stripe>& stripes = stripes_.emplace_back(rows_[row].size());
+            std::vector<double>& white = white_.emplace_back(rows_[row].size());
             for (std::size_t i = 1; i < rows_[row].size(); ++i)
-                stripes[i] = find_stripe(rows_, row, i);
+                white[i] = white_through(rows_, row, i);
         }
     }
 
@@ -421,8 +362,6 @@ class Columns {
         mark([this](std::size_t row, std::size_t word, std::size_t columns) {
             return has_white_before(row, word, columns) && !is_in_stretched_line(rows_, row, word);
         });
-        for (std::size_t row = rows_.size(); row-- > 1;)
-            mark_headings(row - 1);
         return std::move(rows_);
     }
 
@@ -436,7 +375,7 @@ class Columns {
             std::vector<std::size_t> order(words.size() - 1);
             std::iota(order.rbegin(), order.rend(), std::size_t{1});
             std::ranges::stable_sort(order, std::greater(),
-                                     [&](std::size_t word) { return stripes_[row][word].white; });
+                                     [&](std::size_t word) { return white_[row][word]; });
             for (const std::size_t i : order) {
                 const std::size_t columns =
                     std::ranges::count_if(words | std::views::drop(i + 1), &Word::begins_column);
@@ -446,7 +385,6 @@ class Columns {
     }
 
     bool is_surely_parted(std::size_t row, std::size_t word, std::size_t columns) const {
-        constexpr int enough = 5;  // rows
         const WordRow& words = rows_[row];
         const Word &before = words[word - 1], &own = words[word];
         const Edges opening = gap_before(words, word);
@@ -459,8 +397,8 @@ class Columns {
                // People write on it: what follows begins anew.
                (before.letters.ends_with(U"___") && gap > own.blank) ||
                is_between_sides(rows_, before) ||
-               ((stripes_[row][word].rows >= enough || are_cells(rows_, row, word)) &&
-                !is_dots(before) && !is_mark_of(words, word, columns));
+               (are_cells(rows_, row, word) && !is_dots(before) &&
+                !is_mark_of(words, word, columns));
     }
 
     bool has_white_before(std::size_t row, std::size_t word, std::size_t columns) const {
@@ -482,35 +420,13 @@ class Columns {
             !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
         // One wide gap alone is no stripe.
         const bool is_on_stripe =
-            gap > 1.4 * own.blank && stripes_[row][word].white > std::max(enough * size, 1.1 * gap);
+            gap > 1.4 * own.blank && white_[row][word] > std::max(enough * size, 1.1 * gap);
         return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
-    }
-
-    // They may stand nearer to each other than what is below them.
-    void mark_headings(std::size_t row) {
-        for (std::size_t i = 1; i < rows_[row].size(); ++i) {
-            const Word& before = rows_[row][i - 1];
-            Word& word = rows_[row][i];
-            word.begins_column =
-                word.begins_column ||
-                (width_of(gap_before(rows_[row], i)) > widest_kern * word.size &&
-                 !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
-                 !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
-        }
-    }
-
-    bool has_columns_below(std::size_t row, const Word& before, const Word& word) const {
-        constexpr double farthest = 3;  // type sizes
-        for (std::size_t i = row + 1; i < rows_.size(); ++i) {
-            if (word.baseline - rows_[i].front().baseline > farthest * word.size) return false;
-            if (are_above_columns(rows_[i], before, word)) return true;
-        }
-        return false;
     }
 
     std::vector<WordRow> rows_;
     const std::vector<TableGrid::Rule>& rules_;
-    std::vector<std::vector<Stripe>> stripes_;  // before each word
+    std::vector<std::vector<double>> white_;  // through the gap before each word
 };
 
 }  // namespace
