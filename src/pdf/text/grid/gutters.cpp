@@ -311,6 +311,20 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     return is_full && has_edges && filled > 0;
 }
 
+// Whether the words below the two stand in different columns: then these are their headings.
+bool are_above_columns(const WordRow& below, const Word& before, const Word& word) {
+    const auto is_below = [](const Word& above) {
+        return [&](const Word& own) {
+            return own.edges.left < above.edges.right && own.edges.right > above.edges.left;
+        };
+    };
+    const auto next = std::ranges::find_if(below, is_below(word));
+    if (next == below.end()) return false;
+    const auto last = std::find_if(std::reverse_iterator(next), below.rend(), is_below(before));
+    return last != below.rend() && std::any_of(last.base(), std::next(next),
+                                               [](const Word& own) { return own.begins_column; });
+}
+
 // In legal papers a column of ")" or "§" parts the sides of the page. Unlike the marks of items,
 // many of them have nothing behind them.
 bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
@@ -362,6 +376,8 @@ class Columns {
         mark([this](std::size_t row, std::size_t word, std::size_t columns) {
             return has_white_before(row, word, columns) && !is_in_stretched_line(rows_, row, word);
         });
+        for (std::size_t row = rows_.size(); row-- > 1;)
+            mark_headings(row - 1);
         return std::move(rows_);
     }
 
@@ -422,6 +438,29 @@ class Columns {
         const bool is_on_stripe =
             gap > 1.4 * own.blank && white_[row][word] > std::max(enough * size, 1.1 * gap);
         return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
+    }
+
+    // They may stand nearer to each other than what is below them.
+    void mark_headings(std::size_t row) {
+        constexpr double least_blanks = 2;
+        for (std::size_t i = 1; i < rows_[row].size(); ++i) {
+            const Word& before = rows_[row][i - 1];
+            Word& word = rows_[row][i];
+            word.begins_column =
+                word.begins_column ||
+                (width_of(gap_before(rows_[row], i)) > least_blanks * word.blank &&
+                 !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
+                 !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
+        }
+    }
+
+    bool has_columns_below(std::size_t row, const Word& before, const Word& word) const {
+        constexpr double farthest = 3;  // type sizes
+        for (std::size_t i = row + 1; i < rows_.size(); ++i) {
+            if (word.baseline - rows_[i].front().baseline > farthest * word.size) return false;
+            if (are_above_columns(rows_[i], before, word)) return true;
+        }
+        return false;
     }
 
     std::vector<WordRow> rows_;

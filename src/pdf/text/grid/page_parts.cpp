@@ -219,8 +219,14 @@ bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
 // the page of its own, and so is what a line across all of them parts from the rest, and where
 // short texts of all columns begin anew together, behind some white, as in the head of an invoice.
 Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
+    constexpr double least_white = 1.5;  // type sizes
+    const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
-        if (is_title_of(above, row, unit) || reaches_over_columns(row, above, unit)) return false;
+        const double size = std::ranges::max(row, {}, &PagePiece::size).size;
+        const bool begins_anew = begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
+                                 around(above).bottom - around(row).top > least_white * size;
+        if (begins_anew || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
+            return false;
         const Parts columns = columns_of(both(above, row), unit);
         const double begin = around(columns.front()).right, end = around(columns.back()).left;
         const double top = around(above).bottom, bottom = around(row).top;

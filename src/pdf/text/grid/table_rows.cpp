@@ -157,6 +157,10 @@ class ColumnLines {
                     distance > (1 - same_size) * table.pitch)
                     begins_.push_back(line);
             }
+            // A heading above the row stands out from it, and says nothing that goes on there.
+            if (shapes_[best].left < shapes_[last].left - same_place &&
+                !shapes_[last - 1].is_unfinished(shapes_[last]))
+                begins_.push_back(last);
         }
     }
 

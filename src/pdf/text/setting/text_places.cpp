@@ -143,6 +143,22 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     return place;
 }
 
+// What stands in a row with cells is one, also when its column has no others.
+void find_cells_beside(std::vector<TextPlace>& places) {
+    std::vector<float> rows;
+    for (const TextPlace& place : places) {
+        if (place.kind == TextKind::Cell) rows.push_back(place.lines.front().baseline);
+    }
+    std::ranges::sort(rows);
+    for (TextPlace& place : places) {
+        if (place.kind != TextKind::Label) continue;
+        const LinePlace& line = place.lines.front();
+        const auto row = std::ranges::lower_bound(rows, line.baseline - same_line * line.size);
+        if (row != rows.end() && are_on_one_line(*row, line.baseline, line.size))
+            place.kind = TextKind::Cell;
+    }
+}
+
 // Beside the text of the page and much narrower.
 void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     Rect text;
@@ -236,6 +252,7 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
     std::vector<TextPlace> places;
     for (const Paragraph& paragraph : paragraphs)
         places.push_back(place_of(paragraph, page, rooms));
+    find_cells_beside(places);
     find_anchors(page, places);
     find_cell_columns(page, places);
     mark_page_edges(page, places);
