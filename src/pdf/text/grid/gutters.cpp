@@ -202,12 +202,13 @@ bool goes_on_in_thousands(const Word& before, const Word& next) {
 }
 
 // Whether the word and the one before it are cells, however near to each other: in the rows around,
-// both have an edge in common with others, though these are not all as long.
+// both have an edge in common with others, though these are not all as long. Where lines are drawn
+// around cells, these part them.
 bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    if (width_of(gap) < widest_kern * own.size || !u_isalnum(own.letters[0]) ||
+    if (own.cell || width_of(gap) < widest_kern * own.size || !u_isalnum(own.letters[0]) ||
         goes_on_in_thousands(before, own))
         return false;
     const int enough = own.blank > 0.5 * own.size ? 10 : 5;  // letters of typewriters share many
