@@ -133,6 +133,7 @@ class PageInspection {
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
         std::vector<TextPlace> places = tell_places(paragraphs, around);
         find_page_parts(paragraphs, places, around.shapes, counted);
+        find_cell_columns(paragraphs, places);
         for (std::size_t i = 0; i < paragraphs.size(); ++i) {
             places[i].direction = static_cast<std::uint16_t>(direction);
             layout.push_back(make_block(std::move(paragraphs[i]), std::move(places[i])));

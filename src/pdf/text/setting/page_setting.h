@@ -35,9 +35,6 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
 // Tells it of last lines: that of a column is full where its sentence goes on in the next one, and
 // no other text follows below. Header and footer have to be known.
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
-// Where no lines are drawn, cells below each other tell how far their column reaches. The anchors
-// have to be known.
-void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places);
 // Which lines may go on in a new one when they get longer. Figures and what is set like them never
 // break.
 void find_breaking_lines(std::vector<TextPlace>& places);

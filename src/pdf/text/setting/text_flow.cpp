@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "page_setting.h"
 
@@ -11,44 +13,6 @@ namespace {
 Edges room_of(const TextPlace& place) {
     return {std::ranges::max(place.lines, {}, &LinePlace::room_left).room_left,
             std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right};
-}
-
-// Without drawn lines.
-bool is_open_cell(const TextPlace& place) {
-    return place.kind == TextKind::Cell && !place.cell;
-}
-
-// What texts have in common that are set below each other.
-double edge_of(const TextPlace& place) {
-    const auto [left, right] = edges_of(place.lines);
-    return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
-}
-
-// As far as all cells reach that stand above and below this one. Other texts there part two tables.
-Edges column_of(const TextPlace& own, const std::vector<TextPlace>& places) {
-    const double edge = edge_of(own);
-    std::vector<const TextPlace*> cells;
-    double top = unlimited, bottom = -unlimited;
-    for (const TextPlace& other : places) {
-        if (other.anchor != own.anchor || std::abs(edge_of(other) - edge) >= same_place) continue;
-        const double baseline = other.lines[0].baseline;
-        if (is_open_cell(other)) {
-            cells.push_back(&other);
-        } else if (baseline > own.lines[0].baseline) {
-            top = std::min(top, baseline);
-        } else {
-            bottom = std::max(bottom, baseline);
-        }
-    }
-    Edges column = room_of(own);
-    for (const TextPlace* cell : cells) {
-        if (cell->lines[0].baseline > top || cell->lines[0].baseline < bottom) continue;
-        const Edges room = room_of(*cell);
-        column = {std::max(column.left, room.left), std::min(column.right, room.right)};
-    }
-    if (own.anchor != TextAnchor::Centre) return column;
-    const double half = std::min(edge - column.left, column.right - edge);
-    return {edge - half, edge + half};
 }
 
 }  // namespace
@@ -97,22 +61,41 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
                                               : static_cast<float>(lines[0].shape.text_left);
 }
 
-void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
+void find_cell_columns(const std::vector<Paragraph>& paragraphs, std::vector<TextPlace>& places) {
+    const auto is_open = [](const TextPlace& place) {
+        return place.kind == TextKind::Cell && !place.cell && place.in_table;
+    };
+    const auto key_of = [](const TextPlace& place) {
+        return std::pair(place.in_table->columns.first, place.in_table->columns.last);
+    };
+    std::map<std::pair<std::uint32_t, std::uint32_t>, Edges> columns;  // as far as all cells reach
+    double margin = -unlimited;
+    for (const TextPlace& place : places) {
+        const Edges room = room_of(place);
+        margin = std::max(margin, room.right);
+        if (!is_open(place)) continue;
+        Edges& column = columns.try_emplace(key_of(place), room).first->second;
+        column = {std::max(column.left, room.left), std::min(column.right, room.right)};
+    }
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
-        if (!is_open_cell(place)) continue;
-        const std::vector<TextLine>& lines = page.paragraphs[i].lines;
-        const double margin = page.margins.turned(lines.front().right_to_left).right;
-        const Edges room = room_of(place);
-        const bool begins_together = place.anchor == TextAnchor::Left;
+        if (!is_open(place)) continue;
+        const std::vector<TextLine>& lines = paragraphs[i].lines;
+        const auto [left, right] = edges_of(place.lines);
+        Edges column = columns[key_of(place)];
         // What has nothing behind it may be one cell from there to the end of the table.
-        const bool is_told =
-            place.anchor == TextAnchor::Centre || (begins_together && room.right < margin);
-        const Edges column = is_told ? column_of(place, places) : room;
-        if (!begins_together) place.column_left = static_cast<float>(column.left);
+        const bool begins_together = place.anchor == TextAnchor::Left && column.right < margin;
+        if (place.anchor == TextAnchor::Centre) {
+            const double half =
+                std::min(left + right - 2 * column.left, 2 * column.right - left - right) / 2;
+            column = {(left + right) / 2 - half, (left + right) / 2 + half};
+        } else if (!begins_together) {
+            column = room_of(place);
+        }
+        if (place.anchor != TextAnchor::Left) place.column_left = static_cast<float>(column.left);
         if (std::ranges::none_of(place.lines, &LinePlace::flows_on))
-            place.column_right = static_cast<float>(column.right);
-        for (std::size_t line = 0; line + 1 < lines.size() && begins_together && is_told; ++line) {
+            place.column_right = static_cast<float>(std::max(column.right, right));
+        for (std::size_t line = 0; line + 1 < lines.size() && begins_together; ++line) {
             const LineShape& shape = lines[line].shape;
             place.lines[line].flows_on |=
                 !shape.ends_with_comma && shape.flows_into(lines[line + 1].shape, column.right);

@@ -254,7 +254,6 @@ std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
         places.push_back(place_of(paragraph, page, rooms));
     find_cells_beside(places);
     find_anchors(page, places);
-    find_cell_columns(page, places);
     mark_page_edges(page, places);
     find_open_ends(page, places);
     find_notes(page, places);

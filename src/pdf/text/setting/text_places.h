@@ -20,4 +20,8 @@ struct Surroundings {
 std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
                                    const Surroundings& around);
 
+// Where no lines are drawn, the cells of a column tell together how far it reaches. They have to be
+// known, TextPlace::in_table.
+void find_cell_columns(const std::vector<Paragraph>& paragraphs, std::vector<TextPlace>& places);
+
 }  // namespace orvan::pdf
