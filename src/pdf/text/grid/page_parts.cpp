@@ -221,9 +221,13 @@ bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
 Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
     constexpr double least_white = 1.5;  // type sizes
     const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
+    const auto holds_sentence = [](const PagePiece& piece) {
+        return piece.lines > 1 && piece.is_running;
+    };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
         const double size = std::ranges::max(row, {}, &PagePiece::size).size;
         const bool begins_anew = begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
+                                 std::ranges::none_of(above, holds_sentence) &&
                                  around(above).bottom - around(row).top > least_white * size;
         if (begins_anew || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
             return false;

@@ -96,7 +96,8 @@ class EdgeSearch {
             const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
             const double part = end / paper_.height();
             const bool is_small = largest < 0.93 * size;
-            const bool is_alone = gap > 1.6 * size && is_short;
+            // No row of a table stands so far from the others.
+            const bool is_alone = gap > (is_short ? 1.6 : 5) * size;
             const bool is_edge = is_number && !is_sentence
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
