@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <set>
 
 #include "pdf/text/search/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -58,7 +59,7 @@ struct PlacedText {
 class Marks {
   public:
     Marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines)
-        : page_(page), block_(block), size_(block.pieces[0].size) {
+        : page_(page), block_(block), lines_(lines), size_(block.pieces[0].size) {
         read_old();
         read_new(lines);
         places_ = match_words(new_.text, old_.text);  // of old letters in the new text
@@ -106,13 +107,15 @@ class Marks {
     void check_fields() const {
         for (const Rect& field : fields_on(page_)) {
             const Rect place = block_.from_page.bounds(field);
-            const auto covers = [&](const PlacedText& text) {
+            const auto covered_lines = [&](const PlacedText& text) {
+                std::set<std::size_t> lines;
                 for (std::size_t i = 0; i < text.text.size(); ++i) {
-                    if (text.text[i] != '.' && lies_in(place, text, i)) return true;
+                    if (text.text[i] != '.' && lies_in(place, text, i))
+                        lines.insert(text.letters[i].line);
                 }
-                return false;
+                return lines.size();
             };
-            if (covers(new_) && !covers(old_)) throw AppError(no_room);
+            if (covered_lines(new_) > covered_lines(old_)) throw AppError(no_room);
         }
     }
 
@@ -203,9 +206,13 @@ class Marks {
     template <typename Move>
     bool follow(const pdfobj::PaintedShape& shape, const Move& move) const {
         const Rect place = block_.from_page.bounds(shape.bounds);
-        if (!line_at(place) || is_of_cell(place) || is_of_table(place)) return false;
+        if (!line_at(place)) return false;
         std::vector<Rect> places;
-        if (const std::optional<Range> words = words_at(place)) {
+        if (const auto leader = shorter_leader(place)) {
+            places = *leader;
+        } else if (is_of_cell(place) || is_of_table(place)) {
+            return false;
+        } else if (const std::optional<Range> words = words_at(place)) {
             places = targets(place, *words);
         } else if (const std::optional<Point> by = way_of_neighbour(place)) {
             places = {
@@ -219,6 +226,24 @@ class Marks {
             ways.push_back(way_to(place, target));
         move(ways);
         return true;
+    }
+
+    // A line or dots beside the text, as from a dish to its price or to write on, give way to
+    // longer words. None when they need not.
+    std::optional<std::vector<Rect>> shorter_leader(Rect place) const {
+        const std::size_t own = *line_at(place);
+        const BlockLine& old = block_.lines[own];
+        const auto now = std::ranges::find(lines_, own, &NewLine::old_line);
+        const bool is_behind = place.left > old.right;
+        const bool is_leader = place.height() < 0.2 * size_ &&
+                               place.bottom > old.baseline - 0.2 * size_ &&
+                               (is_behind || place.right < old.left);
+        if (!is_leader || now == lines_.end()) return std::nullopt;
+        const double distance = 0.2 * size_;
+        const double end = is_behind ? now->right() + distance : now->left - distance;
+        if (is_behind ? end < place.left : end > place.right) return std::nullopt;
+        (is_behind ? place.left : place.right) = end;
+        return place.width() > distance ? std::vector{place} : std::vector<Rect>();
     }
 
     // Small pictures in a line, and boxes where words were blacked out, keep to the word before
@@ -427,6 +452,7 @@ class Marks {
 
     EditedPage& page_;
     const BlockText& block_;
+    const std::vector<NewLine>& lines_;
     const double size_;
     PlacedText old_;
     PlacedText new_;

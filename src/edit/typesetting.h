@@ -73,6 +73,7 @@ class Typesetter {
         return block_.pieces[line.pieces.at(0).piece].size;
     }
 
+    std::optional<LineEnd> find_leader(const NewLine& line) const;
     bool set_leader(NewLine& line);
     bool has_joined_leader(std::size_t old_line) const;
     void spread(NewLine& leader, double by) const;

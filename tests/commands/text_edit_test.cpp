@@ -104,7 +104,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
         {"other words", run("Hello new world"), R"({"fidelity":"exact","createdBlockIds":[]})",
          "Hello new worldNext|"},
         {"letters that the font lacks", run("Hello \u0160e\u0107er"),
-         R"({"fidelity":"reembedded","createdBlockIds":[2,3]})", "Hello \u0160e\u0107erNext|"},
+         R"({"fidelity":"reembedded","createdBlockIds":[2]})", "Hello \u0160e\u0107erNext|"},
         {"Cyrillic", run("\u0402\u043E\u0440\u0452\u0435"),
          R"({"fidelity":"reembedded","createdBlockIds":[]})",
          "\u0402\u043E\u0440\u0452\u0435Next|"},
@@ -131,11 +131,11 @@ TEST_F(TextEdits, LettersOfAnotherFontDoNotStandOut) {
     hide_system_fonts();
     open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj ET");
     apply({{{"text", "Mr Nikoli\u0107 signs"}}});
-    EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,54 signs@144,54 ");
+    EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,55 signs@145,54 ");
 }
 
-// A letter that the font lacks changes nothing but itself, however often its word is edited.
-TEST_F(TextEdits, OnlyTheMissingLetterComesFromAnotherFont) {
+// However often it is edited.
+TEST_F(TextEdits, AWordIsWrittenInOneFont) {
     open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj 0 -60 Td (Next) Tj ET");
     const auto texts = [&] {
         std::vector<std::string> runs;
@@ -148,8 +148,8 @@ TEST_F(TextEdits, OnlyTheMissingLetterComesFromAnotherFont) {
         const char* text;
         std::vector<std::string> runs;
     } edits[] = {
-        {"Mr Nikoli\u0107 signs", {"Mr Nikoli", "\u0107 ", "signs"}},
-        {"Mr Nikoli\u0107ev signs", {"Mr Nikoli", "\u0107", "ev", " signs"}},
+        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli\u0107 ", "signs"}},
+        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli\u0107ev ", "signs"}},
         {"Mr Nikolic signs", {"Mr Nikolic", " signs"}},
     };
     for (const auto& edit : edits) {
@@ -1236,7 +1236,7 @@ TEST_F(TextEdits, NothingOfAFormMakesWay) {
         bool is_refused;
     } cases[] = {
         {"beside a tick box", "Was it ever sold?", "300", false},
-        {"over a tick box", "Was it ever sold or given away?", "300", true},
+        {"up to a tick box, and below", "Was it ever sold or given away?", "300", false},
         {"up to a field", "Was it ever sold?", "100", false},
         {"under a field", "Was it ever sold?", "80", true},
     };
