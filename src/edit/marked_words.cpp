@@ -119,16 +119,8 @@ class Marks {
         }
     }
 
-    // What reaches the edges of a table's cell marks none of its words.
-    bool is_of_cell(const Rect& place) const {
-        constexpr double near = 2;  // points
-        const std::optional<Rect>& cell = block_.place.cell;
-        return cell && (place.left < cell->left + near || place.right > cell->right - near ||
-                        place.bottom < cell->bottom + near || place.top > cell->top - near);
-    }
-
-    // Where no lines make cells, tables are told by shading that goes on beside it or in the next
-    // row, and by borders that go on beyond the words.
+    // Tables are told by shading that goes on beside it or in the next row, and by borders that go
+    // on beyond the words.
     bool is_of_table(const Rect& place) const {
         constexpr double near = 1;  // points
         const auto are_near = [](double a, double b) { return std::abs(a - b) < near; };
@@ -210,7 +202,7 @@ class Marks {
         std::vector<Rect> places;
         if (const auto leader = shorter_leader(place)) {
             places = *leader;
-        } else if (is_of_cell(place) || is_of_table(place)) {
+        } else if (is_of_table(place)) {
             return false;
         } else if (const std::optional<Range> words = words_at(place)) {
             places = targets(place, *words);
@@ -257,7 +249,7 @@ class Marks {
         const bool is_inside =
             place.left > block_.edges().left - size_ / 2 && place.right < end + size_ / 2;
         const bool is_rule = std::min(place.width(), place.height()) < 0.2 * size_;
-        if (!is_inside || is_rule || holds_other_text(place)) return std::nullopt;
+        if (!is_inside || is_rule) return std::nullopt;
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
             const Letter& letter = old_.letters[i];
@@ -270,17 +262,6 @@ class Marks {
         const Letter& from = old_.letters[*neighbour];
         const Letter& to = new_.letters[places_[*neighbour]];
         return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
-    }
-
-    // As the cells of a form do that stand behind a text.
-    bool holds_other_text(const Rect& place) const {
-        return std::ranges::any_of(page_.reading().blocks, [&](const pdf::TextBlock& block) {
-            return block.place.direction == block_.place.direction &&
-                   std::ranges::any_of(block.place.lines, [&](const pdf::LinePlace& line) {
-                       return line.left > place.left && line.right < place.right &&
-                              line.baseline > place.bottom && line.baseline < place.top;
-                   });
-        });
     }
 
     // The letters that it marks. None when it goes on beyond them, as the rules of a table do.

@@ -344,11 +344,14 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         if (!can_hold(line)) move_into(room_for(line), line);
     };
     // Words of several lines may take as many again. Others use all the room beside them first, but
-    // for those in the middle.
+    // for those in the middle. Footers have no room below.
     const bool has_lines =
         block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
-    if (!has_lines && alignment_.anchor != TextAnchor::Centre) use_room_before(lines[index]);
-    const bool may_break = block_.is_running() || has_letters(lines[index]);
+    const bool is_centred = alignment_.anchor == TextAnchor::Centre;
+    if (!has_lines && own && !is_centred) use_room_before(lines[index]);
+    const bool may_break =
+        block_.is_running() ||
+        (has_letters(lines[index]) && (has_lines || block_.place.kind != TextKind::Footer));
     if (may_break && !can_hold(lines[index])) {
         const std::size_t count = lines.size();
         hand_on_words(lines, index);
@@ -365,6 +368,7 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         fit_blanks(line, was_full ? block_.lines[*own].right : block_.column().right);
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
+        if (is_centred) align(line);
     }
 }
 

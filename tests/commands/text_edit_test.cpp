@@ -149,7 +149,7 @@ TEST_F(TextEdits, AWordIsWrittenInOneFont) {
         std::vector<std::string> runs;
     } edits[] = {
         {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli\u0107 ", "signs"}},
-        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli\u0107ev ", "signs"}},
+        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli\u0107ev", " signs"}},
         {"Mr Nikolic signs", {"Mr Nikolic", " signs"}},
     };
     for (const auto& edit : edits) {
