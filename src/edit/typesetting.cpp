@@ -317,6 +317,27 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index) {
     measure(lines[index]);
 }
 
+// Words of several lines may take as many again. Others use all the room beside them first, and go
+// on below when that is not enough. Footers have no room there.
+void Typesetter::make_room(std::vector<NewLine>& lines, std::size_t index) {
+    const auto use_room_before = [&] {
+        NewLine& line = lines[index];
+        if (!has_letters(line)) close_up(line);
+        if (!can_hold(line)) move_into(room_for(line), line);
+    };
+    const std::optional<std::size_t> own = lines[index].old_line;
+    const bool has_lines =
+        block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
+    if (!has_lines && own) use_room_before();
+    const bool may_break =
+        block_.is_running() ||
+        (has_letters(lines[index]) && (has_lines || block_.place.kind != TextKind::Footer));
+    if (may_break && !can_hold(lines[index])) hand_on_words(lines, index);
+    if (block_.is_running()) return;
+    use_room_before();
+    if (!can_hold(lines[index])) throw AppError(no_room);
+}
+
 void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     compose(lines[index]);
     const std::optional<std::size_t> own = lines[index].old_line;
@@ -328,47 +349,23 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     keep_columns(lines[index]);
     measure(lines[index]);
     take_up_words(lines, index);
-    if (block_.place.kind == TextKind::Label && !block_.is_running()) {
-        const Edges room = room_for(lines[index]);
-        const double left = std::max(room.left, block_.column().left);
-        move_into({std::min(left, lines[index].left), room.right}, lines[index]);
-    }
     // The next column or page may have kept the words that would fill the last line.
     const NewLine& present = lines[index];
     const double width = block_.column().right - present.left;
     const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on &&
                                    present.right() - present.left > 0.75 * width;
     bool is_full = goes_on_elsewhere || flows_on(lines, index);
-    const auto use_room_before = [&](NewLine& line) {
-        if (!has_letters(line)) close_up(line);
-        if (!can_hold(line)) move_into(room_for(line), line);
-    };
-    // Words of several lines may take as many again. Others use all the room beside them first, but
-    // for those in the middle. Footers have no room below.
-    const bool has_lines =
-        block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
-    const bool is_centred = alignment_.anchor == TextAnchor::Centre;
-    if (!has_lines && own && !is_centred) use_room_before(lines[index]);
-    const bool may_break =
-        block_.is_running() ||
-        (has_letters(lines[index]) && (has_lines || block_.place.kind != TextKind::Footer));
-    if (may_break && !can_hold(lines[index])) {
-        const std::size_t count = lines.size();
-        hand_on_words(lines, index);
-        is_full |= lines.size() > count;
-    }
+    const std::size_t count = lines.size();
+    make_room(lines, index);
+    is_full |= lines.size() > count;
     NewLine& line = lines[index];
-    if (!block_.is_running()) {
-        use_room_before(line);
-        if (!can_hold(line)) throw AppError(no_room);
-    }
     // Lines that ended together still do, and a letter more makes no new line.
     if (is_full && alignment_.is_justified) {
         const bool was_full = own && block_.lines[*own].flows_on;
         fit_blanks(line, was_full ? block_.lines[*own].right : block_.column().right);
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
-        if (is_centred) align(line);
+        if (alignment_.anchor == TextAnchor::Centre) align(line);
     }
 }
 

@@ -83,6 +83,7 @@ class Typesetter {
     void fill_up(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
+    void make_room(std::vector<NewLine>& lines, std::size_t index);
     void set_line(std::vector<NewLine>& lines, std::size_t index);
     // From the line before.
     double drop_to(const std::vector<NewLine>& lines, std::size_t index) const;
