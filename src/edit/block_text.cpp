@@ -8,7 +8,6 @@
 #include "base/app_error.h"
 #include "edit_fonts.h"
 #include "pdf/text/letters/word_gaps.h"
-#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -177,18 +176,6 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     return gaps[gaps.size() / 2];
 }
 
-// What people fill in stands beside the lines of a form, or in their cells. Its paragraphs may grow
-// into free room.
-bool is_line_of_form(const EditedPage& page, const BlockText& block) {
-    if (std::ranges::any_of(block.lines, &BlockLine::flows_on)) return false;
-    const auto is_in_cell = [&](const Rect& field) {
-        const Rect place = block.from_page.bounds(field);
-        const Rect inside = place.intersected(block.place.cell.value_or(Rect()));
-        return !inside.empty() && 2 * inside.area() > place.area();
-    };
-    return is_form(page) || std::ranges::any_of(fields_on(page), is_in_cell);
-}
-
 // A text beside its line belongs to the type that the line is set in.
 void find_line_sizes(BlockText& block) {
     for (std::size_t line = 0; line < block.lines.size(); ++line) {
@@ -270,10 +257,6 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block, char_spacing));
     find_clips(page, block);
     find_line_sizes(block);
-    if (std::ranges::any_of(block.lines, &BlockLine::may_break) && is_line_of_form(page, block)) {
-        for (BlockLine& line : block.lines)
-            line.may_break = false;
-    }
     return block;
 }
 
@@ -289,6 +272,14 @@ Edges BlockText::column() const {
 
 bool BlockText::is_running() const {
     return pdf::holds_sentences(place.kind) || std::ranges::any_of(lines, &BlockLine::flows_on);
+}
+
+std::u32string BlockText::text_of(std::size_t line) const {
+    std::u32string text;
+    for (const BlockPiece& piece : pieces) {
+        if (piece.line == line) text += piece.shown.text;
+    }
+    return text;
 }
 
 Edges BlockText::room_for(std::optional<std::size_t> line) const {

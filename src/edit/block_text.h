@@ -68,6 +68,7 @@ struct BlockText {
     double paragraph_pitch(const pdf::PageTextLayout& page) const;
     // Whether its lines end where they are full, or would if there were several.
     bool is_running() const;
+    std::u32string text_of(std::size_t line) const;
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
     // a new one, which has as much room as the one that it goes on from.
     Edges room_for(std::optional<std::size_t> line) const;

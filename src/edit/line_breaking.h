@@ -11,6 +11,7 @@ namespace orvan::edit {
 struct LineEnd {
     std::size_t piece = 0;
     std::size_t letter = 0;
+    auto operator<=>(const LineEnd&) const = default;
 };
 // From the first to the last. Words stay whole, but where a script has no blanks between them.
 std::vector<LineEnd> possible_ends(const NewLine& line);

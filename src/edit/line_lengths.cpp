@@ -2,7 +2,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "base/app_error.h"
 #include "pdf/text/letters/folding.h"
 #include "typesetting.h"
 
@@ -21,8 +20,8 @@ bool leads_on(char32_t c) {
 // Where the dots begin that lead on, with blanks between them or without. One that touches a word
 // belongs to that, unless it is drawn with the others, and so do the three of "To be continued...".
 // A sentence may leave out words, or break off.
-std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
-    std::optional<LineEnd> found;
+std::vector<LineEnd> leaders_in(const NewLine& line, bool is_sentence) {
+    std::vector<LineEnd> found;
     LineEnd begin;
     std::size_t dots = 0;
     bool is_behind_word = false;
@@ -37,11 +36,12 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
             const bool is_dot = leads_on(text[letter]);
             const bool is_blank = text[letter] <= ' ';
             const bool begins_word = letter == 0 && line.pieces[i].begins_word;
-            if (are_joined && (is_blank || begins_word) && !found) dots = 0;
+            if (are_joined && (is_blank || begins_word) && found.empty()) dots = 0;
             are_joined &= is_dot && !begins_word;
             if (is_dot && !is_behind_word) {
                 if (dots++ == 0) begin = {i, letter};
-                if (dots >= (is_sentence ? 5 : are_joined ? 4 : 3)) found = begin;
+                const bool is_leader = dots >= (is_sentence ? 5U : are_joined ? 4U : 3U);
+                if (is_leader && (found.empty() || found.back() != begin)) found.push_back(begin);
             } else if (is_dot) {
                 are_joined = true;
             } else if (!is_blank) {
@@ -50,7 +50,7 @@ std::optional<LineEnd> leader_in(const NewLine& line, bool is_sentence) {
             is_behind_word = !is_dot && !is_blank;
         }
     }
-    if (!found && !is_sentence && !are_joined && dots > 0) found = begin;
+    if (found.empty() && !is_sentence && !are_joined && dots > 0) found.push_back(begin);
     return found;
 }
 
@@ -61,9 +61,10 @@ std::optional<NewPiece> first_dot(const NewPiece& piece) {
     const auto is_dot = [&](const pdfobj::TextElement& element) {
         return element.is_letter && piece.state.font->text(element.code) == std::u32string(1, sign);
     };
-    const std::size_t next = piece.text.find(sign, 1);
+    const std::size_t next = piece.text.find_first_not_of(U' ', 1);
     const auto first = std::ranges::find_if(piece.letters, is_dot);
-    if (next == piece.text.npos || first == piece.letters.end()) return std::nullopt;
+    if (next == piece.text.npos || piece.text[next] != sign || first == piece.letters.end())
+        return std::nullopt;
     const auto second = std::find_if(first + 1, piece.letters.end(), is_dot);
     if (second == piece.letters.end()) return std::nullopt;
     NewPiece dot = piece;
@@ -136,16 +137,30 @@ void Typesetter::spread(NewLine& leader, double by) const {
     place_pieces(leader);
 }
 
-// What stands behind the dots keeps its place. False when the line has none.
+// Of several, the first one behind which nothing has changed.
+std::optional<LineEnd> Typesetter::find_leader(const NewLine& line) const {
+    const std::vector<LineEnd> leaders = leaders_in(line, pdf::holds_sentences(block_.place.kind));
+    if (leaders.empty()) return std::nullopt;
+    const std::u32string old_text = block_.text_of(line.old_line.value_or(block_.lines.size() - 1));
+    const auto is_followed_as_before = [&](const LineEnd& begin) {
+        NewLine words = line;
+        return old_text.ends_with(cut_line(words, begin).text());
+    };
+    const auto found = std::ranges::find_if(leaders, is_followed_as_before);
+    return found == leaders.end() ? leaders.back() : *found;
+}
+
+// What stands behind the dots keeps its place. False when the line has none, or too few.
 bool Typesetter::set_leader(NewLine& line) {
-    const std::optional<LineEnd> begin = leader_in(line, pdf::holds_sentences(block_.place.kind));
-    if (!begin || !line.old_line || block_.lines[*line.old_line].flows_on) return false;
-    const double right = block_.lines[*line.old_line].right;
+    const std::optional<LineEnd> begin = find_leader(line);
+    const std::size_t own = line.old_line.value_or(block_.lines.size() - 1);
+    if (!begin || block_.lines[own].flows_on) return false;
+    const double right = block_.lines[own].right;
     NewLine words = line;
     NewLine leader = cut_line(words, *begin);
     compose(words);
     compose(leader);
-    const bool is_joined = has_joined_leader(*line.old_line);
+    const bool is_joined = has_joined_leader(own);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
     // Words keep a distance from the dots: half of that from dot to dot.
@@ -158,10 +173,7 @@ bool Typesetter::set_leader(NewLine& line) {
     }
     int added = 0;
     for (; spare(leader) < least; --added) {
-        if (!change_dots(leader, false)) {
-            if (block_.place.kind == pdf::TextKind::Entry) throw AppError(no_room);
-            return false;
-        }
+        if (!change_dots(leader, false)) return false;
         place_pieces(leader);
     }
     for (NewLine longer = leader; change_dots(longer, true); ++added) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <set>
 
 #include "pdf/text/search/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
@@ -58,7 +59,7 @@ struct PlacedText {
 class Marks {
   public:
     Marks(EditedPage& page, const BlockText& block, const std::vector<NewLine>& lines)
-        : page_(page), block_(block), size_(block.pieces[0].size) {
+        : page_(page), block_(block), lines_(lines), size_(block.pieces[0].size) {
         read_old();
         read_new(lines);
         places_ = match_words(new_.text, old_.text);  // of old letters in the new text
@@ -106,26 +107,20 @@ class Marks {
     void check_fields() const {
         for (const Rect& field : fields_on(page_)) {
             const Rect place = block_.from_page.bounds(field);
-            const auto covers = [&](const PlacedText& text) {
+            const auto covered_lines = [&](const PlacedText& text) {
+                std::set<std::size_t> lines;
                 for (std::size_t i = 0; i < text.text.size(); ++i) {
-                    if (text.text[i] != '.' && lies_in(place, text, i)) return true;
+                    if (text.text[i] != '.' && lies_in(place, text, i))
+                        lines.insert(text.letters[i].line);
                 }
-                return false;
+                return lines.size();
             };
-            if (covers(new_) && !covers(old_)) throw AppError(no_room);
+            if (covered_lines(new_) > covered_lines(old_)) throw AppError(no_room);
         }
     }
 
-    // What reaches the edges of a table's cell marks none of its words.
-    bool is_of_cell(const Rect& place) const {
-        constexpr double near = 2;  // points
-        const std::optional<Rect>& cell = block_.place.cell;
-        return cell && (place.left < cell->left + near || place.right > cell->right - near ||
-                        place.bottom < cell->bottom + near || place.top > cell->top - near);
-    }
-
-    // Where no lines make cells, tables are told by shading that goes on beside it or in the next
-    // row, and by borders that go on beyond the words.
+    // Tables are told by shading that goes on beside it or in the next row, and by borders that go
+    // on beyond the words.
     bool is_of_table(const Rect& place) const {
         constexpr double near = 1;  // points
         const auto are_near = [](double a, double b) { return std::abs(a - b) < near; };
@@ -203,9 +198,13 @@ class Marks {
     template <typename Move>
     bool follow(const pdfobj::PaintedShape& shape, const Move& move) const {
         const Rect place = block_.from_page.bounds(shape.bounds);
-        if (!line_at(place) || is_of_cell(place) || is_of_table(place)) return false;
+        if (!line_at(place)) return false;
         std::vector<Rect> places;
-        if (const std::optional<Range> words = words_at(place)) {
+        if (const auto leader = shorter_leader(place)) {
+            places = *leader;
+        } else if (is_of_table(place)) {
+            return false;
+        } else if (const std::optional<Range> words = words_at(place)) {
             places = targets(place, *words);
         } else if (const std::optional<Point> by = way_of_neighbour(place)) {
             places = {
@@ -221,6 +220,24 @@ class Marks {
         return true;
     }
 
+    // A line or dots beside the text, as from a dish to its price or to write on, give way to
+    // longer words. None when they need not.
+    std::optional<std::vector<Rect>> shorter_leader(Rect place) const {
+        const std::size_t own = *line_at(place);
+        const BlockLine& old = block_.lines[own];
+        const auto now = std::ranges::find(lines_, own, &NewLine::old_line);
+        const bool is_behind = place.left > old.right;
+        const bool is_leader = place.height() < 0.2 * size_ &&
+                               place.bottom > old.baseline - 0.2 * size_ &&
+                               (is_behind || place.right < old.left);
+        if (!is_leader || now == lines_.end()) return std::nullopt;
+        const double distance = 0.2 * size_;
+        const double end = is_behind ? now->right() + distance : now->left - distance;
+        if (is_behind ? end < place.left : end > place.right) return std::nullopt;
+        (is_behind ? place.left : place.right) = end;
+        return place.width() > distance ? std::vector{place} : std::vector<Rect>();
+    }
+
     // Small pictures in a line, and boxes where words were blacked out, keep to the word before
     // them or else to the next. What stands behind a line's end is not of the line, as the boxes of
     // a form are.
@@ -232,7 +249,7 @@ class Marks {
         const bool is_inside =
             place.left > block_.edges().left - size_ / 2 && place.right < end + size_ / 2;
         const bool is_rule = std::min(place.width(), place.height()) < 0.2 * size_;
-        if (!is_inside || is_rule || holds_other_text(place)) return std::nullopt;
+        if (!is_inside || is_rule) return std::nullopt;
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
             const Letter& letter = old_.letters[i];
@@ -245,17 +262,6 @@ class Marks {
         const Letter& from = old_.letters[*neighbour];
         const Letter& to = new_.letters[places_[*neighbour]];
         return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
-    }
-
-    // As the cells of a form do that stand behind a text.
-    bool holds_other_text(const Rect& place) const {
-        return std::ranges::any_of(page_.reading().blocks, [&](const pdf::TextBlock& block) {
-            return block.place.direction == block_.place.direction &&
-                   std::ranges::any_of(block.place.lines, [&](const pdf::LinePlace& line) {
-                       return line.left > place.left && line.right < place.right &&
-                              line.baseline > place.bottom && line.baseline < place.top;
-                   });
-        });
     }
 
     // The letters that it marks. None when it goes on beyond them, as the rules of a table do.
@@ -427,6 +433,7 @@ class Marks {
 
     EditedPage& page_;
     const BlockText& block_;
+    const std::vector<NewLine>& lines_;
     const double size_;
     PlacedText old_;
     PlacedText new_;

@@ -347,6 +347,13 @@ double NewLine::right() const {
     return end;
 }
 
+std::u32string NewLine::text() const {
+    std::u32string text;
+    for (const NewPiece& piece : pieces)
+        text += piece.text;
+    return text;
+}
+
 std::vector<NewLine> distribute_text(const BlockText& block, const TextEdit& edit) {
     return Distribution(block, edit).run();
 }

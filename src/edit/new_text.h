@@ -40,6 +40,7 @@ struct NewLine {
     double left = 0;
     double baseline = 0;
     double right() const;
+    std::u32string text() const;
 };
 
 // Hands the edit's text out to the pieces of the old block. Every piece keeps what the edit leaves

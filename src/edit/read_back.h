@@ -22,7 +22,7 @@ struct MadeEdit {
 std::u32string plain_letters(const std::string& text);
 
 // What stands nearer to where it stood has not moved. In parts of the page.
-inline constexpr float same_place = 5e-4F;
+inline constexpr float same_place = 1e-3F;
 
 struct PrintedLetter {
     char32_t code = 0;

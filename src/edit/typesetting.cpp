@@ -19,15 +19,8 @@ namespace {
 using pdf::TextAnchor;
 using pdf::TextKind;
 
-std::u32string text_of(const NewLine& line) {
-    std::u32string text;
-    for (const NewPiece& piece : line.pieces)
-        text += piece.text;
-    return text;
-}
-
 bool ends_sentence(const NewLine& line) {
-    const std::u32string text = text_of(line);
+    const std::u32string text = line.text();
     const std::size_t last = text.find_last_not_of(U' ');
     return last != text.npos && std::u32string_view(U".:;!?\u2026").find(text[last]) != text.npos;
 }
@@ -41,8 +34,7 @@ bool has_letters(const NewLine& line) {
 
 }  // namespace
 
-// Letters that the text's own font cannot write become texts of their own: the others keep it. So
-// do letters that stay, even those that nobody could write anew.
+// Words that the text's own font cannot write become texts of their own: the others keep it.
 std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
     if (old.is_in_column && piece.text.size() > 1) {
@@ -63,18 +55,25 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     piece.fits_font = can_write(kept, text, font, 0, text.size());
     if (piece.fits_font || piece.run->font_family) return {std::move(piece)};
 
-    const auto fits = [&](std::size_t begin, std::size_t end) {
-        return can_write(kept, text, font, begin, end);
-    };
     std::vector<NewPiece> parts;
-    for (const FontPart& part : divide_by_font(text, right_to_left_, fits)) {
-        NewPiece& next = parts.emplace_back(piece);
-        next.text = text.substr(part.begin, part.end - part.begin);
-        if (!part.fits) next.text = composed(next.text);
-        next.fits_font = part.fits;
-        if (part.begin == 0) continue;
-        next.gap = 0;
-        next.begins_word = text[part.begin - 1] <= ' ';
+    std::size_t begin = 0;
+    for (const std::u32string& word : font_parts(text, right_to_left_)) {
+        NewPiece next = piece;
+        next.fits_font = can_write(kept, text, font, begin, begin + word.size());
+        next.text = next.fits_font ? word : composed(word);
+        next.look = looks_.choose(old, next);
+        const bool goes_on = begin > 0 && parts.back().fits_font == next.fits_font &&
+                             parts.back().look.change.font == next.look.change.font;
+        if (begin > 0) {
+            next.gap = 0;
+            next.begins_word = text[begin - 1] <= ' ';
+        }
+        begin += word.size();
+        if (goes_on) {
+            parts.back().text += next.text;
+        } else {
+            parts.push_back(std::move(next));
+        }
     }
     return parts;
 }
@@ -102,7 +101,7 @@ void Typesetter::set_letters(NewPiece& piece) {
 
 std::size_t Typesetter::text_of_new_item(const NewLine& line) const {
     if (block_.place.kind != TextKind::Item || line.old_line || line.goes_on) return 0;
-    const std::size_t begin = pdf::find_item_text(text_of(line));
+    const std::size_t begin = pdf::find_item_text(line.text());
     std::size_t piece = 0;
     for (std::size_t letters = 0; letters < begin; ++piece)
         letters += line.pieces[piece].text.size();
@@ -113,7 +112,7 @@ std::size_t Typesetter::text_of_new_item(const NewLine& line) const {
 void Typesetter::part_item_mark(NewLine& line) const {
     const std::size_t next = text_of_new_item(line);
     if (next == 0) return;
-    std::size_t letter = pdf::find_item_text(text_of(line));
+    std::size_t letter = pdf::find_item_text(line.text());
     for (std::size_t i = 0; i + 1 < next; ++i)
         letter -= line.pieces[i].text.size();
     if (letter == line.pieces[next - 1].text.size()) return;
@@ -192,11 +191,6 @@ void Typesetter::measure(NewLine& line) {
 // How much more room the digits behind the decimal sign take than before.
 double Typesetter::decimals_added(const NewLine& line) const {
     if (!line.old_line || line.pieces.empty()) return 0;
-    const std::u32string text = text_of(line);
-    std::u32string old_text;
-    for (const BlockPiece& piece : block_.pieces) {
-        if (piece.line == *line.old_line) old_text += piece.shown.text;
-    }
     const NewPiece& last = line.pieces.back();
     const auto width = [&](std::u32string_view amount) {
         const std::u32string_view decimals =
@@ -204,7 +198,7 @@ double Typesetter::decimals_added(const NewLine& line) const {
         return advance_of(write_letters(decimals, last.state, usual_blank, false), last.state) *
                block_.pieces[last.piece].unit;
     };
-    return width(text) - width(old_text);
+    return width(line.text()) - width(block_.text_of(*line.old_line));
 }
 
 // The edge that the column stands by keeps its place.
@@ -239,7 +233,14 @@ Edges Typesetter::room_for(const NewLine& line) const {
     if (!alignment_.edges) {
         // A word that cannot break may leave its column.
         const bool keeps_column = block_.is_running() || !possible_ends(line).empty();
-        return keeps_column ? block_.room_for(line.old_line) : block_.room_beside(line.old_line);
+        Edges room =
+            keeps_column ? block_.room_for(line.old_line) : block_.room_beside(line.old_line);
+        // The number that dots lead to stays below the others.
+        const std::u32string text = line.text();
+        const bool is_below_others = block_.place.kind == TextKind::Entry && !text.empty() &&
+                                     u_isalnum(static_cast<UChar32>(text.back()));
+        if (is_below_others) room.right = block_.edges().right;
+        return room;
     }
     const Edges column = block_.column();
     return {std::min(column.left, alignment_.edges->left),
@@ -294,6 +295,9 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index) {
         return has_room(first);
     };
     std::vector<LineEnd> ends = possible_ends(lines[index]);
+    // Dots go with the last word, and with what they lead to.
+    if (const std::optional<LineEnd> leader = find_leader(lines[index]))
+        std::erase_if(ends, [&](const LineEnd& end) { return end >= *leader; });
     auto end = std::ranges::partition_point(ends, has_room_before);
     if (end == ends.begin() && block_.is_running()) {
         ends = ends_in_words(lines[index]);
@@ -313,6 +317,27 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index) {
     measure(lines[index]);
 }
 
+// Words of several lines may take as many again. Others use all the room beside them first, and go
+// on below when that is not enough. Footers have no room there.
+void Typesetter::make_room(std::vector<NewLine>& lines, std::size_t index) {
+    const auto use_room_before = [&] {
+        NewLine& line = lines[index];
+        if (!has_letters(line)) close_up(line);
+        if (!can_hold(line)) move_into(room_for(line), line);
+    };
+    const std::optional<std::size_t> own = lines[index].old_line;
+    const bool has_lines =
+        block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
+    if (!has_lines && own) use_room_before();
+    const bool may_break =
+        block_.is_running() ||
+        (has_letters(lines[index]) && (has_lines || block_.place.kind != TextKind::Footer));
+    if (may_break && !can_hold(lines[index])) hand_on_words(lines, index);
+    if (block_.is_running()) return;
+    use_room_before();
+    if (!can_hold(lines[index])) throw AppError(no_room);
+}
+
 void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     compose(lines[index]);
     const std::optional<std::size_t> own = lines[index].old_line;
@@ -324,38 +349,23 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     keep_columns(lines[index]);
     measure(lines[index]);
     take_up_words(lines, index);
-    if (block_.place.kind == TextKind::Label && !block_.is_running()) {
-        const Edges room = room_for(lines[index]);
-        const double left = std::max(room.left, block_.column().left);
-        move_into({std::min(left, lines[index].left), room.right}, lines[index]);
-    }
     // The next column or page may have kept the words that would fill the last line.
     const NewLine& present = lines[index];
     const double width = block_.column().right - present.left;
     const bool goes_on_elsewhere = index + 1 == lines.size() && block_.lines.back().flows_on &&
                                    present.right() - present.left > 0.75 * width;
     bool is_full = goes_on_elsewhere || flows_on(lines, index);
-    // Words of several lines may take as many again.
-    const bool has_lines =
-        block_.lines[own.value_or(0)].may_break || lines.size() < block_.lines.size();
-    const bool may_break = has_lines && (block_.is_running() || has_letters(lines[index]));
-    if (may_break && !can_hold(lines[index])) {
-        const std::size_t count = lines.size();
-        hand_on_words(lines, index);
-        is_full |= lines.size() > count;
-    }
+    const std::size_t count = lines.size();
+    make_room(lines, index);
+    is_full |= lines.size() > count;
     NewLine& line = lines[index];
-    if (!block_.is_running() || !may_break) {
-        if (!has_letters(line)) close_up(line);
-        if (!can_hold(line)) move_into(room_for(line), line);
-        if (!can_hold(line)) throw AppError(no_room);
-    }
     // Lines that ended together still do, and a letter more makes no new line.
     if (is_full && alignment_.is_justified) {
         const bool was_full = own && block_.lines[*own].flows_on;
         fit_blanks(line, was_full ? block_.lines[*own].right : block_.column().right);
     } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
+        if (alignment_.anchor == TextAnchor::Centre) align(line);
     }
 }
 
@@ -374,7 +384,7 @@ double Typesetter::drop_to(const std::vector<NewLine>& lines, std::size_t index)
 void Typesetter::set(std::vector<NewLine>& lines) {
     std::u32string words;
     for (const NewLine& line : lines)
-        words += text_of(line);
+        words += line.text();
     right_to_left_ = pdf::reads_right_to_left(words);
     if (is_filled_up_) std::ranges::for_each(lines, [&](NewLine& line) { drop_filling(line); });
     for (std::size_t i = 0; i < lines.size(); ++i) {

@@ -73,6 +73,7 @@ class Typesetter {
         return block_.pieces[line.pieces.at(0).piece].size;
     }
 
+    std::optional<LineEnd> find_leader(const NewLine& line) const;
     bool set_leader(NewLine& line);
     bool has_joined_leader(std::size_t old_line) const;
     void spread(NewLine& leader, double by) const;
@@ -82,6 +83,7 @@ class Typesetter {
     void fill_up(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
+    void make_room(std::vector<NewLine>& lines, std::size_t index);
     void set_line(std::vector<NewLine>& lines, std::size_t index);
     // From the line before.
     double drop_to(const std::vector<NewLine>& lines, std::size_t index) const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/fonts/dejavu.h"
+#include "base/fonts/outline_font.h"
 #include "pdfobj/fonts/font_face.h"
 #include "pdfobj/stream_data.h"
 #include "support/pdf_builder.h"
@@ -135,17 +136,42 @@ TEST(FontCodes, BelieveNoTextThatTheProgramOfTheFontContradicts) {
     EXPECT_EQ(codes.text(code('c')), U"e");
 }
 
-// A maker of many documents says that its blanks are tabs.
+// A maker of many documents says that its blanks are tabs. Others number all letters up to theirs.
 TEST(FontCodes, WriteABlankWithTheLetterThatIsCalledATab) {
     const Document document = Document::open(share(text_pdf({""})));
-    QPDFObjectHandle font = QPDFObjectHandle::parse(
-        "<</Type/Font/Subtype/TrueType/BaseFont/F/FirstChar 33/LastChar 34/Widths[498 226]>>");
-    font.replaceKey(
-        "/ToUnicode",
-        new_stream(document, as_bytes("2 beginbfchar <21> <0065> <22> <0009> endbfchar")));
-    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
-    EXPECT_EQ(codes.text(34), U" ");
-    EXPECT_EQ(codes.code_of(U" "), 34u);
+    const auto codes = [&](const char* texts) {
+        QPDFObjectHandle font = QPDFObjectHandle::parse(
+            "<</Type/Font/Subtype/TrueType/BaseFont/F/FirstChar 33/LastChar 34/Widths[498 226]>>");
+        font.replaceKey("/ToUnicode", new_stream(document, as_bytes(texts)));
+        return FontCodes(font, [](const std::string&, char32_t) { return 0.5; });
+    };
+    const FontCodes with_tab = codes("2 beginbfchar <21> <0065> <22> <0009> endbfchar");
+    EXPECT_EQ(with_tab.text(34), U" ");
+    EXPECT_EQ(with_tab.code_of(U" "), 34u);
+    EXPECT_EQ(codes("2 beginbfchar <21> <0009> <22> <0020> endbfchar").code_of(U" "), 34u);
+}
+
+// What is read as "E" and "H" may be an "e" and an "h" to the eye, when a font has lost its names.
+TEST(FontCodes, WriteNothingWhereCapitalsAreOfAllHeights) {
+    const auto can_write = [](double height) {
+        const auto box = [](char32_t character, double top) {
+            const auto side = [](double x, double y) {
+                return fonts::LetterOutline::Curve{{x, y}, {x, y}, {x, y}};
+            };
+            return fonts::LetterOutline{
+                character, 0.5, {{{0, 0}, {side(0, top), side(0.4, top), side(0.4, 0)}}}};
+        };
+        const Document document = Document::open(share(text_pdf({""})));
+        QPDFObjectHandle font = QPDFObjectHandle::parse(
+            "<</Type/Font/Subtype/TrueType/BaseFont/F/FontDescriptor<<>>/FirstChar 69/LastChar 72"
+            "/Widths[500 500 500 500]>>");
+        font.getKey("/FontDescriptor")
+            .replaceKey("/FontFile2",
+                        new_stream(document, fonts::make_font({box('E', height), box('H', 0.7)})));
+        return FontCodes(font, [](const std::string&, char32_t) { return 0.5; }).code_of(U"H");
+    };
+    EXPECT_TRUE(can_write(0.7));
+    EXPECT_FALSE(can_write(0.45));
 }
 
 // Some programs state one and the same width for all letters that the document does not use.

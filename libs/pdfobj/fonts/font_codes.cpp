@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 #include <unordered_set>
 #include <utility>
@@ -109,6 +110,18 @@ std::u32string spelled_out(const std::u32string& text) {
     return is_ligature ? std::u32string(ligatures[text[0] - 0xFB00]) : text;
 }
 
+// Otherwise the codes are those of other letters.
+bool FontCodes::has_even_capitals() const {
+    double lowest = 1, highest = 0;  // ems
+    for (const char letter : std::string_view("BDEFHIKLMNPRTUVWXZ")) {
+        const std::optional<Rect> drawn = ink(static_cast<std::uint32_t>(letter));
+        if (!drawn) continue;
+        lowest = std::min(lowest, drawn->top);
+        highest = std::max(highest, drawn->top);
+    }
+    return highest < 1.25 * lowest;
+}
+
 FontCodes::~FontCodes() = default;
 FontCodes::FontCodes(FontCodes&&) noexcept = default;
 
@@ -146,6 +159,8 @@ void FontCodes::read(QPDFObjectHandle font, const StandardWidth& standard_width)
     std::unordered_set<std::uint32_t> others;
     if (names_letters(font)) others = misnamed_letters(texts_, named, glyph_names_);
     texts_.merge(named);
+    if (!names_letters(font) && !font.getKey("/ToUnicode").isStream() && !has_even_capitals())
+        return;
     for (const auto& [code, text] : texts_) {
         if (text.size() <= longest_text && !others.contains(code))
             codes_.emplace(spelled_out(text), code);
@@ -313,9 +328,12 @@ void FontCodes::read_encoding(QPDFObjectHandle font) {
 void FontCodes::read_texts(QPDFObjectHandle program) {
     Bytes map;
     if (!program.isStream() || !append_decoded_data(map, program)) return;
-    for (const auto& [code, bytes] : read_to_unicode(as_text(map))) {
+    const std::map<std::size_t, std::string> texts = read_to_unicode(as_text(map));
+    const bool has_blank = std::ranges::any_of(
+        texts, [](const auto& entry) { return text_of_utf16(entry.second) == U" "; });
+    for (const auto& [code, bytes] : texts) {
         std::u32string text = with_bytes_in_order(text_of_utf16(bytes));
-        if (text == U"\t") text = U" ";  // a common maker's name for its blanks
+        if (text == U"\t" && !has_blank) text = U" ";  // a common maker's name for its blanks
         const bool is_text = !text.empty() && text[0] >= ' ' && text[0] != 0xFFFD;
         const auto letter = static_cast<std::uint32_t>(code);
         if (!is_text || (text.size() == 1 && is_private(text[0]))) {

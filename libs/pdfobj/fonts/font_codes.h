@@ -80,6 +80,7 @@ class FontCodes {
     void read_cid_widths(QPDFObjectHandle list);
     void read_texts(QPDFObjectHandle program);
     void read_texts_of_program();
+    bool has_even_capitals() const;
     std::unordered_map<std::uint32_t, std::u32string> texts_of_glyphs();
     std::optional<std::uint32_t> code_of_joined(char32_t form) const;
     bool has_room(std::uint32_t code) const;
