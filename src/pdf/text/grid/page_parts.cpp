@@ -109,10 +109,14 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
            are_near((first + a.bounds.bottom) / 2, (other + b.bounds.bottom) / 2);
 }
 
-// Whether what stands side by side are rows, of a table or a form: texts on a line with each other.
-// Running text may begin beside other text by chance. Columns are cut without regard to what is
-// beside them.
-bool stand_in_rows(PagePieces pieces) {
+bool is_behind(const PagePiece& piece, double gutter) {
+    return piece.bounds.left >= gutter;
+}
+
+// Whether what stands on both sides of a gutter are rows, of a table or a form: texts on a line
+// with each other. Running text may begin beside other text by chance. Columns are cut without
+// regard to what is beside them.
+bool stand_in_rows(PagePieces pieces, double gutter) {
     std::ranges::sort(pieces, std::greater(), top_of_letters);
     std::vector<std::optional<int>> votes(pieces.size());
     for (std::size_t i = 0; i < pieces.size(); ++i) {
@@ -121,7 +125,7 @@ bool stand_in_rows(PagePieces pieces) {
         for (std::size_t j = i + 1; j < pieces.size() && top_of_letters(pieces[j]) > bottom; ++j) {
             const PagePiece& other = pieces[j];
             const bool are_of_one_table = piece.table && piece.table == other.table;
-            if (are_of_one_table || piece.bounds.intersected(other.bounds).width() > 0) continue;
+            if (are_of_one_table || is_behind(piece, gutter) == is_behind(other, gutter)) continue;
             const bool are_texts =
                 piece.is_running && other.is_running && std::max(piece.lines, other.lines) > 1;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
@@ -164,13 +168,15 @@ bool has_shorter_side(const PagePieces& row) {
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that
 // are read one after the other wait for nobody, though all of their paragraphs may be equally long.
-bool wait_for_each_other(const PagePieces& columns) {
+bool wait_for_each_other(const PagePieces& columns, double gutter) {
     constexpr std::size_t fewest = 3;  // a few may begin together by chance
     std::size_t count = 0;
     bool waits = false;
     const Parts rows = rows_of(columns, Unit::Text);
     for (const PagePieces& row : rows) {
-        if (row.size() == 1) continue;  // a heading or a date
+        const auto count_behind = std::ranges::count_if(
+            row, [&](const PagePiece& piece) { return is_behind(piece, gutter); });
+        if (count_behind == 0 || count_behind == std::ssize(row)) continue;
         if (!begin_together(row, Unit::Text)) return false;
         waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
@@ -283,7 +289,8 @@ class PageParts {
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [unit](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
-            return stand_in_rows(neighbours) || wait_for_each_other(neighbours);
+            const double gutter = around(column).left;
+            return stand_in_rows(neighbours, gutter) || wait_for_each_other(neighbours, gutter);
         });
         if (apart.size() == 1) {
             if (rows.size() > 1) return {false, std::move(rows)};
