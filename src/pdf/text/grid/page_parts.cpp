@@ -156,32 +156,34 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     return begins.size() > 1 && highest - lowest < slack;
 }
 
-// Whether what stands side by side ends at different heights.
-bool has_shorter_side(const PagePieces& row) {
-    std::vector<double> ends;
-    for (const PagePieces& column : columns_of(row, Unit::Text))
-        ends.push_back(around(column).bottom);
-    const auto [lowest, highest] = std::ranges::minmax(ends);
-    return !are_on_one_line(lowest, highest, row.front().size);
-}
-
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that
 // are read one after the other wait for nobody, though all of their paragraphs may be equally long.
 bool wait_for_each_other(const PagePieces& columns, double gutter) {
-    constexpr std::size_t fewest = 3;  // a few may begin together by chance
+    // A few may begin together by chance, and even be equally long.
+    constexpr std::size_t fewest = 3, fewest_alike = 8;
     std::size_t count = 0;
-    bool waits = false;
-    const Parts rows = rows_of(columns, Unit::Text);
-    for (const PagePieces& row : rows) {
-        const auto count_behind = std::ranges::count_if(
-            row, [&](const PagePiece& piece) { return is_behind(piece, gutter); });
-        if (count_behind == 0 || count_behind == std::ssize(row)) continue;
+    std::optional<bool> shorter;  // side: whether the one behind the gutter
+    bool waits = false, are_pairs = true;
+    for (const PagePieces& row : rows_of(columns, Unit::Text)) {
+        double ends[] = {unlimited, unlimited};
+        for (const PagePiece& piece : row) {
+            double& end = ends[is_behind(piece, gutter)];
+            end = std::min(end, piece.bounds.bottom);
+        }
+        const bool is_behind_shorter = ends[1] > ends[0];
+        if (std::max(ends[0], ends[1]) == unlimited) {  // one side alone goes on
+            if (shorter == !is_behind_shorter) shorter.reset();
+            continue;
+        }
         if (!begin_together(row, Unit::Text)) return false;
-        waits |= &row != &rows.back() && has_shorter_side(row);
         ++count;
+        are_pairs &= row.size() == 2;
+        waits |= shorter.has_value();
+        shorter.reset();
+        if (!are_on_one_line(ends[0], ends[1], row.front().size)) shorter = is_behind_shorter;
     }
-    return waits && count >= fewest;
+    return (waits && count >= fewest) || (are_pairs && count >= fewest_alike);
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
@@ -232,9 +234,10 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
     };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
         const double size = std::ranges::max(row, {}, &PagePiece::size).size;
-        const bool begins_anew = begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
-                                 std::ranges::none_of(above, holds_sentence) &&
-                                 around(above).bottom - around(row).top > least_white * size;
+        const bool begins_anew =
+            begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
+            (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
+            around(above).bottom - around(row).top > least_white * size;
         if (begins_anew || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
             return false;
         const Parts columns = columns_of(both(above, row), unit);
