@@ -44,8 +44,8 @@ bool StretchedLines::are_justified() const {
     if (!most(ends, is_even)) return false;
     // Japanese is stretched between its letters.
     if (2 * gaps.size() < ends.size()) return true;
-    // Fonts are a little wider in one size than in another.
-    constexpr double rounded = 0.02;
+    // Fonts are a little wider in one size than in another. A line alone ends anywhere.
+    const double rounded = ends.size() > 1 ? 0.02 : 0.05;
     if (own_gaps.empty()) return std::ranges::max(gaps) - std::ranges::min(gaps) > rounded;
     const double own = middle_of(own_gaps);
     const auto is_stretched = [&](double gap) { return std::abs(gap - own) > rounded; };
