@@ -81,13 +81,14 @@ class ColumnSearch {
     // `are_told`: figures share an edge of their column, and drawn cells are as wide as it.
     ColumnSearch(std::vector<Extent> texts, const std::vector<TableSpan>& rows,
                  const std::vector<bool>& are_told)
-        : texts_(std::move(texts)), rows_(rows), are_told_(are_told) {}
+        : texts_(std::move(texts)),
+          rows_(rows),
+          are_told_(are_told),
+          lines_(lines_through(texts_)) {}
 
     std::vector<TableSpan> run() {
-        std::vector<double> lines = lines_through(texts_);
-        for (std::size_t i = 0; i < lines.size();) {
-            const std::vector<TableSpan> spans = span_lines(texts_, lines);
-            const std::vector<CellColumn> columns = read(lines, spans);
+        std::vector<CellColumn> columns = read();
+        for (std::size_t i = 0; i < columns.size();) {
             const CellColumn* nearest = nullptr;
             for (const std::size_t other : {i + 1, i - 1}) {
                 const bool fits = other < columns.size() && columns[i].may_be_of(columns[other]);
@@ -95,26 +96,31 @@ class ColumnSearch {
                              columns[i].distance(columns[other]) < columns[i].distance(*nearest)))
                     nearest = &columns[other];
             }
-            if (!nearest) {
+            if (nearest) {
+                join(i, nearest->line);
+                columns = read();
+            } else {
                 ++i;
-                continue;
             }
-            for (std::size_t text = 0; text < texts_.size(); ++text) {
-                Extent& own = texts_[text];
-                if (spans[text].first == i && spans[text].last == i)
-                    own = {std::min(own.begin, nearest->line), std::max(own.end, nearest->line)};
-            }
-            lines.erase(lines.begin() + static_cast<std::ptrdiff_t>(i));
         }
-        return span_lines(texts_, lines);
+        return span_lines(texts_, lines_);
     }
 
   private:
-    std::vector<CellColumn> read(const std::vector<double>& lines,
-                                 const std::vector<TableSpan>& spans) const {
+    void join(std::size_t column, double line) {
+        const std::vector<TableSpan> spans = span_lines(texts_, lines_);
+        for (std::size_t i = 0; i < texts_.size(); ++i) {
+            if (spans[i].first == column && spans[i].last == column)
+                texts_[i] = {std::min(texts_[i].begin, line), std::max(texts_[i].end, line)};
+        }
+        lines_.erase(lines_.begin() + static_cast<std::ptrdiff_t>(column));
+    }
+
+    std::vector<CellColumn> read() const {
         std::vector<CellColumn> columns;
-        for (const double line : lines)
+        for (const double line : lines_)
             columns.push_back({line});
+        const std::vector<TableSpan> spans = span_lines(texts_, lines_);
         const std::vector<Extent> rooms = rooms_on(rows_, texts_);
         for (std::size_t i = 0; i < texts_.size(); ++i) {
             if (spans[i].first != spans[i].last) continue;
@@ -134,6 +140,7 @@ class ColumnSearch {
     std::vector<Extent> texts_;
     const std::vector<TableSpan>& rows_;
     const std::vector<bool>& are_told_;
+    std::vector<double> lines_;  // one for each column, through its texts
 };
 
 // Of texts that follow each other with no running text between them.
@@ -292,13 +299,26 @@ class Arrangement {
 
 // Running text is of a table where it stands in a row with others, each of them alone in its
 // column. Whole columns are no cells.
-bool stands_in_row(const TextPlace& text, const std::vector<TextPlace>& places) {
-    const std::size_t level = text.part.size();
-    return level % 2 == 0 && std::ranges::none_of(places, [&](const TextPlace& other) {
-               return other.part.size() > level &&
-                      std::equal(text.part.begin(), text.part.end() - 1, other.part.begin());
-           });
-}
+class TextRows {
+  public:
+    explicit TextRows(const std::vector<TextPlace>& places) {
+        for (const TextPlace& place : places) {
+            for (std::vector<std::uint32_t> around = place.part; !around.empty();) {
+                around.pop_back();
+                std::size_t& depth = depths_[around];
+                depth = std::max(depth, place.part.size());
+            }
+        }
+    }
+
+    bool hold(const TextPlace& text) const {
+        if (text.part.empty() || text.part.size() % 2 != 0) return false;
+        return depths_.at({text.part.begin(), text.part.end() - 1}) == text.part.size();
+    }
+
+  private:
+    std::map<std::vector<std::uint32_t>, std::size_t> depths_;  // of the parts that are in each
+};
 
 // The drawn one that the text is in or stands beside.
 std::optional<Rect> table_around(const PagePiece& piece, const std::vector<Rect>& tables) {
@@ -317,6 +337,7 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
     for (const PagePiece& piece : pieces)
         if (piece.cell) cells.push_back(*piece.cell);
     const std::vector<Rect> tables = joined_areas(cells, 2 * thickest_rule);
+    const TextRows rows(places);
     Arrangement arrangement;
     std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
@@ -324,8 +345,7 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
-        const bool is_in_row =
-            place.kind != TextKind::Cell && !is_at_edge && stands_in_row(place, places);
+        const bool is_in_row = place.kind != TextKind::Cell && !is_at_edge && rows.hold(place);
         const bool is_text = holds_sentences(place.kind) && !is_in_row;
         if (is_text) end();
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
