@@ -292,6 +292,8 @@ export class ParagraphEditor {
     this.element.style.transform = `rotate(${turn}deg)`;
     const { style } = this.#field;
     style.minWidth = enlarged(right - left);
+    // The frame of several lines stays as wide as they are until the engine has set them anew.
+    style.maxWidth = lines.length > 1 ? style.minWidth : '';
     style.insetInlineStart = points(left);
     style.lineHeight = enlarged(this.#pitch);
     // Fonts for typing are one em high, four fifths of it above the baseline.
