@@ -140,6 +140,7 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     shape.begins_small = is_small && !(shape.is_one_word && text.find(U'@') != text.npos);
     shape.begins_caseless = u_isalpha(first) && !is_small && !u_isupper(first);
     shape.ends_with_comma = text.back() == ',';
+    shape.ends_with_colon = text.back() == ':';
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";

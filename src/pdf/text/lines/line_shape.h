@@ -55,6 +55,7 @@ struct LineShape {
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one
     bool ends_with_comma = false;
+    bool ends_with_colon = false;
     bool ends_with_hyphen = false;
     double text_left = 0;  // where the text behind such a mark begins
     // Where the last of its texts begins that stands further from the others than words do: the

@@ -68,21 +68,27 @@ void find_cell_columns(const std::vector<Paragraph>& paragraphs, std::vector<Tex
     const auto key_of = [](const TextPlace& place) {
         return std::pair(place.in_table->columns.first, place.in_table->columns.last);
     };
-    std::map<std::pair<std::uint32_t, std::uint32_t>, Edges> columns;  // as far as all cells reach
+    const auto edge_of = [](const TextPlace& place) {
+        const auto [left, right] = edges_of(place.lines);
+        return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
+    };
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<const TextPlace*>> columns;
     double margin = -unlimited;
     for (const TextPlace& place : places) {
-        const Edges room = room_of(place);
-        margin = std::max(margin, room.right);
-        if (!is_open(place)) continue;
-        Edges& column = columns.try_emplace(key_of(place), room).first->second;
-        column = {std::max(column.left, room.left), std::min(column.right, room.right)};
+        margin = std::max(margin, room_of(place).right);
+        if (is_open(place)) columns[key_of(place)].push_back(&place);
     }
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
         if (!is_open(place)) continue;
         const std::vector<TextLine>& lines = paragraphs[i].lines;
         const auto [left, right] = edges_of(place.lines);
-        Edges column = columns[key_of(place)];
+        Edges column = room_of(place);  // as far as all cells reach that are set like this one
+        for (const TextPlace* other : columns[key_of(place)]) {
+            if (std::abs(edge_of(*other) - edge_of(place)) >= same_place) continue;
+            const Edges room = room_of(*other);
+            column = {std::max(column.left, room.left), std::min(column.right, room.right)};
+        }
         // What has nothing behind it may be one cell from there to the end of the table.
         const bool begins_together = place.anchor == TextAnchor::Left && column.right < margin;
         if (place.anchor == TextAnchor::Centre) {
