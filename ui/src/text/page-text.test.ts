@@ -75,6 +75,12 @@ describe('the text of a page', () => {
     expect(columns.slice({ start: 0, end: columns.nearest(x, y).place })).toBe(before);
   });
 
+  it('gives the blank in a drawn cell to its text', () => {
+    const short = { ...block(1, { text: 'dry', x: 0.1, y: 0.1 }), cell: { x: 0.1, y: 0.09, width: 0.5, height: 0.06 } };
+    const page = pageOf(short, block(2, { text: 'a longer text in the row below', x: 0.3, y: 0.16 }));
+    expect(page.nearest(0.5, 0.14).place).toBe(3);
+  });
+
   it('follows text that runs to the left, and downwards', () => {
     const hebrew = pageOf(block(1, { text: 'שלום', x: 0.5, y: 0.1, way: 'left' }));
     expect(hebrew.nearest(0.6, 0.1).place).toBe(0);

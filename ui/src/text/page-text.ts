@@ -118,9 +118,11 @@ export class PageText {
     let best: { line: TextLine; distance: number } | undefined;
     for (const { block, lines } of this.paragraphs) {
       for (const line of lines) {
-        // Where paragraphs overlap, the closer line wins.
+        // Where paragraphs overlap, the closer line wins. The blank in a drawn cell belongs to its text.
+        const isInCell = block.cell != null && holdsPoint(block.cell, x, y);
         const distance =
-          line.distanceOf(block.bbox, x, y, this.shape) + line.distanceOf(line.rect, x, y, this.shape) / 100;
+          (line.distanceOf(block.bbox, x, y, this.shape) + line.distanceOf(line.rect, x, y, this.shape) / 100) *
+          (isInCell ? 1e-3 : 1);
         if (!best || distance < best.distance) best = { line, distance };
       }
     }
