@@ -275,20 +275,27 @@ class Arrangement {
     // side by side, each text has a row of its own.
     void find_rows(const PagePieces& pieces, std::size_t level) {
         const std::vector<PagePieces> parts = parts_at(level, pieces);
+        constexpr std::size_t most_lines = 2;  // addresses have more
+        const auto is_cell = [&](const PagePiece& piece) {
+            return places_[piece.index]->kind == TextKind::Cell;
+        };
+        const auto may_be_cell = [&](const PagePiece& piece) {
+            return is_cell(piece) || (!piece.is_running && piece.lines <= most_lines);
+        };
         const bool is_row =
             level % 2 != 0 && parts.size() > 1 &&
             std::ranges::any_of(parts, [](const auto& part) { return part.size() == 1; }) &&
-            std::ranges::all_of(pieces, [&](const PagePiece& piece) {
-                return places_[piece.index]->kind == TextKind::Cell;
-            });
+            std::ranges::any_of(pieces, is_cell) && std::ranges::all_of(pieces, may_be_cell);
         if (!is_row) {
             for (const PagePieces& part : parts)
                 find_rows(part, level + 1);
             return;
         }
         const Rect row = around(pieces);
-        for (const PagePiece& piece : pieces)
+        for (const PagePiece& piece : pieces) {
             pieces_[piece.index].bounds = row;
+            places_[piece.index]->kind = TextKind::Cell;
+        }
     }
 
     PagePieces pieces_;
