@@ -126,10 +126,11 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const PagePiece& other = pieces[j];
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || is_behind(piece, gutter) == is_behind(other, gutter)) continue;
-            const bool are_texts =
-                piece.is_running && other.is_running && std::max(piece.lines, other.lines) > 1;
+            const auto [fewest, most] = std::minmax(piece.lines, other.lines);
+            const bool are_texts = piece.is_running && other.is_running && most > 1;
+            const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
-            const int vote = are_apart ? -1 : are_texts ? 0 : 1;
+            const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
             for (const std::size_t own : {i, j})
                 votes[own] = votes[own].value_or(0) + vote;
         }
@@ -226,6 +227,7 @@ bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
 // happen to end at the same height, or a table. What stands above or below all columns is a part of
 // the page of its own, and so is what a line across all of them parts from the rest, and where
 // short texts of all columns begin anew together, behind some white, as in the head of an invoice.
+// The headings in columns of running text may do so by chance.
 Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
     constexpr double least_white = 1.5;  // type sizes
     const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
@@ -286,6 +288,7 @@ class PageParts {
 
     // One step down.
     Cut next_parts(const PagePieces& texts, Unit unit) const {
+        if (texts.size() > most_texts) return {false, {texts}};
         Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
         Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit, rules_);
         if (bands.size() > 1) return {false, std::move(bands)};
@@ -445,7 +448,7 @@ std::vector<PagePieces> parts_at(std::size_t level, const PagePieces& pieces) {
 
 void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>& places,
                      const DrawnShapes& shapes, TableSpan& counted) {
-    if (paragraphs.empty() || paragraphs.size() > most_texts) return;
+    if (paragraphs.empty()) return;
     // What stands at the edges of the page has nothing to do with its columns, and the numbers of
     // its lines are no text.
     enum { Header, Text, Footer, Numbers, Count };
@@ -468,8 +471,10 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
-        find_tables(part, shapes.rules, boxes);
-        place_around_others(part, places);
+        if (part.size() <= most_texts) {
+            find_tables(part, shapes.rules, boxes);
+            place_around_others(part, places);
+        }
         page.add(part, row);
         ++row.back();
     }
