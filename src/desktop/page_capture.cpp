@@ -28,11 +28,16 @@ constexpr const char* print_failure = "Could not print the page.";
 constexpr const char* load_all_pictures = R"(
     const wait = (time) => new Promise((done) => setTimeout(done, time));
     const go = (top) => scrollTo({ top, behavior: 'instant' });
+    // Pages are told in the same frame as this, however busy the computer is.
+    const looked = () => new Promise((done) => new IntersectionObserver((_, own) => {
+        own.disconnect();
+        done();
+    }).observe(document.documentElement));
     for (const image of document.images) image.loading = 'eager';
     const longest = 100 * innerHeight;
     for (let top = 0; top < Math.min(document.documentElement.scrollHeight, longest); top += innerHeight / 2) {
         go(top);
-        await wait(60);
+        await Promise.race([Promise.all([looked(), wait(60)]), wait(1000)]);
     }
     go(0);
     const loaded = (image) => image.complete ||
