@@ -361,7 +361,8 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes) {
 }
 
 std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
-    check_room(page, {&change, 1});
+    // Where others make way, the moved page itself tells whether there is room.
+    if (keeps_rows(page, change)) check_room(page, {&change, 1});
     const pdf::TextBlock* text = text_of(page, change);
     if (!text) return {};
     return MovedPage(page, {&change, 1}, zone_of(text->place)).parts_below();

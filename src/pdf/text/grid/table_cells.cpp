@@ -11,6 +11,8 @@ namespace orvan::pdf {
 
 namespace {
 
+constexpr std::size_t most_lines = 2;  // of a text beside cells or above them: addresses have more
+
 std::uint32_t count_of(const std::vector<TableSpan>& spans) {
     return std::ranges::max(spans, {}, &TableSpan::last).last + 1;
 }
@@ -222,7 +224,6 @@ class Arrangement {
                 !cells.empty() && place->in_table->rows.last + 1 == row_of(cells.front());
             if (is_above && place->kind == TextKind::Label) headings.push_back(place);
         }
-        constexpr std::size_t most_lines = 2;  // addresses have more
         const bool are_short = std::ranges::all_of(
             headings, [](const TextPlace* heading) { return heading->lines.size() <= most_lines; });
         const bool have_all = std::ranges::all_of(cells, [&](const TextPlace* cell) {
@@ -275,7 +276,6 @@ class Arrangement {
     // side by side, each text has a row of its own.
     void find_rows(const PagePieces& pieces, std::size_t level) {
         const std::vector<PagePieces> parts = parts_at(level, pieces);
-        constexpr std::size_t most_lines = 2;  // addresses have more
         const auto is_cell = [&](const PagePiece& piece) {
             return places_[piece.index]->kind == TextKind::Cell;
         };
