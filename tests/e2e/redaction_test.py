@@ -16,9 +16,7 @@ class Redaction(WindowCase):
         wait_for(f"{count} marks", lambda: self.page.count(".redaction-mark") == count)
 
     def saved_text(self):
-        self.desktop.press("ctrl+s")
-        self.page.wait_gone('[data-testid="tab-unsaved"]')
-        self.assertEqual(subprocess.run(["qpdf", "--check", self.file], capture_output=True).returncode, 0)
+        self.save_with_keys()
         text = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
         return [line.strip() for line in text.split("\n") if line.strip()]
 

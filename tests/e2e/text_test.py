@@ -102,9 +102,7 @@ class Text(WindowCase):
         self.wait_for_status("Not found")
 
     def saved_text(self):
-        self.desktop.press("ctrl+s")
-        self.page.wait_gone('[data-testid="tab-unsaved"]')
-        self.assertEqual(subprocess.run(["qpdf", "--check", self.file], capture_output=True).returncode, 0)
+        self.save_with_keys()
         return subprocess.run(["pdftotext", "-layout", self.file, "-"], capture_output=True,
                               text=True).stdout.split("\n")
 

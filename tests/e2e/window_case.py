@@ -149,6 +149,14 @@ class WindowCase(unittest.TestCase):
         self.desktop.press("Return")
         self.page.wait('[data-testid="tab-unsaved"]')
 
+    def save_with_keys(self):
+        """The mark of unsaved changes may come only after the keys were pressed."""
+        before = self.file.stat().st_mtime_ns
+        self.desktop.press("ctrl+s")
+        wait_for("the saved file", lambda: self.file.stat().st_mtime_ns != before)
+        self.page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(subprocess.run(["qpdf", "--check", self.file], capture_output=True).returncode, 0)
+
     def choose_certificate(self, path):
         """The one of the last time, which the window remembers; its password it does not."""
         self.page.run("""localStorage.setItem('signing-certificate', 'file:' + arguments[0]);
