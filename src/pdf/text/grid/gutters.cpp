@@ -33,9 +33,12 @@ bool is_dots(const Word& word) {
     return word.letters.find_first_not_of(U'.') == word.letters.npos && word.letters.size() != 3;
 }
 
-// Some programs draw each letter of a word by itself.
+// Some programs draw each letter of a word by itself, or leave off where two stand closer together.
+// A full stop may be drawn apart from its sentence.
 bool goes_on(const Word& word, const Word& next) {
-    return next.edges.left - word.edges.right < widest_kern * word.size && !is_dots(word);
+    const double gap = next.edges.left - word.edges.right;
+    return gap < widest_kern * word.size && gap > -0.5 * word.size && !next.begins_column &&
+           !is_dots(word) && (next.letters.size() == 1 || !is_dots(next));
 }
 
 std::vector<WordRow> find_word_rows(std::vector<Word> words) {
@@ -45,29 +48,19 @@ std::vector<WordRow> find_word_rows(std::vector<Word> words) {
                         word.edges.right, word.baseline + height_of_type * word.size};
         rooms.push_back({room, word.size, rooms.size()});
     }
-    const auto is_one_letter = [&](std::size_t place) {
-        return words[place].letters.size() == 1 && !words[place].begins_column &&
-               (place == 0 || words[place - 1].text != words[place].text) &&
-               (place + 1 == words.size() || words[place + 1].text != words[place].text);
-    };
     std::vector<WordRow> rows;
     for (const TextRow& found : find_rows(std::move(rooms))) {
         WordRow& row = rows.emplace_back();
-        bool was_letter = false;
         for (const std::size_t place : found.texts) {
             Word& word = words[place];
-            const bool is_letter = is_one_letter(place);
-            // A full stop may be drawn apart from its sentence.
-            const bool are_letters = (std::exchange(was_letter, is_letter) && is_letter) ||
-                                     (is_letter && !row.empty() && !u_isalnum(word.letters[0]));
             const bool is_covered = !row.empty() && lies_on(row.back(), word);
-            if (!is_covered && !(are_letters && goes_on(row.back(), word))) {
+            if (row.empty() || !(is_covered || goes_on(row.back(), word))) {
                 row.push_back(std::move(word));
                 continue;
             }
             Word& last = row.back();
             last.edges.right = std::max(last.edges.right, word.edges.right);
-            last.covered.push_back(word.text);
+            last.pieces.push_back(word.pieces.front());
             if (is_covered) continue;
             last.letters += word.letters;
             last.is_figure = content_of(last.letters) == LineContent::Figure;
@@ -111,7 +104,7 @@ void find_blanks(std::vector<WordRow>& rows) {
         for (std::size_t first = 0, end = 0; first < row.size(); first = end) {
             double least = unlimited, most = 0;
             int count = 0;
-            while (++end < row.size() && row[end].text == row[first].text) {
+            while (++end < row.size() && row[end].pieces[0].text == row[first].pieces[0].text) {
                 const double gap = width_of(gap_before(row, end));
                 if (row[end].is_figure || row[end - 1].is_figure) continue;
                 least = std::min(least, gap);
@@ -429,7 +422,7 @@ class Columns {
         const double gap = width_of(gap_before(words, word));
         const double size = std::max(before.size, own.size);
         const bool is_blank = gap < 1.2 * own.drawn_blank;
-        const double typed = before.text == own.text ? std::min(3.5 * own.blank, enough * size) : 0;
+        const double typed = before.pieces[0].text == own.pieces[0].text ? std::min(3.5 * own.blank, enough * size) : 0;
         if (!is_blank &&
             (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
             return true;

@@ -12,7 +12,11 @@ namespace orvan::pdf {
 
 // Letters with no blank between them, on the page turned for them.
 struct Word {
-    std::size_t text = 0;  // that draws it
+    struct Piece {
+        std::size_t text = 0;
+        Edges edges;
+    };
+    std::vector<Piece> pieces{};  // that it is drawn in, or that lie on it
     Edges edges;
     double baseline = 0;
     double size = 0;         // of the type
@@ -22,8 +26,7 @@ struct Word {
     std::u32string letters{};
     std::optional<Rect> cell{};  // that lines make around it
     bool is_figure = false;
-    bool begins_column = false;          // another one than the word before it
-    std::vector<std::size_t> covered{};  // texts that lie on it
+    bool begins_column = false;  // another one than the word before it
 };
 
 // Side by side, from left to right.

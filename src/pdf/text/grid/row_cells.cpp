@@ -6,7 +6,6 @@
 #include <set>
 #include <span>
 #include <tuple>
-#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -32,7 +31,7 @@ bool fills(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, do
     return own.width() > 0 || (own.left - gap.left > apart && gap.right - own.left > apart);
 }
 
-std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
+std::vector<Word> words_of(const DrawnText& text) {
     constexpr double most_stretched = 3;  // type sizes
     const Matrix turn = turned_for_reading(text.object.direction, false);
     const double size = std::abs(text.object.size);
@@ -55,7 +54,7 @@ std::vector<Word> words_of(const DrawnText& text, std::size_t index) {
                 fills(*blank, turn, {last.right, room.left}, size))
                 widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
-            words.push_back({index, {room.left, room.right}, baseline, size});
+            words.push_back({{}, {room.left, room.right}, baseline, size});
         }
         Word& word = words.back();
         word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
@@ -120,7 +119,7 @@ class TextParts {
     TextParts(const std::vector<DrawnText>& texts, const DrawnShapes& shapes)
         : texts_(texts), parts_(texts.size()) {
         for (const DrawnText& text : texts)
-            words_.push_back(words_of(text, words_.size()));
+            words_.push_back(words_of(text));
         words_.emplace_back();  // behind the last one
         std::map<int, std::vector<std::size_t>> by_direction;
         for (std::size_t i = 0; i < texts.size(); ++i)
@@ -173,6 +172,7 @@ class TextParts {
                 spelled_.insert(text);
             }
             for (Word& word : words) {
+                word.pieces = {{text, word.edges}};
                 word.cell = table.cell_at({(word.edges.left + word.edges.right) / 2,
                                            word.baseline + middle_of_type * word.size});
                 const Edges edges = word.cell ? Edges{word.cell->left, word.cell->right} : Edges();
@@ -185,32 +185,32 @@ class TextParts {
     }
 
     void add_parts(const std::vector<WordRow>& rows) {
-        std::unordered_map<std::size_t, const Word*> last;  // of each text
-        std::vector<std::pair<std::size_t, Part>> covered;
         for (const WordRow& row : rows) {
             ++row_;
+            std::vector<Word::Piece> pieces;  // so far
             for (const Word& word : row) {
                 line_ += &word == &row.front() || word.begins_column;
-                const Part part{word.edges.left, row_, line_, word.blank, word.cell};
-                const Word*& before = last[word.text];
-                if (!before || word.begins_column || is_filled(row, before, &word))
-                    parts_[word.text].push_back(part);
-                before = &word;
-                for (const std::size_t text : word.covered)
-                    covered.emplace_back(text, part);
+                for (const Word::Piece& piece : word.pieces) {
+                    pieces.push_back(piece);
+                    std::vector<Part>& parts = parts_[piece.text];
+                    if (parts.empty() || parts.back().line != line_ || follows_others(pieces))
+                        parts.push_back({piece.edges.left, row_, line_, word.blank, word.cell});
+                }
             }
-        }
-        for (const auto& [text, part] : covered) {
-            if (parts_[text].empty()) parts_[text].push_back(part);
         }
     }
 
-    // Whether others stand between two words of a text, such as signs that come from another font.
-    static bool is_filled(const WordRow& row, const Word* before, const Word* next) {
-        const double slack = 0.05 * next->size;
-        return before >= row.data() && before + 1 < next &&
-               (before + 1)->edges.left > before->edges.right - slack &&
-               (next - 1)->edges.right < next->edges.left + slack;
+    // Whether others stand between the last piece and the one before it of its text, such as signs
+    // that come from another font.
+    static bool follows_others(const std::vector<Word::Piece>& pieces) {
+        constexpr double slack = same_place;
+        const auto own = pieces.rbegin();
+        const auto before =
+            std::find_if(std::next(own), pieces.rend(),
+                         [&](const Word::Piece& piece) { return piece.text == own->text; });
+        return before != pieces.rend() && before != std::next(own) &&
+               std::prev(before)->edges.left > before->edges.right - slack &&
+               std::next(own)->edges.right < own->edges.left + slack;
     }
 
     const std::vector<DrawnText>& texts_;
