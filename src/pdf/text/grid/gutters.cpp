@@ -79,6 +79,11 @@ double width_of(const Edges& gap) {
     return gap.right - gap.left;
 }
 
+// Programs round the places of words.
+bool are_alike(double gap, double other, double size) {
+    return std::abs(gap - other) < 0.05 * size;
+}
+
 // Of the page's words, in type sizes.
 double usual_blank(const std::vector<WordRow>& rows) {
     std::vector<double> gaps;
@@ -237,26 +242,55 @@ bool are_parted(const WordRow& row, std::size_t word) {
            width_of(gap_before(row, word)) > widest_gap * row[word].size;
 }
 
+// Whether the gaps before and behind the word differ, as in front of another column.
+bool ends_stretch(const WordRow& row, std::size_t word) {
+    return word == 0 || word == row.size() || row[word].begins_column ||
+           (word > 1 && !row[word - 1].begins_column &&
+            !are_alike(width_of(gap_before(row, word - 1)), width_of(gap_before(row, word)),
+                       row[word].size));
+}
+
 // Whether a line of words in the row has the same edges. The first one of a paragraph may stand
 // further in.
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
     const double slack = std::max(same_place, edge_slack * size);
-    double begin = 0;
-    for (std::size_t i = 0; i < row.size(); ++i) {
-        if (are_parted(row, i)) begin = row[i].edges.left;
-        if (!row[i].is_figure && are_parted(row, i + 1) &&
-            std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
-            begin > edges.left - most_indent * size)
-            return true;
+    for (const auto& ends : {are_parted, ends_stretch}) {
+        double begin = 0;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            if (ends(row, i)) begin = row[i].edges.left;
+            if (!row[i].is_figure && ends(row, i + 1) &&
+                std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
+                begin > edges.left - most_indent * size)
+                return true;
+        }
     }
     return false;
 }
 
+// From one word to another on a row.
+struct Line {
+    std::size_t first = 0;
+    std::size_t last = 0;
+};
+
+// Grows to both sides as long as words go on with each other.
+Line line_around(std::size_t word, std::size_t count,
+                 const std::function<bool(std::size_t next)>& goes_on) {
+    Line line{word - 1, word};
+    while (line.first > 0 && goes_on(line.first))
+        --line.first;
+    while (line.last + 1 < count && goes_on(line.last + 1))
+        ++line.last;
+    return line;
+}
+
 // Whether the gap before the word is one of a line that is stretched to the edges of its column,
-// however wide: then the first word of the next line had no room in it, others near it have the
-// same edges, and most of them have words where the gap is.
-bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+// however wide. Lines near it share these edges, and two of three signs tell of it: its gaps are
+// alike, the first word of the next line had no room in it, and most of the others have words where
+// the gap is.
+bool is_stretched(const std::vector<WordRow>& rows, std::size_t row, std::size_t word,
+                  const Line& line) {
     constexpr double most_uneven = 1.5;  // as in scans
     constexpr double farthest = 2.5;     // from line to line, in type sizes
     constexpr int reach = 4;             // lines each way
@@ -264,22 +298,16 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     const WordRow& words = rows[row];
     const Edges gap = gap_before(words, word);
     const double width = width_of(gap), size = words[word].size;
-    const auto goes_on = [&](std::size_t next) {
-        return next > 0 && next < words.size() && !words[next].begins_column;
-    };
-    std::size_t first = word - 1, last = word;
-    while (goes_on(first))
-        --first;
-    while (goes_on(last + 1))
-        ++last;
-    const Edges line{words[first].edges.left, words[last].edges.right};
-    if (width_of(line) < narrowest * size) return false;
-    double unstretched = 0, white = width_of(line);
-    for (std::size_t i = first; i <= last; ++i) {
+    const Edges edges{words[line.first].edges.left, words[line.last].edges.right};
+    if (width_of(edges) < narrowest * size) return false;
+    double unstretched = 0, white = width_of(edges);
+    bool is_even = line.last > line.first + 1;
+    for (std::size_t i = line.first; i <= line.last; ++i) {
         unstretched += width_of(words[i].edges) + words[i].blank;
         white -= width_of(words[i].edges);
+        if (i > line.first) is_even &= are_alike(width_of(gap_before(words, i)), width, size);
     }
-    if (width > most_uneven * white / static_cast<double>(last - first)) return false;
+    if (width > most_uneven * white / static_cast<double>(line.last - line.first)) return false;
     bool is_full = false, has_edges = false;
     int filled = 0;
     for (const int way : {-1, 1}) {
@@ -288,21 +316,34 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         for (std::size_t i = row + way; i < rows.size() && count < reach; i += way) {
             const WordRow& other = rows[i];
             const auto next = std::ranges::find_if(
-                other, [&](const Word& its) { return its.edges.right > line.left; });
-            if (next == other.end() || next->edges.left > line.right) continue;
+                other, [&](const Word& its) { return its.edges.right > edges.left; });
+            if (next == other.end() || next->edges.left > edges.right) continue;
             if (std::abs(next->baseline - baseline) > farthest * size) break;
             baseline = next->baseline;
             if (++count == 1 && way == 1)
-                is_full = unstretched + width_of(next->edges) + words[last].blank > width_of(line);
-            has_edges |= has_line_between(other, line, size);
+                is_full = unstretched + width_of(next->edges) + words[line.last].blank >
+                          width_of(edges);
+            has_edges |= has_line_between(other, edges, size);
             const Opening opening = opening_in(other, gap);
             const bool goes_through = opening.is_between &&
-                                      other[opening.next].edges.left < line.right &&
+                                      other[opening.next].edges.left < edges.right &&
                                       width_of(opening.free) > 0.5 * width;
             filled += goes_through ? -1 : 1;
         }
     }
-    return is_full && has_edges && filled > 0;
+    return has_edges && is_even + is_full + (filled > 0) >= 2;
+}
+
+// Its line reaches as far as no column is known to begin, or as all gaps are alike.
+bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
+    const WordRow& words = rows[row];
+    const double gap = width_of(gap_before(words, word)), size = words[word].size;
+    const auto is_in_column = [&](std::size_t next) { return !words[next].begins_column; };
+    const auto is_alike = [&](std::size_t next) {
+        return are_alike(width_of(gap_before(words, next)), gap, size);
+    };
+    return is_stretched(rows, row, word, line_around(word, words.size(), is_in_column)) ||
+           is_stretched(rows, row, word, line_around(word, words.size(), is_alike));
 }
 
 // Whether the words below the two stand in different columns: then these are their headings.
