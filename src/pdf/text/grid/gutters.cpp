@@ -268,29 +268,11 @@ bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     return false;
 }
 
-// From one word to another on a row.
-struct Line {
-    std::size_t first = 0;
-    std::size_t last = 0;
-};
-
-// Grows to both sides as long as words go on with each other.
-Line line_around(std::size_t word, std::size_t count,
-                 const std::function<bool(std::size_t next)>& goes_on) {
-    Line line{word - 1, word};
-    while (line.first > 0 && goes_on(line.first))
-        --line.first;
-    while (line.last + 1 < count && goes_on(line.last + 1))
-        ++line.last;
-    return line;
-}
-
 // Whether the gap before the word is one of a line that is stretched to the edges of its column,
 // however wide. Lines near it share these edges, and two of three signs tell of it: its gaps are
 // alike, the first word of the next line had no room in it, and most of the others have words where
 // the gap is.
-bool is_stretched(const std::vector<WordRow>& rows, std::size_t row, std::size_t word,
-                  const Line& line) {
+bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double most_uneven = 1.5;  // as in scans
     constexpr double farthest = 2.5;     // from line to line, in type sizes
     constexpr int reach = 4;             // lines each way
@@ -298,16 +280,24 @@ bool is_stretched(const std::vector<WordRow>& rows, std::size_t row, std::size_t
     const WordRow& words = rows[row];
     const Edges gap = gap_before(words, word);
     const double width = width_of(gap), size = words[word].size;
-    const Edges edges{words[line.first].edges.left, words[line.last].edges.right};
+    const auto goes_on = [&](std::size_t next) {
+        return next > 0 && next < words.size() && !words[next].begins_column;
+    };
+    std::size_t first = word - 1, last = word;
+    while (goes_on(first))
+        --first;
+    while (goes_on(last + 1))
+        ++last;
+    const Edges edges{words[first].edges.left, words[last].edges.right};
     if (width_of(edges) < narrowest * size) return false;
     double unstretched = 0, white = width_of(edges);
-    bool is_even = line.last > line.first + 1;
-    for (std::size_t i = line.first; i <= line.last; ++i) {
+    bool is_even = last > first + 1;
+    for (std::size_t i = first; i <= last; ++i) {
         unstretched += width_of(words[i].edges) + words[i].blank;
         white -= width_of(words[i].edges);
-        if (i > line.first) is_even &= are_alike(width_of(gap_before(words, i)), width, size);
+        if (i > first) is_even &= are_alike(width_of(gap_before(words, i)), width, size);
     }
-    if (width > most_uneven * white / static_cast<double>(line.last - line.first)) return false;
+    if (width > most_uneven * white / static_cast<double>(last - first)) return false;
     bool is_full = false, has_edges = false;
     int filled = 0;
     for (const int way : {-1, 1}) {
@@ -321,7 +311,7 @@ bool is_stretched(const std::vector<WordRow>& rows, std::size_t row, std::size_t
             if (std::abs(next->baseline - baseline) > farthest * size) break;
             baseline = next->baseline;
             if (++count == 1 && way == 1)
-                is_full = unstretched + width_of(next->edges) + words[line.last].blank >
+                is_full = unstretched + width_of(next->edges) + words[last].blank >
                           width_of(edges);
             has_edges |= has_line_between(other, edges, size);
             const Opening opening = opening_in(other, gap);
@@ -332,18 +322,6 @@ bool is_stretched(const std::vector<WordRow>& rows, std::size_t row, std::size_t
         }
     }
     return has_edges && is_even + is_full + (filled > 0) >= 2;
-}
-
-// Its line reaches as far as no column is known to begin, or as all gaps are alike.
-bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    const WordRow& words = rows[row];
-    const double gap = width_of(gap_before(words, word)), size = words[word].size;
-    const auto is_in_column = [&](std::size_t next) { return !words[next].begins_column; };
-    const auto is_alike = [&](std::size_t next) {
-        return are_alike(width_of(gap_before(words, next)), gap, size);
-    };
-    return is_stretched(rows, row, word, line_around(word, words.size(), is_in_column)) ||
-           is_stretched(rows, row, word, line_around(word, words.size(), is_alike));
 }
 
 // Whether the words below the two stand in different columns: then these are their headings.
@@ -408,25 +386,29 @@ class Columns {
         mark([this](std::size_t row, std::size_t word, std::size_t columns) {
             return is_surely_parted(row, word, columns);
         });
-        mark([this](std::size_t row, std::size_t word, std::size_t columns) {
-            return has_white_before(row, word, columns) && !is_in_stretched_line(rows_, row, word);
-        });
+        // Those behind a number tell whether it is a column as well.
+        for (int i = 0; i < 2; ++i)
+            mark([this](std::size_t row, std::size_t word, std::size_t columns) {
+                return has_white_before(row, word, columns) &&
+                       !is_in_stretched_line(rows_, row, word);
+            });
         for (std::size_t row = rows_.size(); row-- > 1;)
             mark_headings(row - 1);
         return std::move(rows_);
     }
 
   private:
-    // `columns`: behind the word. The widest white comes first: what stands between columns tells
-    // whether its line is stretched.
+    // `columns`: behind the word. What goes through most rows comes first: the columns beside a line
+    // tell whether it is stretched.
     void mark(const std::function<bool(std::size_t row, std::size_t word, std::size_t columns)>&
                   begins_column) {
         for (std::size_t row = 0; row < rows_.size(); ++row) {
             WordRow& words = rows_[row];
             std::vector<std::size_t> order(words.size() - 1);
             std::iota(order.rbegin(), order.rend(), std::size_t{1});
-            std::ranges::stable_sort(order, std::greater(),
-                                     [&](std::size_t word) { return white_[row][word]; });
+            std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
+                return white_[row][word] / width_of(gap_before(words, word));
+            });
             for (const std::size_t i : order) {
                 const std::size_t columns =
                     std::ranges::count_if(words | std::views::drop(i + 1), &Word::begins_column);
