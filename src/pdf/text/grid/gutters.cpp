@@ -383,15 +383,16 @@ class Columns {
 
     // Whether lines are stretched can only be told once the columns beside them are known.
     std::vector<WordRow> take() {
-        mark([this](std::size_t row, std::size_t word, std::size_t columns) {
-            return is_surely_parted(row, word, columns);
-        });
-        // Those behind a number tell whether it is a column as well.
-        for (int i = 0; i < 2; ++i)
+        // The columns behind a number tell whether it is one as well.
+        for (int i = 0; i < 2; ++i) {
+            mark([this](std::size_t row, std::size_t word, std::size_t columns) {
+                return is_surely_parted(row, word, columns);
+            });
             mark([this](std::size_t row, std::size_t word, std::size_t columns) {
                 return has_white_before(row, word, columns) &&
                        !is_in_stretched_line(rows_, row, word);
             });
+        }
         for (std::size_t row = rows_.size(); row-- > 1;)
             mark_headings(row - 1);
         return std::move(rows_);
@@ -407,7 +408,8 @@ class Columns {
             std::vector<std::size_t> order(words.size() - 1);
             std::iota(order.rbegin(), order.rend(), std::size_t{1});
             std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
-                return white_[row][word] / width_of(gap_before(words, word));
+                const double white = white_[row][word];
+                return std::pair(std::round(white / width_of(gap_before(words, word))), white);
             });
             for (const std::size_t i : order) {
                 const std::size_t columns =
