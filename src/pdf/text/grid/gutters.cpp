@@ -291,10 +291,13 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     const Edges edges{words[first].edges.left, words[last].edges.right};
     if (width_of(edges) < narrowest * size) return false;
     double unstretched = 0, white = width_of(edges);
-    bool is_even = last > first + 1;
+    double longest = 0, shortest = unlimited;  // words
+    bool is_even = true;
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += width_of(words[i].edges) + words[i].blank;
         white -= width_of(words[i].edges);
+        longest = std::max(longest, width_of(words[i].edges));
+        shortest = std::min(shortest, width_of(words[i].edges));
         if (i > first) is_even &= are_alike(width_of(gap_before(words, i)), width, size);
     }
     if (width > most_uneven * white / static_cast<double>(last - first)) return false;
@@ -321,6 +324,8 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
+    // Signs in the cells of a table are alike themselves.
+    is_even &= last > first + 1 && longest > shortest + size;
     return has_edges && is_even + is_full + (filled > 0) >= 2;
 }
 

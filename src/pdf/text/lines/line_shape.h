@@ -15,8 +15,8 @@ struct PlacedText;
 inline constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 // Like `same_place` for the ends of lines that are stretched to one edge, in type sizes: a hyphen
-// may stand a little beyond it.
-inline constexpr double edge_slack = 0.2;
+// or a point may stand a little beyond it.
+inline constexpr double edge_slack = 0.25;
 
 // Words below each other are often about as long: only longer lines say that they are full.
 inline bool is_long_line(double width, double size) {

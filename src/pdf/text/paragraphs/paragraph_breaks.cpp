@@ -45,6 +45,12 @@ class Reading {
         // values that are about as long.
         is_running_text_ =
             going_on > 0 && going_on >= anew && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
+        for (std::size_t i = 0; i < lines_.size(); ++i)
+            are_stretched_.push_back(std::ranges::any_of(lines_, [&](const LineShape& other) {
+                return are_stretched(lines_[i], other);
+            }));
+        if (2 * std::ranges::count(are_stretched_, true) + 1 >= std::ssize(lines_))
+            is_running_text_ = true;
     }
 
     // Whether the lines from `first` to `end` are one text that was broken where they are full.
@@ -61,7 +67,7 @@ class Reading {
             const double part = 3 * lines_[i].first_word / (right - left);
             const double full = is_running_text_ || above.is_long() ? part : 2 * part;
             const bool is_broken_word = above.ends_with_hyphen && lines_[i].begins_small;
-            chance *= !goes_on(i, right) ? 10 : is_broken_word ? 0 : full;
+            chance *= !goes_on(i, right) ? 10 : is_broken_word || are_stretched_[i - 1] ? 0 : full;
         }
         return chance < 1;
     }
@@ -115,6 +121,16 @@ class Reading {
     }
 
   private:
+    // Lines that end together though their blanks differ were stretched to that edge.
+    static bool are_stretched(const LineShape& a, const LineShape& b) {
+        const auto has_words = [](const LineShape& line) {
+            return !line.is_one_word && !line.has_leader && line.is_long();
+        };
+        return has_words(a) && has_words(b) &&
+               std::abs(a.right - b.right) < edge_slack * a.size &&
+               std::abs(a.word_gap - b.word_gap) > 0.05 * a.size;
+    }
+
     // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
     // Few lines are often full by chance: then the sentence has to tell.
     bool goes_on(std::size_t line, double edge) const {
@@ -185,6 +201,7 @@ class Reading {
     }
 
     std::vector<LineShape> lines_;
+    std::vector<bool> are_stretched_;
     bool is_running_text_ = false;
 };
 
