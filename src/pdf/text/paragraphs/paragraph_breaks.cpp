@@ -124,10 +124,10 @@ class Reading {
     // Lines that end together though their blanks differ were stretched to that edge.
     static bool are_stretched(const LineShape& a, const LineShape& b) {
         const auto has_words = [](const LineShape& line) {
-            return !line.is_one_word && !line.has_leader && line.is_long();
+            return line.is_long() && !line.is_one_word && !line.has_leader && !line.is_typewritten;
         };
         return has_words(a) && has_words(b) &&
-               std::abs(a.right - b.right) < edge_slack * a.size &&
+               std::abs(a.right - b.right) < same_place &&
                std::abs(a.word_gap - b.word_gap) > 0.05 * a.size;
     }
 
