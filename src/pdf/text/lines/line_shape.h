@@ -51,6 +51,7 @@ struct LineShape {
     bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_bullet = false;
     bool begins_small = false;     // with a letter that begins no sentence
+    bool begins_digit = false;     // with one
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one

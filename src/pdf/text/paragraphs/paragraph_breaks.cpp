@@ -31,45 +31,25 @@ class Reading {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         lines_ = moved_to_begin(std::move(lines_));
-        std::size_t flowing = 0;
-        std::size_t going_on = 0;  // in the middle of a sentence
-        std::size_t anew = 0;      // where no sentence had ended
-        for (std::size_t i = 1; i < lines_.size(); ++i) {
-            if (!flows_into(i)) continue;
-            ++flowing;
-            const bool goes_on = lines_[i - 1].is_unfinished(lines_[i]);
-            going_on += goes_on;
-            anew += !goes_on && !lines_[i - 1].ends_sentence;
-        }
-        // The longest line of an address has no room for another word either, and neither have
-        // values that are about as long.
-        is_running_text_ =
-            going_on > 0 && going_on >= anew && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
         for (std::size_t i = 0; i < lines_.size(); ++i)
             are_stretched_.push_back(std::ranges::any_of(lines_, [&](const LineShape& other) {
                 return are_stretched(lines_[i], other);
             }));
-        if (2 * std::ranges::count(are_stretched_, true) + 1 >= std::ssize(lines_))
-            is_running_text_ = true;
+        const Edges edges = edges_between(0, lines_.size());
+        double odds = odds_of_lines(edges);
+        for (std::size_t i = 1; i < lines_.size(); ++i)
+            odds *= flows_into(i) ? odds_of_end(i, 0, edges) : 3;
+        constexpr double sure = 0.1;
+        is_running_text_ = odds < sure;
     }
 
     // Whether the lines from `first` to `end` are one text that was broken where they are full.
     bool is_running(std::size_t first, std::size_t end) const {
-        const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
-        const double left = std::ranges::min(lines, {}, &LineShape::left).left;
-        const double right = std::ranges::max(lines, {}, &LineShape::right).right;
-        // How much rather they were written one by one: where the next word takes a third of the
-        // line, it has no room there by chance. Of a few lines with a word or two, one is always
-        // the longest, and leaves the others hardly any room.
-        double chance = 1;
-        for (std::size_t i = first + 1; i < end; ++i) {
-            const LineShape& above = lines_[i - 1];
-            const double part = 3 * lines_[i].first_word / (right - left);
-            const double full = is_running_text_ || above.is_long() ? part : 2 * part;
-            const bool is_broken_word = above.ends_with_hyphen && lines_[i].begins_small;
-            chance *= !goes_on(i, right) ? 10 : is_broken_word || are_stretched_[i - 1] ? 0 : full;
-        }
-        return chance < 1;
+        const Edges edges = edges_between(first, end);
+        double odds = odds_of_lines(edges);
+        for (std::size_t i = first + 1; i < end; ++i)
+            odds *= goes_on(i, edges.right) ? odds_of_end(i, first, edges) : 10;
+        return odds < 1;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -131,14 +111,44 @@ class Reading {
                std::abs(a.word_gap - b.word_gap) > 0.05 * a.size;
     }
 
-    // Whether a sentence goes on in the line, in a paragraph whose lines reach as far as `edge`.
-    // Few lines are often full by chance: then the sentence has to tell.
+    // Of the lines from `first` to `end`.
+    Edges edges_between(std::size_t first, std::size_t end) const {
+        const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
+        return {std::ranges::min(lines, {}, &LineShape::left).left,
+                std::ranges::max(lines, {}, &LineShape::right).right};
+    }
+
+    // How much rather lines were written one by one, by their length alone: addresses and names are
+    // short.
+    double odds_of_lines(const Edges& edges) const {
+        constexpr double usual = 50;  // type sizes
+        return usual * lines_.front().size / (edges.right - edges.left);
+    }
+
+    // How much rather its writer ended the line above than that the next word had no room in it.
+    double odds_of_end(std::size_t line, std::size_t first, const Edges& edges) const {
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        const bool is_broken_word = above.ends_with_hyphen && here.begins_small;
+        if (is_broken_word || are_stretched_[line - 1]) return 0;
+        // A word that takes a third of the line has no room there by chance.
+        double odds = 3 * here.first_word / (edges.right - edges.left);
+        // Verses and the lines of an address begin and end with what they say.
+        if (above.ends_sentence) odds *= 8;
+        if (above.ends_with_comma || above.is_one_word) odds *= 4;
+        if (here.begins_digit) return 8 * odds;
+        // Some begin all of them with small letters.
+        if (here.begins_small) return lines_[first].begins_small ? odds : odds / 4;
+        return above.ends_sentence || here.begins_caseless ? odds : 6 * odds;
+    }
+
+    // Whether the line may be the rest of a paragraph whose lines reach as far as `edge`.
     bool goes_on(std::size_t line, double edge) const {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
-        if (is_running_text_) return above.is_unfinished(here) || flows_into(line);
         const bool is_heading = above.is_bold && !here.first_look.bold;
-        return above.is_unfinished(here) && above.flows_into(here, edge) && !is_heading;
+        return is_running_text_ ? above.is_unfinished(here) || flows_into(line)
+                                : above.flows_into(here, edge) && !is_heading;
     }
 
     // The line above the given one.
