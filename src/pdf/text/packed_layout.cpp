@@ -20,7 +20,6 @@ inline constexpr auto packed_members<FontFlags> = std::tuple(&FontFlags::bold, &
 // Boxes are packed apart.
 template <>
 inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &TextRun::font_name,
-                                                           &TextRun::font_resource_id,
                                                            &TextRun::font_flags, &TextRun::size,
                                                            &TextRun::color, &TextRun::render_mode);
 template <>

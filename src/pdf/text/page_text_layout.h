@@ -46,8 +46,7 @@ struct TextRun {
     // In reading order, UTF-8. A line feed or a blank in front may come from joining the objects of
     // a paragraph: it is not in the document.
     std::string text;
-    std::string font_name;                        // without the tag of a subset
-    std::optional<std::string> font_resource_id;  // of an embedded font that others can draw with
+    std::string font_name;  // without the tag of a subset
     FontFlags font_flags;
     float size = 0;  // in points, along the text's own direction
     RgbaColor color{0, 0, 0, 255};
@@ -76,11 +75,5 @@ struct TextBlock {
 
 // In reading order.
 using PageTextLayout = std::vector<TextBlock>;
-
-// An embedded font program with which others can draw the text.
-struct TextFont {
-    std::string id;  // the same for the same program, everywhere
-    Bytes program;
-};
 
 }  // namespace orvan::pdf

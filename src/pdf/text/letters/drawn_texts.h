@@ -13,7 +13,6 @@ namespace orvan::pdf {
 
 struct DrawnText {
     TextObject object;  // without what its characters tell
-    Matrix matrix;      // the way that its letters run on the page
     bool is_said = false;
     std::vector<DrawnCharacter> characters{};  // as people read them
 };

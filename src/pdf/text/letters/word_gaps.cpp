@@ -28,17 +28,10 @@ struct Letter {
     const DrawnCharacter& character() const { return text->characters[index]; }
     double size() const { return std::abs(text->object.size); }
 
-    // Along the line, the way that it is read.
+    // The way that the letter is read.
     Edges edges_of(const DrawnCharacter& drawn) const {
-        const Rect& room = drawn.advance;
-        const int direction = text->object.direction;
-        const Edges own =
-            direction % 180 == 0 ? Edges{room.left, room.right} : Edges{room.bottom, room.top};
-        return own.turned(is_right_to_left(character().code) != (direction >= 180));
-    }
-    double baseline() const {
-        const Point& origin = character().origin;
-        return text->object.direction % 180 == 0 ? origin.y : origin.x;
+        return Edges{drawn.advance.left, drawn.advance.right}.turned(
+            is_right_to_left(character().code));
     }
     bool is_alphabetic() const { return u_isalpha(static_cast<UChar32>(character().code)) != 0; }
     bool is_alphanumeric() const { return u_isalnum(static_cast<UChar32>(character().code)) != 0; }
@@ -65,7 +58,7 @@ std::optional<Joint> join(const Letter& before, const Letter& next,
     const double size = std::max(before.size(), next.size());
     if (direction % 90 != 0 || before.text->object.direction != direction ||
         is_right_to_left(one) != is_right_to_left(other) ||
-        !are_on_one_line(before.baseline(), next.baseline(), size))
+        !are_on_one_line(before.character().origin.y, next.character().origin.y, size))
         return std::nullopt;
     const double begin = next.edges_of(next.character()).left;
     Joint joint{before, next, begin - next.edges_of(before.character()).right};
@@ -94,9 +87,8 @@ void set_blank(const Joint& joint, bool is_blank) {
     } else if (first == next) {
         DrawnCharacter blank = *next;
         blank.code = U' ';
-        const bool is_upright = joint.next.text->object.direction % 180 == 0;
-        for (Rect* room : {&blank.box, &blank.advance})
-            (is_upright ? room->right : room->top) = is_upright ? room->left : room->bottom;
+        blank.box.right = blank.box.left;
+        blank.advance.right = blank.advance.left;
         own.insert(next, blank);
     }
 }
