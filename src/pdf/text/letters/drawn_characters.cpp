@@ -1,7 +1,7 @@
 #include "drawn_characters.h"
 
 #include <unicode/uchar.h>
-#include <unicode/utf16.h>
+#include <unicode/utf.h>
 
 #include <algorithm>
 #include <ranges>
@@ -17,46 +17,29 @@ namespace orvan::pdf {
 
 namespace {
 
-// Characters outside of the first plane may come in two halves.
-void join_surrogates(std::vector<DrawnCharacter>& characters) {
-    std::vector<DrawnCharacter> joined;
-    for (const DrawnCharacter& character : characters) {
-        if (U16_IS_TRAIL(character.code) && !joined.empty() && U16_IS_LEAD(joined.back().code)) {
-            joined.back().code =
-                static_cast<char32_t>(U16_GET_SUPPLEMENTARY(joined.back().code, character.code));
-        } else {
-            joined.push_back(character);
-        }
-    }
-    characters = std::move(joined);
-}
-
 // One glyph can stand for several characters, which then all have its box.
 void split_ligatures(std::vector<DrawnCharacter>& characters) {
-    for (std::size_t first = 0, end = 0; first < characters.size(); first = end) {
-        const DrawnCharacter glyph = characters[first];
-        end = first + 1;
-        while (end < characters.size() && characters[end].box == glyph.box &&
-               characters[end].is_of_glyph(glyph))
-            ++end;
-        if (end - first == 1) continue;
+    std::vector<DrawnCharacter> split;
+    for (auto first = characters.cbegin(); first != characters.cend();) {
+        const auto end = std::find_if(first, characters.cend(), [&](const DrawnCharacter& other) {
+            return other.box != first->box || !other.is_of_glyph(*first);
+        });
         std::u32string letters;
-        for (std::size_t i = first; i < end; ++i)
-            letters += characters[i].code;
-        letters = pdfobj::with_bytes_in_order(letters);
+        for (auto one = first; one < end; ++one)
+            letters += one->code;
+        if (letters.size() > 1) letters = pdfobj::with_bytes_in_order(letters);
         const std::size_t count = letters.size();
-        characters.insert(characters.begin() + static_cast<std::ptrdiff_t>(end),
-                          first + count - end, glyph);
-        end = first + count;
-        const double part = glyph.box.width() / static_cast<double>(count);
+        const double part = first->box.width() / static_cast<double>(count);
         for (std::size_t i = 0; i < count; ++i) {
-            characters[first + i].code = letters[i];
-            Rect& box = characters[first + i].box;
-            box.left +=
-                static_cast<double>(is_right_to_left(glyph.code) ? count - 1 - i : i) * part;
-            box.right = box.left + part;
+            DrawnCharacter& letter = split.emplace_back(*first);
+            letter.code = letters[i];
+            letter.box.left +=
+                static_cast<double>(is_right_to_left(first->code) ? count - 1 - i : i) * part;
+            if (count > 1) letter.box.right = letter.box.left + part;
         }
+        first = end;
     }
+    characters = std::move(split);
 }
 
 // Whether Arabic has one letter that stands for these, in this order.
@@ -199,7 +182,6 @@ bool draws_nothing(const DrawnCharacter& character) {
 }
 
 void put_in_order(std::vector<DrawnCharacter>& characters) {
-    join_surrogates(characters);
     split_ligatures(characters);
     for (DrawnCharacter& character : characters)
         if (U_IS_SURROGATE(character.code)) character.code = U'\uFFFD';

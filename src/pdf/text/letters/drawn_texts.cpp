@@ -1,5 +1,7 @@
 #include "drawn_texts.h"
 
+#include <unicode/utf16.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -277,8 +279,16 @@ void DrawnTexts::add_characters(const TextPage& page) {
     for (int i = 0; i < count; ++i) {
         const auto place = places_.find(FPDFText_GetTextObject(page.get(), i));
         if (place == places_.end()) continue;
-        DrawnText& text = texts_[place->second];
-        text.characters.push_back(read_character(page, i));
+        std::vector<DrawnCharacter>& characters = texts_[place->second].characters;
+        const DrawnCharacter character = read_character(page, i);
+        // Characters outside of the first plane may come in two halves.
+        if (U16_IS_TRAIL(character.code) && !characters.empty() &&
+            U16_IS_LEAD(characters.back().code)) {
+            char32_t& code = characters.back().code;
+            code = static_cast<char32_t>(U16_GET_SUPPLEMENTARY(code, character.code));
+        } else {
+            characters.push_back(character);
+        }
     }
 }
 
