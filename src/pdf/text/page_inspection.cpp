@@ -24,12 +24,6 @@ NormRect place_on_page(const pdfobj::PageFrame& frame, const Rect& rect) {
     return rounded_place(pdf_rect_to_norm(frame, rect));
 }
 
-bool is_finite(const PlacedText& text) {
-    const Rect &a = text.bounds, &b = text.page_bounds;
-    return std::isfinite(a.left + a.bottom + a.right + a.top) &&
-           std::isfinite(b.left + b.bottom + b.right + b.top);
-}
-
 class PageInspection {
   public:
     PageInspection(const Page& page, std::size_t number, TextReading reading, CharBoxes boxes)
@@ -58,7 +52,9 @@ class PageInspection {
         text.page_bounds = object.char_boxes.front();
         for (const Rect& box : object.char_boxes)
             text.page_bounds = united(text.page_bounds, box);
-        if (text.bounds.empty() || text.page_bounds.empty() || !is_finite(text)) return;
+        if (text.bounds.empty() || text.page_bounds.empty() ||
+            !std::isfinite(text.bounds.area() + text.page_bounds.area()))
+            return;
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.spacing = object.spacing;

@@ -239,7 +239,6 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         if (said) by_saying_[*said].push_back(texts_.size());
         places_.emplace(object.handle, texts_.size());
         DrawnText& text = texts_.emplace_back();
-        text.is_said = said.has_value();
         text.object.handle = object.handle;
         text.object.id = object.id;
         text.object.matrix = *matrix;
@@ -251,8 +250,9 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
 
 std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
     // Before PDFium reads the page: it would take what is said for what is drawn.
-    for (const DrawnText& text : texts_) {
-        if (text.is_said) said_.silence(text.object.handle);
+    for (const auto& [said, places] : by_saying_) {
+        for (const std::size_t place : places)
+            said_.silence(texts_[place].object.handle);
     }
     const TextPage page(FPDFText_LoadPage(page_.get()));
     if (!page) throw AppError("Could not inspect page text.");

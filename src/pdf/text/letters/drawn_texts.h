@@ -12,8 +12,7 @@
 namespace orvan::pdf {
 
 struct DrawnText {
-    TextObject object;  // without what its characters tell
-    bool is_said = false;
+    TextObject object;                         // without what its characters tell
     std::vector<DrawnCharacter> characters{};  // as people read them
 };
 

@@ -35,19 +35,10 @@ bool is_slanted(const Matrix& matrix) {
 }
 
 TextRenderMode render_mode_of(int mode) {
-    switch (mode) {
-        case 0:
-            return TextRenderMode::Fill;
-        case 1:
-            return TextRenderMode::Stroke;
-        case 2:
-            return TextRenderMode::FillStroke;
-        case 3:
-        case 7:
-            return TextRenderMode::Invisible;
-        default:
-            return TextRenderMode::Other;
-    }
+    using enum TextRenderMode;
+    constexpr TextRenderMode modes[] = {Fill,  Stroke, FillStroke, Invisible,
+                                        Other, Other,  Other,      Invisible};
+    return mode >= 0 && mode < 8 ? modes[mode] : Other;
 }
 
 template <typename Getter>
@@ -73,7 +64,8 @@ TextRun read_look(FPDF_PAGEOBJECT text_object, const Matrix& matrix) {
         (font_flags & italic_flag) != 0 || is_italic_font_name(name) || is_slanted(matrix);
     run.font_flags.serif = (font_flags & serif_flag) != 0;
     const bool is_outline = mode == 1 || mode == 5;
-    run.color = (is_outline ? read_stroke_color(text_object) : read_fill_color(text_object))
+    run.color = (is_outline ? read_color(text_object, FPDFPageObj_GetStrokeColor)
+                            : read_fill_color(text_object))
                     .value_or(RgbaColor{0, 0, 0, 255});
     run.render_mode = render_mode_of(mode);
     return run;
@@ -134,10 +126,6 @@ bool is_serif_font_name(const std::string& base_name) {
 
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object) {
     return read_color(object, FPDFPageObj_GetFillColor);
-}
-
-std::optional<RgbaColor> read_stroke_color(FPDF_PAGEOBJECT object) {
-    return read_color(object, FPDFPageObj_GetStrokeColor);
 }
 
 }  // namespace orvan::pdf

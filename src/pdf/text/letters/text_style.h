@@ -29,6 +29,5 @@ bool is_typewriter_font_name(const std::string& base_name);
 bool is_serif_font_name(const std::string& base_name);
 
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object);
-std::optional<RgbaColor> read_stroke_color(FPDF_PAGEOBJECT object);
 
 }  // namespace orvan::pdf
