@@ -1,6 +1,4 @@
-#include <unicode/uchar.h>
-
-#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string_view>
 

@@ -1,6 +1,5 @@
 #include "drawn_characters.h"
 
-#include <unicode/uchar.h>
 #include <unicode/utf.h>
 
 #include <algorithm>

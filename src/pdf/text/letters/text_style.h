@@ -9,7 +9,7 @@
 
 namespace orvan::pdf {
 
-// Without its letters and its size. `matrix` is that of its type.
+// How the text looks, without its letters and its size. `matrix` is that of its type.
 TextRun read_look(FPDF_PAGEOBJECT text_object, const Matrix& matrix);
 
 // From the square of a letter, one wide and high, to the page. None when it cannot be read.
