@@ -39,11 +39,18 @@ void write_font(JsonWriter& json, const pdf::TextFont& font) {
     json.end_object();
 }
 
-void write_run(JsonWriter& json, const pdf::TextRun& run) {
+// By the ids of the texts that are set in them.
+using FontIds = std::unordered_map<std::uint64_t, std::string>;
+
+void write_run(JsonWriter& json, const pdf::TextRun& run, std::uint64_t object_id,
+               const FontIds& font_ids) {
     json.begin_object();
     json.key("text").value(run.text);
     json.key("fontName").value(run.font_name);
-    json.key("fontResourceId").value(run.font_resource_id);
+    const auto own = font_ids.find(object_id);
+    const auto font = own != font_ids.end() ? own : font_ids.find(object_id % pdf::next_cell_id);
+    json.key("fontResourceId")
+        .value(font != font_ids.end() ? std::optional(font->second) : std::nullopt);
     json.key("fontFlags").begin_object();
     json.key("bold").value(run.font_flags.bold);
     json.key("italic").value(run.font_flags.italic);
@@ -109,13 +116,16 @@ void write_place(JsonWriter& json, const pdf::TextBlock& block) {
     }
 }
 
-void write_block(JsonWriter& json, const pdf::TextBlock& block) {
+void write_block(JsonWriter& json, const pdf::TextBlock& block, const FontIds& font_ids) {
     json.begin_object();
     json.key("id").value(block.id);
     json.key("objectIds").list(block.object_ids);
     json.key("bbox");
     write_norm_rect(json, block.bbox);
-    json.key("runs").list(block.runs, write_run);
+    json.key("runs").begin_array();
+    for (std::size_t i = 0; i < block.runs.size(); ++i)
+        write_run(json, block.runs[i], block.object_ids[i], font_ids);
+    json.end_array();
     json.key("editable").value(true);  // as far as anybody knows before trying
     json.key("overImage").value(block.over_image);
     json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
@@ -149,16 +159,20 @@ Answer extract_text_layout(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     json.begin_object();
     json.key("page").value(page);
+    FontIds font_ids;
     json.key("fonts").begin_array();
     if (with_fonts) {
         for (const pdf::TextFont& font :
-             pdf::read_page_fonts(state.engine, kind, document_id, page))
+             pdf::read_page_fonts(state.engine, kind, document_id, page, layout)) {
             write_font(json, font);
+            for (const std::uint64_t id : font.object_ids)
+                font_ids.emplace(id, font.id);
+        }
     }
     json.end_array();
     json.key("blocks").begin_array();
     for (const pdf::TextBlock& block : layout) {
-        write_block(json, block);
+        write_block(json, block, font_ids);
         if (with_places) write_place(json, block);
         json.end_object();
     }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
+#include "base/fonts/dejavu.h"
 #include "edit/typing.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
@@ -357,6 +358,30 @@ TEST_F(TextCommands, FoundPlacesAlsoComeInColumns) {
                 rects.push_back(line[side]);
     }
     EXPECT_EQ(columns["rects"], rects);
+}
+
+// Two texts in an embedded font, with others between them.
+TEST_F(TextCommands, LayoutBringsEmbeddedFontsAlong) {
+    open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F 5 0 R/H<</Type/Font"
+         "/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+         stream_object("BT /F 12 Tf 50 700 Td (one) Tj /H 12 Tf 0 -100 Td (two) Tj /F 12 Tf "
+                       "0 -100 Td (three) Tj ET"),
+         "<</Type/Font/Subtype/TrueType/BaseFont/Serif/Encoding/WinAnsiEncoding"
+         "/FontDescriptor 6 0 R>>",
+         "<</Type/FontDescriptor/FontName/Serif/Flags 32/FontBBox[0 -300 999 999]/ItalicAngle 0"
+         "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 7 0 R>>",
+         stream_object(std::string(as_text(fonts::dejavu_serif())))}));
+    const json page = layout();
+    ASSERT_EQ(page["fonts"].size(), 1u);
+    EXPECT_EQ(page["fonts"][0]["dataBase64"], base64_encode(fonts::dejavu_serif()));
+    const json font = page["fonts"][0]["id"];
+    ASSERT_EQ(page["blocks"].size(), 3u);
+    EXPECT_EQ(page["blocks"][0]["runs"][0]["fontResourceId"], font);
+    EXPECT_EQ(page["blocks"][1]["runs"][0]["fontResourceId"], nullptr);
+    EXPECT_EQ(page["blocks"][2]["runs"][0]["fontResourceId"], font);
 }
 
 // The standard fonts are in no document; what is typed in them must be drawn all the same.

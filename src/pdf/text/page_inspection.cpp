@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <unordered_map>
 
 #include "base/app_error.h"
 #include "base/unicode.h"
@@ -25,19 +24,11 @@ NormRect place_on_page(const pdfobj::PageFrame& frame, const Rect& rect) {
     return rounded_place(pdf_rect_to_norm(frame, rect));
 }
 
-bool is_finite(const PlacedText& text) {
-    const Rect &a = text.bounds, &b = text.page_bounds;
-    return std::isfinite(a.left + a.bottom + a.right + a.top) &&
-           std::isfinite(b.left + b.bottom + b.right + b.top);
-}
-
 class PageInspection {
   public:
-    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts, TextReading reading,
-                   CharBoxes boxes)
+    PageInspection(const Page& page, std::size_t number, TextReading reading, CharBoxes boxes)
         : page_(page),
           number_(number),
-          fonts_(fonts),
           reading_(reading),
           boxes_(boxes),
           frame_(displayed_frame(page)) {}
@@ -61,7 +52,9 @@ class PageInspection {
         text.page_bounds = object.char_boxes.front();
         for (const Rect& box : object.char_boxes)
             text.page_bounds = united(text.page_bounds, box);
-        if (text.bounds.empty() || text.page_bounds.empty() || !is_finite(text)) return;
+        if (text.bounds.empty() || text.page_bounds.empty() ||
+            !std::isfinite(text.bounds.area() + text.page_bounds.area()))
+            return;
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.spacing = object.spacing;
@@ -87,33 +80,12 @@ class PageInspection {
     }
 
     TextRun read_run(const TextObject& object) {
-        TextRun run;
+        TextRun run = read_look(object.handle, object.matrix);
         run.text = utf8_of(object.text);
+        run.size = object.size;
         for (const Rect& box : boxes_ == CharBoxes::Ink ? object.char_boxes : object.char_rooms)
             run.char_boxes.push_back(place_on_page(frame_, box));
-        const Font& font = font_of(object.handle);
-        run.font_name = font.name;
-        run.font_resource_id = font.id;
-        const TextStyle style = derive_text_style(object.handle, object.to_page);
-        run.font_flags = style.flags;
-        run.size = style.size;
-        run.color = style.color;
-        run.render_mode = style.render_mode;
         return run;
-    }
-
-    struct Font {
-        std::string name;
-        std::optional<std::string> id;
-    };
-
-    const Font& font_of(FPDF_PAGEOBJECT object) {
-        FPDF_FONT handle = FPDFTextObj_GetFont(object);
-        const auto [font, is_new] = known_fonts_.try_emplace(handle);
-        if (is_new) {
-            font->second = {normalize_font_name(font_base_name(handle)), fonts_.id_of(handle)};
-        }
-        return font->second;
     }
 
     struct Texts {
@@ -179,36 +151,26 @@ class PageInspection {
 
     const Page& page_;
     const std::size_t number_;  // from 1
-    FontPrograms& fonts_;
     const TextReading reading_;
     const CharBoxes boxes_;
-    std::unordered_map<FPDF_FONT, Font> known_fonts_;
     const pdfobj::PageFrame frame_;
     std::map<int, Texts> by_direction_;  // upright text first
 };
 
-PageTextLayout inspect(const Page& page, std::size_t index, FontPrograms& fonts,
-                       TextReading reading, CharBoxes boxes) {
+PageTextLayout inspect(const Page& page, std::size_t index, TextReading reading, CharBoxes boxes) {
     if (!page) throw AppError("That page does not exist.");
-    return PageInspection(page, index + 1, fonts, reading, boxes).read();
+    return PageInspection(page, index + 1, reading, boxes).read();
 }
 
 }  // namespace
 
-PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
-                                 FontPrograms& fonts) {
-    return inspect(document.load_seen_page(page), page, fonts, TextReading::AsSaid, CharBoxes::Ink);
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {
+    return inspect(document.load_seen_page(page), page, TextReading::AsSaid, CharBoxes::Ink);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
                                  TextReading reading, CharBoxes boxes) {
-    FontPrograms fonts;
-    return inspect(document.load_page(page), page, fonts, reading, boxes);
-}
-
-PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {
-    FontPrograms fonts;
-    return inspect_page_text(document, page, fonts);
+    return inspect(document.load_page(page), page, reading, boxes);
 }
 
 }  // namespace orvan::pdf

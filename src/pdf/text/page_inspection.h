@@ -5,7 +5,6 @@
 
 #include "page_text_layout.h"
 #include "pdf/pdfium_document.h"
-#include "pdf/text/letters/font_programs.h"
 #include "pdf/text/letters/text_objects.h"
 
 namespace orvan::pdf {
@@ -13,10 +12,6 @@ namespace orvan::pdf {
 // Reads one page's text anew and changes nothing. Throws AppError. Whoever may wait for a copy of
 // the process uses read_page_text() instead. Words in layers that are not shown are left out.
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page);
-
-// The same, with the fonts that it meets.
-PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,
-                                 FontPrograms& fonts);
 
 // Around what is drawn, or around the room on the line: that tells nothing of the letters.
 enum class CharBoxes : std::uint8_t { Ink, Room };

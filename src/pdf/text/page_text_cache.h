@@ -20,7 +20,7 @@ class PageTextCache {
     void keep(std::uint64_t version, std::size_t page, SharedBytes text);
 
   private:
-    static constexpr std::size_t most_bytes = std::size_t{64} << 20;  // some 10,000 full pages
+    static constexpr std::size_t most_bytes = std::size_t{96} << 20;  // some 10,000 full pages
 
     bool is_present(std::uint64_t version);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -18,17 +19,19 @@ namespace orvan::pdf {
 inline constexpr double place_steps = 1e5;
 
 // The nearest step. Every letter of a book is placed four times over, so this has to be quick.
-inline std::int64_t place_step(float place) {
-    const double steps = double{place} * place_steps;
-    if (!(steps > -1e15 && steps < 1e15)) return 0;  // far off any page
-    return static_cast<std::int64_t>(steps + (steps < 0 ? -0.5 : 0.5));
+inline std::int32_t place_step(float place) {
+    constexpr double farthest = 2e9;  // far off any page
+    const double steps = std::min(farthest, std::max(-farthest, double{place} * place_steps));
+    return static_cast<std::int32_t>(steps + (steps < 0 ? -0.5 : 0.5));
+}
+
+inline float place_at(std::int32_t step) {
+    return static_cast<float>(step / place_steps);
 }
 
 inline NormRect rounded_place(const NormRect& rect) {
-    const auto rounded = [](float value) {
-        return static_cast<float>(static_cast<double>(place_step(value)) / place_steps);
-    };
-    return {rounded(rect.x), rounded(rect.y), rounded(rect.width), rounded(rect.height)};
+    return {place_at(place_step(rect.x)), place_at(place_step(rect.y)),
+            place_at(place_step(rect.width)), place_at(place_step(rect.height))};
 }
 
 struct FontFlags {
@@ -46,8 +49,7 @@ struct TextRun {
     // In reading order, UTF-8. A line feed or a blank in front may come from joining the objects of
     // a paragraph: it is not in the document.
     std::string text;
-    std::string font_name;                        // without the tag of a subset
-    std::optional<std::string> font_resource_id;  // of an embedded font that others can draw with
+    std::string font_name;  // without the tag of a subset
     FontFlags font_flags;
     float size = 0;  // in points, along the text's own direction
     RgbaColor color{0, 0, 0, 255};
@@ -76,11 +78,5 @@ struct TextBlock {
 
 // In reading order.
 using PageTextLayout = std::vector<TextBlock>;
-
-// An embedded font program with which others can draw the text.
-struct TextFont {
-    std::string id;  // the same for the same program, everywhere
-    Bytes program;
-};
 
 }  // namespace orvan::pdf

@@ -12,7 +12,8 @@ namespace orvan {
 
 template <>
 inline constexpr auto packed_members<pdf::TextFont> = std::tuple(&pdf::TextFont::id,
-                                                                 &pdf::TextFont::program);
+                                                                 &pdf::TextFont::program,
+                                                                 &pdf::TextFont::object_ids);
 
 }  // namespace orvan
 
@@ -52,10 +53,9 @@ Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
     // PDFium lets go of fonts with the last page that needs them, and loading them takes as long as
     // reading: one page stays open for the others.
     const Page keeps_fonts = document.pdfium().load_page(first);
-    FontPrograms fonts;
     std::vector<Bytes> texts;
     for (std::size_t page = first; page < end; ++page)
-        texts.push_back(pack_layout(inspect_page_text(document.pdfium(), page, fonts)));
+        texts.push_back(pack_layout(inspect_page_text(document.pdfium(), page)));
     Bytes answer;
     pack(answer, document.version());
     pack(answer, texts);
@@ -107,17 +107,20 @@ PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::strin
 }
 
 std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
-                                      const std::string& document_id, std::size_t page) {
+                                      const std::string& document_id, std::size_t page,
+                                      const PageTextLayout& layout) {
+    std::vector<std::uint64_t> texts;
+    for (const TextBlock& block : layout)
+        texts.insert(texts.end(), block.object_ids.begin(), block.object_ids.end());
+    std::ranges::sort(texts);
     const Bytes answer = engine.request_apart(
         kind, document_id, inspection_failure,
-        [](EngineDocument& document, std::size_t index) {
-            FontPrograms fonts;
-            inspect_page_text(document.pdfium(), index, fonts);
+        [](EngineDocument& document, std::size_t index, std::vector<std::uint64_t> object_ids) {
             Bytes packed;
-            pack(packed, fonts.take_usable());
+            pack(packed, read_text_fonts(document.pdfium().load_page(index), object_ids));
             return packed;
         },
-        page);
+        page, texts);
     return Unpacker(answer).take<std::vector<TextFont>>();
 }
 

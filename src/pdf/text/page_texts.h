@@ -6,6 +6,7 @@
 
 #include "page_text_layout.h"
 #include "pdf/engine.h"
+#include "pdf/text/letters/font_programs.h"
 
 namespace orvan::pdf {
 
@@ -15,9 +16,10 @@ namespace orvan::pdf {
 PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
                               std::size_t page);
 
-// The embedded fonts of the page's text, in order of first use.
+// The embedded fonts of its text, in order of first use.
 std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
-                                      const std::string& document_id, std::size_t page);
+                                      const std::string& document_id, std::size_t page,
+                                      const PageTextLayout& layout);
 
 // Calls `use` for every page, several at a time and in any order, all in one state of the document.
 // When it changes meanwhile, everything begins anew; `start` tells how many pages are to come.

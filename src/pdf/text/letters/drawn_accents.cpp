@@ -1,6 +1,4 @@
-#include <unicode/uchar.h>
-
-#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string_view>
 
@@ -17,7 +15,8 @@ namespace {
 char32_t accent_of(char32_t c) {
     constexpr std::u32string_view alone = U"`´^ˆ~˜¯˘˙¨°˚˝ˇ¸";
     constexpr std::u32string_view signs =
-        U"\u0300\u0301\u0302\u0302\u0303\u0303\u0304\u0306\u0307\u0308\u030A\u030A\u030B\u030C\u0327";
+        U"\u0300\u0301\u0302\u0302\u0303\u0303\u0304\u0306\u0307\u0308\u030A\u030A\u030B\u030C"
+        U"\u0327";
     const std::size_t accent = alone.find(c);
     return accent == alone.npos ? 0 : signs[accent];
 }
@@ -38,9 +37,7 @@ struct Place {
 bool are_one_letter(const Place& accent, const Place& letter) {
     const char32_t sign = accent_of(accent.character().code);
     if (sign == 0) return false;
-    const Matrix turn = turned_for_reading(accent.text->object.direction, false);
-    const Rect over = turn.bounds(accent.character().box);
-    const Rect under = turn.bounds(letter.character().box);
+    const Rect &over = accent.character().box, &under = letter.character().box;
     const double middle = (over.left + over.right) / 2;
     return middle > under.left && middle < under.right &&
            composed(std::u32string{letter_below(letter.character().code), sign}).size() == 1;
@@ -67,7 +64,7 @@ void name_low_mark(const Place& place, const DrawnCharacter& next) {
     const bool is_low = (mark.code == U'”' || mark.code == U'’') && drop > 0.3 * size &&
                         drop < 0.8 * size &&
                         std::abs(next.advance.left - mark.advance.right) < 0.2 * size;
-    if (!is_low || place.text->object.direction != 0) return;
+    if (!is_low) return;
     mark.code = mark.code == U'”' ? U'„' : U'‚';
     mark.origin.y = next.origin.y;
     mark.advance.bottom += drop;
@@ -82,6 +79,7 @@ void join_accents(std::vector<DrawnText>& texts) {
         for (std::size_t i = 0; i < text.characters.size(); ++i) {
             if (draws_nothing(text.characters[i])) continue;
             const Place place{&text, i};
+            if (last && last->text->object.direction != text.object.direction) last.reset();
             if (last) name_low_mark(*last, place.character());
             if (last && (are_one_letter(*last, place) || are_one_letter(place, *last)))
                 join(last->character(), place.character());

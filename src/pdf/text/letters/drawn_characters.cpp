@@ -1,10 +1,8 @@
 #include "drawn_characters.h"
 
-#include <unicode/uchar.h>
-#include <unicode/utf16.h>
+#include <unicode/utf.h>
 
 #include <algorithm>
-#include <cmath>
 #include <ranges>
 #include <set>
 #include <string>
@@ -18,60 +16,29 @@ namespace orvan::pdf {
 
 namespace {
 
-// Rather along the page's lower edge than along its sides.
-bool runs_upright(const Matrix& matrix) {
-    return std::abs(matrix.a) >= std::abs(matrix.b);
-}
-
-// How far along the way that the text runs.
-double place_of(const DrawnCharacter& character, const Matrix& matrix) {
-    return character.origin.x * matrix.a + character.origin.y * matrix.b;
-}
-
-// Characters outside of the first plane may come in two halves.
-void join_surrogates(std::vector<DrawnCharacter>& characters) {
-    std::vector<DrawnCharacter> joined;
-    for (const DrawnCharacter& character : characters) {
-        if (U16_IS_TRAIL(character.code) && !joined.empty() && U16_IS_LEAD(joined.back().code)) {
-            joined.back().code =
-                static_cast<char32_t>(U16_GET_SUPPLEMENTARY(joined.back().code, character.code));
-        } else {
-            joined.push_back(character);
-        }
-    }
-    characters = std::move(joined);
-}
-
 // One glyph can stand for several characters, which then all have its box.
-void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
-    const bool upright = runs_upright(matrix);
-    for (std::size_t first = 0, end = 0; first < characters.size(); first = end) {
-        const DrawnCharacter glyph = characters[first];
-        end = first + 1;
-        while (end < characters.size() && characters[end].box == glyph.box &&
-               characters[end].is_of_glyph(glyph))
-            ++end;
-        if (end - first == 1) continue;
+void split_ligatures(std::vector<DrawnCharacter>& characters) {
+    std::vector<DrawnCharacter> split;
+    for (auto first = characters.cbegin(); first != characters.cend();) {
+        const auto end = std::find_if(first, characters.cend(), [&](const DrawnCharacter& other) {
+            return other.box != first->box || !other.is_of_glyph(*first);
+        });
         std::u32string letters;
-        for (std::size_t i = first; i < end; ++i)
-            letters += characters[i].code;
-        letters = pdfobj::with_bytes_in_order(letters);
+        for (auto one = first; one < end; ++one)
+            letters += one->code;
+        if (letters.size() > 1) letters = pdfobj::with_bytes_in_order(letters);
         const std::size_t count = letters.size();
-        characters.insert(characters.begin() + static_cast<std::ptrdiff_t>(end),
-                          first + count - end, glyph);
-        end = first + count;
-        const bool backwards =
-            is_right_to_left(glyph.code) != ((upright ? matrix.a : matrix.b) < 0);
+        const double part = first->box.width() / static_cast<double>(count);
         for (std::size_t i = 0; i < count; ++i) {
-            characters[first + i].code = letters[i];
-            Rect& box = characters[first + i].box;
-            const auto place = static_cast<double>(backwards ? count - 1 - i : i);
-            const double part = (upright ? box.width() : box.height()) / static_cast<double>(count);
-            double& begin = upright ? box.left : box.bottom;
-            begin += place * part;
-            (upright ? box.right : box.top) = begin + part;
+            DrawnCharacter& letter = split.emplace_back(*first);
+            letter.code = letters[i];
+            letter.box.left +=
+                static_cast<double>(is_right_to_left(first->code) ? count - 1 - i : i) * part;
+            if (count > 1) letter.box.right = letter.box.left + part;
         }
+        first = end;
     }
+    characters = std::move(split);
 }
 
 // Whether Arabic has one letter that stands for these, in this order.
@@ -105,22 +72,20 @@ void order_ligatures(std::vector<DrawnCharacter>& characters, bool are_turned) {
     }
 }
 
-double middle_of(const DrawnCharacter& character, const Matrix& matrix) {
-    const Rect& room = character.advance;
-    return (room.left + room.right) / 2 * matrix.a + (room.bottom + room.top) / 2 * matrix.b;
+double middle_of(const DrawnCharacter& character) {
+    return (character.advance.left + character.advance.right) / 2;
 }
 
 // Letters that run to the left and follow each other, or another character. Accents go with it.
 struct ReadPart {
     std::vector<DrawnCharacter> characters{};
-    double place = 0;  // of its middle, the way that the text runs
+    double place = 0;  // of its middle
 };
 
-std::vector<ReadPart> parts_of(const std::vector<DrawnCharacter>& characters,
-                               const Matrix& matrix) {
+std::vector<ReadPart> parts_of(const std::vector<DrawnCharacter>& characters) {
     std::vector<double> others;  // the places of all that may part two letters
     for (const DrawnCharacter& character : characters) {
-        if (!is_right_to_left(character.code)) others.push_back(middle_of(character, matrix));
+        if (!is_right_to_left(character.code)) others.push_back(middle_of(character));
     }
     std::ranges::sort(others);
     const auto are_parted = [&](double one, double next) {
@@ -130,7 +95,7 @@ std::vector<ReadPart> parts_of(const std::vector<DrawnCharacter>& characters,
     std::vector<ReadPart> parts;
     double last = 0;
     for (const DrawnCharacter& character : characters) {
-        const double place = middle_of(character, matrix);
+        const double place = middle_of(character);
         const bool goes_on =
             !parts.empty() &&
             (is_mark(character.code) ||
@@ -142,7 +107,7 @@ std::vector<ReadPart> parts_of(const std::vector<DrawnCharacter>& characters,
     }
     for (ReadPart& part : parts) {
         std::vector<DrawnCharacter>& own = part.characters;
-        const double first = middle_of(own.front(), matrix), end = middle_of(own.back(), matrix);
+        const double first = middle_of(own.front()), end = middle_of(own.back());
         part.place = (first + end) / 2;
         // PDFium takes all lines for drawn from left to right, and turns round what was drawn in
         // the order in which it is read.
@@ -155,12 +120,11 @@ std::vector<ReadPart> parts_of(const std::vector<DrawnCharacter>& characters,
 
 // PDFium tells the letters of each word in order, but not always the words, signs and numbers of a
 // line that has words which run to the left: where they stand tells that.
-void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+void put_in_reading_order(std::vector<DrawnCharacter>& characters) {
     const auto runs_left = [](const DrawnCharacter& c) { return is_right_to_left(c.code); };
-    const bool is_turned =
-        middle_of(characters.back(), matrix) < place_of(characters.front(), matrix);
+    const bool is_turned = middle_of(characters.back()) < characters.front().origin.x;
     if (!is_turned && std::ranges::none_of(characters, runs_left)) return;
-    std::vector<ReadPart> parts = parts_of(characters, matrix);
+    std::vector<ReadPart> parts = parts_of(characters);
     std::ranges::stable_sort(parts, {}, &ReadPart::place);
     std::u32string all, seen;
     for (const DrawnCharacter& character : characters)
@@ -187,9 +151,8 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
 
 // White space has boxes without height, or none at all: it gets that of its neighbours, so that a
 // marked text has no holes. The fonts that recognition lays over a scan draw nothing anywhere.
-void fill_empty_boxes(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+void fill_empty_boxes(std::vector<DrawnCharacter>& characters) {
     constexpr double thinnest = 0.05;
-    const bool upright = runs_upright(matrix);
     const auto is_good = [](const DrawnCharacter& character) {
         return character.box.width() > thinnest && character.box.height() > thinnest;
     };
@@ -204,12 +167,9 @@ void fill_empty_boxes(std::vector<DrawnCharacter>& characters, const Matrix& mat
         Rect& box = character.box;
         if (is_good(character)) {
             neighbour = box;
-        } else if (upright) {
+        } else {
             box.bottom = neighbour.bottom;
             box.top = neighbour.top;
-        } else {
-            box.left = neighbour.left;
-            box.right = neighbour.right;
         }
     }
 }
@@ -220,13 +180,12 @@ bool draws_nothing(const DrawnCharacter& character) {
     return is_white_space(character.code);
 }
 
-void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
-    join_surrogates(characters);
-    split_ligatures(characters, matrix);
+void put_in_order(std::vector<DrawnCharacter>& characters) {
+    split_ligatures(characters);
     for (DrawnCharacter& character : characters)
         if (U_IS_SURROGATE(character.code)) character.code = U'\uFFFD';
-    put_in_reading_order(characters, matrix);
-    fill_empty_boxes(characters, matrix);
+    put_in_reading_order(characters);
+    fill_empty_boxes(characters);
 }
 
 }  // namespace orvan::pdf

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -12,9 +11,7 @@
 namespace orvan::pdf {
 
 struct DrawnText {
-    TextObject object;  // without what its characters tell
-    Matrix matrix;      // the way that its letters run on the page
-    bool is_said = false;
+    TextObject object;                         // without what its characters tell
     std::vector<DrawnCharacter> characters{};  // as people read them
 };
 

@@ -1,51 +1,37 @@
 #include "folding.h"
 
-#include <unicode/locid.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
 #include <stdexcept>
 
+#include "base/text_order.h"
+
 namespace orvan::pdf {
 
 namespace {
 
-constexpr char32_t soft_hyphen = 0xAD;
 constexpr char32_t arabic_stroke = 0x640;  // makes words longer
-
-bool is_dash(char32_t c) {
-    return (c >= 0x2010 && c <= 0x2015) || c == 0x2E3A || c == 0x2E3B || c == 0x2212 ||
-           c == 0xFE58 || c == 0xFE63 || c == 0xFF0D;
-}
 
 // Joiners and marks of direction, which some programs write into words: of no meaning for a reader.
 bool is_invisible(char32_t c) {
-    return c == soft_hyphen || c == arabic_stroke || (c >= 0x200B && c <= 0x200F) || c == 0x2060 ||
-           c == 0xFEFF;
-}
-
-const icu::Normalizer2& compatibility_decomposition() {
-    UErrorCode status = U_ZERO_ERROR;
-    const icu::Normalizer2* nfkd = icu::Normalizer2::getNFKDInstance(status);
-    if (U_FAILURE(status)) throw std::runtime_error("Unicode tables could not be read");
-    return *nfkd;
+    return c == arabic_stroke ||
+           (c >= 0x80 &&
+            u_hasBinaryProperty(static_cast<UChar32>(c), UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
 }
 
 std::u32string fold(char32_t character, bool match_case) {
     UErrorCode status = U_ZERO_ERROR;
-    const auto code = static_cast<UChar32>(character);
-    const icu::UnicodeString decomposed =
-        compatibility_decomposition().normalize(icu::UnicodeString(code), status);
+    const icu::Normalizer2* decomposition = icu::Normalizer2::getNFKDInstance(status);
+    if (U_FAILURE(status)) throw std::runtime_error("Unicode tables could not be read");
+    const icu::UnicodeString parts =
+        decomposition->normalize(icu::UnicodeString(static_cast<UChar32>(character)), status);
     std::u32string folded;
-    for (std::int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
-        const UChar32 part = decomposed.char32At(i);
-        icu::UnicodeString letters(static_cast<UChar32>(common_sign(static_cast<char32_t>(part))));
-        if (!match_case) letters.toLower(icu::Locale::getRoot());
-        for (std::int32_t k = 0; k < letters.length(); k = letters.moveIndex32(k, 1)) {
-            const UChar32 letter = letters.char32At(k);
-            if ((U_GET_GC_MASK(letter) & U_GC_M_MASK) == 0) folded += static_cast<char32_t>(letter);
-        }
+    for (std::int32_t i = 0; i < parts.length(); i = parts.moveIndex32(i, 1)) {
+        const char32_t sign = common_sign(static_cast<char32_t>(parts.char32At(i)));
+        const auto small = static_cast<char32_t>(u_tolower(static_cast<UChar32>(sign)));
+        if (!is_mark(sign)) folded += match_case ? sign : small;
     }
     return folded;
 }
@@ -57,9 +43,8 @@ Folder& folder(bool match_case) {
 
 // A hyphen behind a letter whose line ends, with another line to follow. Dashes do not break words.
 bool is_at_line_end(std::u32string_view text, std::size_t i) {
-    const char32_t hyphen = text[i];
-    if (hyphen != U'-' && hyphen != soft_hyphen && hyphen != 0x2010) return false;
-    if (i == 0 || !u_isUAlphabetic(static_cast<UChar32>(text[i - 1]))) return false;
+    if (!is_hyphen(text[i]) || i == 0 || !u_isUAlphabetic(static_cast<UChar32>(text[i - 1])))
+        return false;
     bool line_ends = false;
     for (++i; i < text.size() && is_white_space(text[i]); ++i)
         line_ends = line_ends || text[i] == U'\n';
@@ -75,8 +60,8 @@ bool is_mere_spacing(char32_t before, char32_t next) {
 
 char32_t common_sign(char32_t c) {
     if (c < 0x80) return c;
-    if (is_dash(c)) return U'-';
     const auto code = static_cast<UChar32>(c);
+    if (u_hasBinaryProperty(code, UCHAR_DASH)) return U'-';
     if (u_isdigit(code)) return U'0' + static_cast<char32_t>(u_charDigitValue(code));
     constexpr char32_t kaf = 0x643, heh = 0x647, yeh = 0x64A;
     switch (c) {

@@ -2,8 +2,11 @@
 
 #include <openssl/sha.h>
 
+#include <algorithm>
 #include <array>
+#include <unordered_map>
 
+#include "pdf/page_objects.h"
 #include "pdfobj/fonts/font_face.h"
 
 namespace orvan::pdf {
@@ -38,27 +41,23 @@ std::string program_id(const Bytes& program) {
 
 }  // namespace
 
-std::optional<std::string> FontPrograms::id_of(FPDF_FONT font) {
-    Bytes program = read_program(font);
-    if (program.empty()) return std::nullopt;
-    const auto [first, end] = by_size_.equal_range(program.size());
-    for (auto known = first; known != end; ++known) {
-        if (programs_[known->second].bytes == program) return programs_[known->second].id;
-    }
-    std::optional<std::string> id;
-    if (is_usable(program)) id = program_id(program);
-    by_size_.emplace(program.size(), programs_.size());
-    programs_.push_back({std::move(program), id});
-    return id;
-}
-
-std::vector<TextFont> FontPrograms::take_usable() {
+std::vector<TextFont> read_text_fonts(const Page& page, std::span<const std::uint64_t> object_ids) {
     std::vector<TextFont> fonts;
-    for (Program& program : programs_) {
-        if (program.id) fonts.push_back({*program.id, std::move(program.bytes)});
+    std::unordered_map<FPDF_FONT, std::size_t> known;
+    constexpr auto none = static_cast<std::size_t>(-1);
+    for (const DrawnObject& object : read_page_objects(page).objects) {
+        if (!std::ranges::binary_search(object_ids, object.id)) continue;
+        const auto [font, is_new] = known.emplace(FPDFTextObj_GetFont(object.handle), none);
+        if (is_new) {
+            Bytes program = read_program(font->first);
+            if (!is_usable(program)) continue;
+            const std::string id = program_id(program);
+            font->second = static_cast<std::size_t>(std::ranges::find(fonts, id, &TextFont::id) -
+                                                    fonts.begin());
+            if (font->second == fonts.size()) fonts.push_back({id, std::move(program)});
+        }
+        if (font->second != none) fonts[font->second].object_ids.push_back(object.id);
     }
-    programs_.clear();
-    by_size_.clear();
     return fonts;
 }
 

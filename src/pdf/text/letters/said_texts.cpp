@@ -22,8 +22,7 @@ std::u32string text_of(FPDF_PAGEOBJECTMARK mark) {
     FPDFPageObjMark_GetParamBlobValue(mark, key, reinterpret_cast<unsigned char*>(text.data()),
                                       size, &size);
     std::u32string letters = code_points(pdfobj::decode_text(text));
-    for (char32_t& letter : letters)
-        if (is_white_space(letter)) letter = U' ';
+    std::ranges::replace_if(letters, is_white_space, U' ');
     std::erase_if(letters, [](char32_t letter) {
         return u_charType(static_cast<UChar32>(letter)) == U_CONTROL_CHAR;
     });
@@ -61,45 +60,31 @@ class Laying {
             }
             while (end < said_.size() && same[end] == is_new)
                 ++end;
+            // Letters that are drawn as something else share the room of that.
             const std::size_t until = end < said_.size() ? same[end] : places_.size();
-            add_others(begin, end, next, until);
+            const std::size_t count = end - begin, others = until - next;
+            for (std::size_t i = 0; i < count; ++i)
+                add(begin + i, next + i * others / count,
+                    next + ((i + 1) * others + count - 1) / count);
         }
         return std::move(result_);
     }
 
   private:
-    // Letters that are drawn as something else share the room of that.
-    void add_others(std::size_t begin, std::size_t end, std::size_t first, std::size_t last) {
-        const std::size_t count = end - begin, drawn = last - first;
-        for (std::size_t i = 0; i < count; ++i) {
-            if (drawn == 0) {
-                add_undrawn(begin + i, first);
-            } else {
-                add(begin + i, first + i * drawn / count,
-                    first + ((i + 1) * drawn + count - 1) / count);
-            }
-        }
-    }
-
     void add(std::size_t letter, std::size_t first, std::size_t last) {
-        const std::size_t text = places_[first].text;
-        DrawnCharacter character = *places_[first].drawn;
+        // What is not drawn goes with its neighbour, whatever becomes of that.
+        const bool is_drawn = first < last;
+        const DrawnPlace& place = places_[is_drawn || first == 0 ? first : first - 1];
+        DrawnCharacter character = *place.drawn;
         character.code = said_[letter];
-        for (std::size_t i = first + 1; i < last && places_[i].text == text; ++i) {
+        const Point& origin = character.origin;
+        if (!is_drawn && draws_nothing(character))
+            character.advance = {origin.x, origin.y, origin.x, origin.y};
+        for (std::size_t i = first + 1; i < last && places_[i].text == place.text; ++i) {
             character.box = united(character.box, places_[i].drawn->box);
             character.advance = united(character.advance, places_[i].drawn->advance);
         }
-        result_[text].push_back(character);
-    }
-
-    // Goes with its neighbour, whatever becomes of that.
-    void add_undrawn(std::size_t letter, std::size_t next) {
-        const DrawnPlace& neighbour = places_[next > 0 ? next - 1 : next];
-        DrawnCharacter character = *neighbour.drawn;
-        character.code = said_[letter];
-        const Point origin = character.origin;
-        if (draws_nothing(character)) character.advance = {origin.x, origin.y, origin.x, origin.y};
-        result_[neighbour.text].push_back(character);
+        result_[place.text].push_back(character);
     }
 
     const std::u32string& said_;

@@ -22,7 +22,7 @@ enum class TextReading : std::uint8_t { AsSaid, AsDrawn };
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
     std::uint64_t id = 0;              // see DrawnObject and next_cell_id
-    Matrix to_page;                    // of the forms around it
+    Matrix matrix;                     // of its type, see type_matrix()
     bool is_in_watermark = false;
     std::u32string text;
     // One for each character of the text, in the page's space: around what is drawn, and around the

@@ -34,26 +34,11 @@ bool is_slanted(const Matrix& matrix) {
     return std::abs(along) > least_slant * std::abs(across);
 }
 
-// The height of the letters, whichever way the text runs.
-double vertical_scale(const Matrix& matrix) {
-    const double width = std::hypot(matrix.a, matrix.b);
-    return width > 0 ? (matrix.a * matrix.d - matrix.b * matrix.c) / width : 0;
-}
-
 TextRenderMode render_mode_of(int mode) {
-    switch (mode) {
-        case 0:
-            return TextRenderMode::Fill;
-        case 1:
-            return TextRenderMode::Stroke;
-        case 2:
-            return TextRenderMode::FillStroke;
-        case 3:
-        case 7:
-            return TextRenderMode::Invisible;
-        default:
-            return TextRenderMode::Other;
-    }
+    using enum TextRenderMode;
+    constexpr TextRenderMode modes[] = {Fill,  Stroke, FillStroke, Invisible,
+                                        Other, Other,  Other,      Invisible};
+    return mode >= 0 && mode < 8 ? modes[mode] : Other;
 }
 
 template <typename Getter>
@@ -66,40 +51,31 @@ std::optional<RgbaColor> read_color(FPDF_PAGEOBJECT object, Getter getter) {
 
 }  // namespace
 
-TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
+TextRun read_look(FPDF_PAGEOBJECT text_object, const Matrix& matrix) {
     FPDF_FONT font = FPDFTextObj_GetFont(text_object);
     const std::string name = font_base_name(font);
     const int font_flags = font ? FPDFFont_GetFlags(font) : 0;
     const int mode = FPDFTextObj_GetTextRenderMode(text_object);
-    const std::optional<Matrix> matrix = type_matrix(text_object, to_page);
-
-    TextStyle style;
-    style.flags.bold =
+    TextRun run;
+    run.font_name = normalize_font_name(name);
+    run.font_flags.bold =
         (font_flags & force_bold_flag) != 0 || mode == 2 || mode == 6 || is_bold_font_name(name);
-    style.flags.italic = (font_flags & italic_flag) != 0 || is_italic_font_name(name) ||
-                         (matrix && is_slanted(*matrix));
-    style.flags.serif = (font_flags & serif_flag) != 0;
-    style.size = type_size(text_object, to_page);
+    run.font_flags.italic =
+        (font_flags & italic_flag) != 0 || is_italic_font_name(name) || is_slanted(matrix);
+    run.font_flags.serif = (font_flags & serif_flag) != 0;
     const bool is_outline = mode == 1 || mode == 5;
-    style.color = (is_outline ? read_stroke_color(text_object) : read_fill_color(text_object))
-                      .value_or(RgbaColor{0, 0, 0, 255});
-    style.render_mode = render_mode_of(mode);
-    return style;
+    run.color = (is_outline ? read_color(text_object, FPDFPageObj_GetStrokeColor)
+                            : read_fill_color(text_object))
+                    .value_or(RgbaColor{0, 0, 0, 255});
+    run.render_mode = render_mode_of(mode);
+    return run;
 }
 
 std::optional<Matrix> type_matrix(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
     const std::optional<Matrix> matrix = page_object_matrix(text_object);
-    float font_size = 0;
-    if (!matrix || !FPDFTextObj_GetFontSize(text_object, &font_size)) return std::nullopt;
-    const double way = font_size < 0 ? -1 : 1;
-    return Matrix{way, 0, 0, way, 0, 0}.then(*matrix).then(to_page);
-}
-
-float type_size(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
-    const std::optional<Matrix> matrix = type_matrix(text_object, to_page);
-    float font_size = 0;
-    if (!matrix || !FPDFTextObj_GetFontSize(text_object, &font_size)) return 0;
-    return static_cast<float>(std::abs(font_size) * vertical_scale(*matrix));
+    float size = 0;
+    if (!matrix || !FPDFTextObj_GetFontSize(text_object, &size)) return std::nullopt;
+    return Matrix{size, 0, 0, size, 0, 0}.then(*matrix).then(to_page);
 }
 
 std::string font_base_name(FPDF_FONT font) {
@@ -150,10 +126,6 @@ bool is_serif_font_name(const std::string& base_name) {
 
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object) {
     return read_color(object, FPDFPageObj_GetFillColor);
-}
-
-std::optional<RgbaColor> read_stroke_color(FPDF_PAGEOBJECT object) {
-    return read_color(object, FPDFPageObj_GetStrokeColor);
 }
 
 }  // namespace orvan::pdf

@@ -4,10 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <optional>
 #include <ranges>
-#include <span>
 #include <utility>
 
 #include "folding.h"
@@ -28,20 +26,12 @@ struct Letter {
     const DrawnCharacter& character() const { return text->characters[index]; }
     double size() const { return std::abs(text->object.size); }
 
-    // Along the line, the way that it is read.
+    // The way that the letter is read.
     Edges edges_of(const DrawnCharacter& drawn) const {
-        const Rect& room = drawn.advance;
-        const int direction = text->object.direction;
-        const Edges own =
-            direction % 180 == 0 ? Edges{room.left, room.right} : Edges{room.bottom, room.top};
-        return own.turned(is_right_to_left(character().code) != (direction >= 180));
+        return Edges{drawn.advance.left, drawn.advance.right}.turned(
+            is_right_to_left(character().code));
     }
-    double baseline() const {
-        const Point& origin = character().origin;
-        return text->object.direction % 180 == 0 ? origin.y : origin.x;
-    }
-    bool is_alphabetic() const { return u_isalpha(static_cast<UChar32>(character().code)) != 0; }
-    bool is_alphanumeric() const { return u_isalnum(static_cast<UChar32>(character().code)) != 0; }
+    bool is_of_word() const { return u_isalnum(static_cast<UChar32>(character().code)) != 0; }
 };
 
 // Two letters that follow each other on a line.
@@ -50,7 +40,7 @@ struct Joint {
     Letter next;
     double gap = 0;
     double least_blank = 0;
-    bool are_letters = false;  // no figures or signs
+    bool are_letters = false;  // or figures, but no signs
     bool has_drawn_blank = false;
 
     // Beyond the spacing of the word's letters.
@@ -65,12 +55,12 @@ std::optional<Joint> join(const Letter& before, const Letter& next,
     const double size = std::max(before.size(), next.size());
     if (direction % 90 != 0 || before.text->object.direction != direction ||
         is_right_to_left(one) != is_right_to_left(other) ||
-        !are_on_one_line(before.baseline(), next.baseline(), size))
+        !are_on_one_line(before.character().origin.y, next.character().origin.y, size))
         return std::nullopt;
     const double begin = next.edges_of(next.character()).left;
     Joint joint{before, next, begin - next.edges_of(before.character()).right};
     if (joint.gap < -widest_overlap * size) return std::nullopt;
-    joint.are_letters = before.is_alphabetic() && next.is_alphabetic();
+    joint.are_letters = before.is_of_word() && next.is_of_word();
     const bool has_none = is_without_blanks(one) || is_without_blanks(other);
     joint.least_blank = (has_none ? widest_spacing : widest_kern) * size;
     for (const DrawnCharacter* blank : blanks) {
@@ -94,36 +84,27 @@ void set_blank(const Joint& joint, bool is_blank) {
     } else if (first == next) {
         DrawnCharacter blank = *next;
         blank.code = U' ';
-        const bool is_upright = joint.next.text->object.direction % 180 == 0;
-        for (Rect* room : {&blank.box, &blank.advance})
-            (is_upright ? room->right : room->top) = is_upright ? room->left : room->bottom;
+        blank.box.right = blank.box.left;
+        blank.advance.right = blank.advance.left;
         own.insert(next, blank);
     }
 }
 
-// What drawn blanks and wide gaps enclose. Only where a program draws no blanks, that is several.
+// What drawn blanks and wide gaps enclose, with the gap in front of it. Only where a program draws
+// no blanks, that is several.
 struct Word {
-    std::size_t first = 0;  // of its joints
-    std::size_t end = 0;
+    std::vector<Joint> joints{};
     bool begins_line = false;
     double spacing = -1;  // between its letters; below 0 where it has too few to tell
+
+    bool is_behind_drawn_blank() const {
+        return !begins_line && !joints.empty() && joints.front().has_drawn_blank;
+    }
 };
 
-// Of letters and figures: half of their gaps are no wider. Below 0 where there are none.
-double usual_gap(std::span<const Joint> word) {
-    std::vector<double> gaps;
-    for (const Joint& joint : word)
-        if (!joint.has_drawn_blank && joint.before.is_alphanumeric() &&
-            joint.next.is_alphanumeric())
-            gaps.push_back(joint.gap);
-    if (gaps.empty()) return -1;
-    const auto usual = gaps.begin() + static_cast<std::ptrdiff_t>((gaps.size() - 1) / 2);
-    std::ranges::nth_element(gaps, usual);
-    return *usual;
-}
-
-// A kern or two may be narrower, and blanks are wider.
-double spacing_of(std::span<const Joint> word) {
+// A kern or two may be narrower, and blanks are wider. Below 0 where too little tells: the only gap
+// of a word may be a blank, unless those of its line are drawn.
+double spacing_of(const std::vector<Joint>& word, bool has_drawn_blanks) {
     std::vector<double> gaps;
     for (const Joint& joint : word) {
         if (joint.are_letters && !joint.has_drawn_blank) gaps.push_back(joint.gap);
@@ -131,18 +112,14 @@ double spacing_of(std::span<const Joint> word) {
     // Of two gaps that differ, a kern may have taken one away: "Tel".
     const bool has_kern = gaps.size() == 2 &&
                           std::abs(gaps[0] - gaps[1]) > widest_kern / 2 * word.front().next.size();
-    if (gaps.size() < 2 || has_kern) return -1;
+    if (gaps.empty() || (!has_drawn_blanks && (gaps.size() < 2 || has_kern))) return -1;
     const auto usual = gaps.begin() + static_cast<std::ptrdiff_t>((gaps.size() - 1) / 4);
     std::ranges::nth_element(gaps, usual);
     return std::max(0.0, *usual);
 }
 
-std::vector<Joint> find_joints(std::vector<DrawnText>& texts, std::vector<Word>& words) {
-    std::vector<Joint> joints;
-    const auto begin_word = [&](bool begins_line) {
-        words.push_back({.first = joints.size(), .begins_line = begins_line});
-    };
-    begin_word(true);
+std::vector<Word> find_words(std::vector<DrawnText>& texts) {
+    std::vector<Word> words(1, {.begins_line = true});
     std::optional<Letter> last;
     std::vector<const DrawnCharacter*> blanks;
     for (DrawnText& text : texts) {
@@ -155,48 +132,31 @@ std::vector<Joint> find_joints(std::vector<DrawnText>& texts, std::vector<Word>&
             const auto before = std::exchange(last, letter);
             const std::vector<const DrawnCharacter*> between = std::exchange(blanks, {});
             if (before && letter.character().is_of_glyph(before->character())) {
-                joints.push_back({*before, letter});
-                words.back().end = joints.size();
+                words.back().joints.push_back({*before, letter});
                 continue;
             }
             const auto joint = before ? join(*before, letter, between) : std::nullopt;
-            if (!joint) {
-                begin_word(true);
-                continue;
-            }
-            if (joint->has_drawn_blank || joint->gap > widest_spacing * letter.size())
-                begin_word(false);
-            joints.push_back(*joint);
-            words.back().end = joints.size();
+            if (!joint || joint->has_drawn_blank || joint->gap > widest_spacing * letter.size())
+                words.push_back({.begins_line = !joint});
+            if (joint) words.back().joints.push_back(*joint);
         }
     }
-    return joints;
+    return words;
 }
 
 }  // namespace
 
 void find_word_gaps(std::vector<DrawnText>& texts) {
-    std::vector<Word> words;
-    const std::vector<Joint> joints = find_joints(texts, words);
-    const auto joints_of = [&](const Word& word) {
-        return std::span(joints).subspan(word.first, std::max(word.end, word.first) - word.first);
-    };
-    for (Word& word : words)
-        word.spacing = spacing_of(joints_of(word));
-    // Where a line's blanks are drawn, the gaps within its numbers are none.
+    std::vector<Word> words = find_words(texts);
     for (std::size_t i = 0; i < words.size(); ++i) {
         const std::size_t next = words[i].begins_line && i + 1 < words.size() ? i + 1 : i;
-        const bool has_blanks = !words[next].begins_line && words[next].first < joints.size() &&
-                                joints[words[next].first].has_drawn_blank;
-        if (words[i].spacing < 0 && has_blanks) words[i].spacing = usual_gap(joints_of(words[i]));
-    }
-    // Short words are set as those beside them are.
-    for (std::size_t i = 1; i < words.size(); ++i) {
+        words[i].spacing = spacing_of(words[i].joints, words[next].is_behind_drawn_blank());
+        // Short words are set as those beside them are.
         if (words[i].spacing < 0 && !words[i].begins_line) words[i].spacing = words[i - 1].spacing;
     }
     for (const Word& word : words | std::views::reverse) {
         const double spacing = std::max(0.0, word.spacing);
-        for (const Joint& joint : joints_of(word) | std::views::reverse) {
+        for (const Joint& joint : word.joints | std::views::reverse) {
             joint.before.text->object.spacing = joint.next.text->object.spacing = spacing;
             if (joint.before.text == joint.next.text) set_blank(joint, joint.is_blank(spacing));
         }

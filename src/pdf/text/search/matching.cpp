@@ -18,11 +18,9 @@ bool is_word_character(char32_t c) {
     return c == U'_' || u_isUAlphabetic(code) || (U_GET_GC_MASK(code) & U_GC_N_MASK) != 0;
 }
 
-std::string utf8(std::u32string_view codes) {
-    std::string text;
-    for (const char32_t code : codes)
-        append_utf8(text, code == line_end_hyphen ? U'-' : code);
-    return text;
+std::string utf8(std::u32string folded) {
+    std::ranges::replace(folded, line_end_hyphen, U'-');
+    return utf8_of(folded);
 }
 
 // Where the query ends when it begins at `place`; none when it does not match there.
@@ -75,12 +73,11 @@ bool is_whole_word(std::u32string_view text, const FoldedText& page, const Folde
 
 TextMatch make_match(const TextBlock& block, const CharacterTable& table, const FoldedText& page,
                      const FoldedMatch& span) {
-    const std::u32string_view codes = page.codes;
     TextMatch match;
     match.start = static_cast<std::uint32_t>(span.begin);
     match.length = static_cast<std::uint32_t>(span.end - span.begin);
-    match.prefix = utf8(codes.substr(span.before, span.folded_begin - span.before));
-    match.suffix = utf8(codes.substr(span.folded_end, span.behind - span.folded_end));
+    match.prefix = utf8(page.codes.substr(span.before, span.folded_begin - span.before));
+    match.suffix = utf8(page.codes.substr(span.folded_end, span.behind - span.folded_end));
     match.rects = line_rects(table, span.begin, span.end);
     match.rect = match.rects.empty() ? block.bbox : match.rects.front();
     for (const NormRect& line : match.rects)
@@ -156,7 +153,7 @@ std::string span_text(const CharacterTable& table, std::size_t start, std::size_
         }
     }
     if (text.ends_with(U' ')) text.pop_back();
-    return utf8(text);
+    return utf8_of(text);
 }
 
 }  // namespace orvan::pdf
