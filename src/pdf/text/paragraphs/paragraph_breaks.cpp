@@ -31,25 +31,13 @@ class Reading {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         lines_ = moved_to_begin(std::move(lines_));
-        for (std::size_t i = 0; i < lines_.size(); ++i)
-            are_stretched_.push_back(std::ranges::any_of(lines_, [&](const LineShape& other) {
-                return are_stretched(lines_[i], other);
-            }));
-        const Edges edges = edges_between(0, lines_.size());
-        double odds = odds_of_lines(edges);
-        for (std::size_t i = 1; i < lines_.size(); ++i)
-            odds *= flows_into(i) ? odds_of_end(i, 0, edges) : 3;
         constexpr double sure = 0.1;
-        is_running_text_ = odds < sure;
+        is_running_text_ = odds_of_lines(0, lines_.size()) < sure;
     }
 
     // Whether the lines from `first` to `end` are one text that was broken where they are full.
     bool is_running(std::size_t first, std::size_t end) const {
-        const Edges edges = edges_between(first, end);
-        double odds = odds_of_lines(edges);
-        for (std::size_t i = first + 1; i < end; ++i)
-            odds *= goes_on(i, edges.right) ? odds_of_end(i, first, edges) : 10;
-        return odds < 1;
+        return odds_of_lines(first, end) < 1;
     }
 
     void collect(std::map<long, std::vector<double>>& distances) const {
@@ -101,45 +89,51 @@ class Reading {
     }
 
   private:
-    // Lines that end together though their blanks differ were stretched to that edge.
-    static bool are_stretched(const LineShape& a, const LineShape& b) {
-        const auto has_words = [](const LineShape& line) {
-            return line.is_long() && !line.is_one_word && !line.has_leader && !line.is_typewritten;
-        };
-        return has_words(a) && has_words(b) &&
-               std::abs(a.right - b.right) < same_place &&
-               std::abs(a.word_gap - b.word_gap) > 0.05 * a.size;
-    }
-
-    // Of the lines from `first` to `end`.
-    Edges edges_between(std::size_t first, std::size_t end) const {
+    // How much rather their writer ended each of the lines from `first` to `end` than that the next
+    // word had no room in it.
+    double odds_of_lines(std::size_t first, std::size_t end) const {
         const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
-        return {std::ranges::min(lines, {}, &LineShape::left).left,
-                std::ranges::max(lines, {}, &LineShape::right).right};
+        const double left = std::ranges::min(lines, {}, &LineShape::left).left;
+        const auto longest = std::ranges::max_element(lines, {}, &LineShape::right);
+        const double width = longest->right - left;
+        // Names and addresses are short.
+        constexpr double usual_width = 50;  // type sizes
+        double odds = usual_width * longest->size / width;
+        for (std::size_t i = first + 1; i < end; ++i) {
+            const LineShape& above = lines_[i - 1];
+            const LineShape& here = lines_[i];
+            if (!goes_on(i, longest->right)) {
+                odds *= 10;
+                continue;
+            }
+            // A word that takes a third of the line has no room there by chance. One of the lines
+            // is the longest in any case.
+            if (&above != &*longest) odds *= 3 * here.first_word / width;
+            if ((above.ends_with_hyphen && here.begins_small) || is_stretched(above, lines))
+                odds /= 10;
+            // Verses and the lines of an address begin and end with what they say.
+            if (above.ends_sentence) odds *= 8;
+            if (above.ends_with_comma || above.is_one_word) odds *= 4;
+            if (here.begins_digit) {
+                odds *= 8;
+            } else if (here.begins_small) {
+                if (!lines.front().begins_small) odds /= 4;
+            } else if (!above.ends_sentence && !here.begins_caseless) {
+                odds *= 6;
+            }
+        }
+        return odds;
     }
 
-    // How much rather lines were written one by one, by their length alone: addresses and names are
-    // short.
-    double odds_of_lines(const Edges& edges) const {
-        constexpr double usual = 50;  // type sizes
-        return usual * lines_.front().size / (edges.right - edges.left);
-    }
-
-    // How much rather its writer ended the line above than that the next word had no room in it.
-    double odds_of_end(std::size_t line, std::size_t first, const Edges& edges) const {
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        const bool is_broken_word = above.ends_with_hyphen && here.begins_small;
-        if (is_broken_word || are_stretched_[line - 1]) return 0;
-        // A word that takes a third of the line has no room there by chance.
-        double odds = 3 * here.first_word / (edges.right - edges.left);
-        // Verses and the lines of an address begin and end with what they say.
-        if (above.ends_sentence) odds *= 8;
-        if (above.ends_with_comma || above.is_one_word) odds *= 4;
-        if (here.begins_digit) return 8 * odds;
-        // Some begin all of them with small letters.
-        if (here.begins_small) return lines_[first].begins_small ? odds : odds / 4;
-        return above.ends_sentence || here.begins_caseless ? odds : 6 * odds;
+    // Lines that end together though their blanks differ were stretched to that edge.
+    static bool is_stretched(const LineShape& line, std::span<const LineShape> lines) {
+        double least = unlimited, most = 0;
+        for (const LineShape& other : lines) {
+            if (std::abs(other.right - line.right) > same_place || other.word_gap == 0) continue;
+            least = std::min(least, other.word_gap);
+            most = std::max(most, other.word_gap);
+        }
+        return most - least > 0.05 * line.size;
     }
 
     // Whether the line may be the rest of a paragraph whose lines reach as far as `edge`.
@@ -211,7 +205,6 @@ class Reading {
     }
 
     std::vector<LineShape> lines_;
-    std::vector<bool> are_stretched_;
     bool is_running_text_ = false;
 };
 
