@@ -140,6 +140,7 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     shape.begins_small = is_small && !(shape.is_one_word && text.find(U'@') != text.npos);
     shape.begins_digit = u_isdigit(first) != 0;
     shape.begins_caseless = u_isalpha(first) && !is_small && !u_isupper(first);
+    shape.ends_with_digit = u_isdigit(text.back()) != 0;
     shape.ends_with_comma = text.back() == ',';
     shape.ends_with_colon = text.back() == ':';
     shape.ends_with_hyphen = text.back() == '-';

@@ -55,6 +55,7 @@ struct LineShape {
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one
+    bool ends_with_digit = false;
     bool ends_with_comma = false;
     bool ends_with_colon = false;
     bool ends_with_hyphen = false;

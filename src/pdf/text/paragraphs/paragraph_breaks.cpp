@@ -114,6 +114,7 @@ class Reading {
             // Verses and the lines of an address begin and end with what they say.
             if (above.ends_sentence) odds *= 8;
             if (above.ends_with_comma || above.is_one_word) odds *= 4;
+            if (above.ends_with_digit) odds *= 6;
             if (here.begins_digit) {
                 odds *= 8;
             } else if (here.begins_small) {
