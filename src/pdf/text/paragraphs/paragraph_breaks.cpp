@@ -113,15 +113,16 @@ class Reading {
                 odds /= 10;
             // Verses and the lines of an address begin and end with what they say.
             if (above.ends_sentence) odds *= 8;
-            if (above.ends_with_comma || above.is_one_word) odds *= 4;
-            if (above.ends_with_digit) odds *= 6;
+            if (above.ends_with_comma || above.ends_with_digit || above.is_one_word) odds *= 4;
             if (here.begins_digit) {
                 odds *= 8;
             } else if (here.begins_small) {
-                if (!lines.front().begins_small) odds /= 4;
+                odds /= lines.front().begins_small ? 2 : 4;
             } else if (!above.ends_sentence && !here.begins_caseless) {
-                odds *= 6;
+                odds *= 4;
             }
+            // All but the first line of an entry may stand further in.
+            if (here.left > lines.front().left + least_indent * here.size) odds /= 4;
         }
         return odds;
     }
