@@ -183,19 +183,29 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
     std::ranges::sort(result.created_ids);
 }
 
+// What is written has to be seen. Where a clip cut the old text off, something else may stand:
+// there it goes on doing so.
 void BlockEditor::widen_clips() {
-    const Edges old = block_.edges();
     const double room = 0.25 * block_.size;  // letters may reach out of their places
-    for (const std::size_t clip : block_.own_clips) {
+    for (const auto& [clip, old] : block_.own_clips) {
         const Rect place = block_.from_page.bounds(page_.painting().clips[clip].bounds);
-        double left = place.left, right = place.right;
-        for (const NewLine& line : lines_) {  // what was cut off before stays so
-            if (line.left < old.left - rounded) left = std::min(left, line.left - room);
-            if (line.right() > old.right + rounded) right = std::max(right, line.right() + room);
+        Rect now = place;
+        for (const NewLine& line : lines_) {
+            for (const NewPiece& piece : line.pieces) {
+                const double size =
+                    piece.run->font_size.value_or(block_.pieces[piece.piece].line_size);
+                now = pdf::united(now, {piece.start - room, line.baseline - room,
+                                        piece.start + piece.width - piece.hang + room,
+                                        line.baseline + pdf::height_of_type * size + room});
+            }
         }
-        const double factor = (right - left) / place.width();
-        const Matrix wider{factor, 0, 0, 1, left - factor * place.left, 0};
-        if (right > place.right || left < place.left)
+        if (old.left < place.left - room) now.left = place.left;
+        if (old.right > place.right + room) now.right = place.right;
+        if (old.bottom < place.bottom - room) now.bottom = place.bottom;
+        const double width = now.width() / place.width(), height = now.height() / place.height();
+        const Matrix wider{
+            width, 0, 0, height, now.left - width * place.left, now.bottom - height * place.bottom};
+        if (now != place && !place.empty())
             page_.place_clip(clip, block_.from_page.then(wider).then(block_.to_page));
     }
 }
@@ -231,6 +241,8 @@ BlockChange BlockEditor::write() {
     add_rewritten_ids(result);
     widen_clips();
     result.marks = move_marks(page_, block_, lines_);
+    for (const auto& [clip, old] : block_.own_clips)
+        result.marks.clips.insert(clip);
     result.old_block = block_;
     return result;
 }

@@ -209,11 +209,14 @@ void find_clips(const EditedPage& page, BlockText& block) {
     }
     for (BlockPiece& piece : block.pieces) {
         Rect seen{-1e6, -1e6, 1e6, 1e6};
+        const Rect letters{piece.start, piece.baseline, piece.end - piece.hang,
+                           piece.baseline + pdf::height_of_type * piece.size};
         for (int clip = piece.state->clip; clip >= 0; clip = painting.clips[clip].former_clip) {
             if (others.contains(clip)) {
                 seen = seen.intersected(painting.clips[clip].bounds);
             } else {
-                block.own_clips.insert(clip);
+                const auto [held, is_new] = block.own_clips.try_emplace(clip, letters);
+                held->second = pdf::united(held->second, letters);
             }
         }
         seen = block.from_page.bounds(seen);

@@ -1965,7 +1965,7 @@ TEST_F(Replacing, NumbersRunToTheRightAmongHebrewWords) {
 
 TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     const auto drawn = [&](const std::string& clip, const std::string& behind) {
-        open(clip + "BT /F1 12 Tf 50 250 Td (37.96) Tj ET " + behind);
+        open(clip + "BT /F1 12 Tf 50.1 250.1 Td (37.96) Tj ET " + behind);
         replace(find("37.96")[0], "137.96");
         return output_of("pdftoppm", {"-r", "72", saved()});
     };
@@ -1975,6 +1975,21 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     // This one is around other texts as well.
     EXPECT_FALSE(drawn("q 49 220 33 40 re W n ", other + " Q") == open_amount);
     EXPECT_EQ(places(), "37.96@50,52 12@50,72 ");
+}
+
+// Spreadsheets cut each cell to the letters that it had, and some begin a little behind the first.
+TEST_F(TextEdits, TypedWordsAreSeen) {
+    const std::string others =
+        "BT /F1 12 Tf 110 250.1 Td (Total) Tj -60 -20 Td (12) Tj 60 0 Td (9) Tj ET";
+    const auto drawn = [&](const std::string& clip) {
+        open("q " + clip + "BT /F1 12 Tf 50.1 250.1 Td (Sum) Tj ET Q " + others);
+        EXPECT_FALSE(apply({{{"text", "Sum\nnot paid yet"}}}).starts_with("error")) << clip;
+        return output_of("pdftoppm", {"-r", "72", saved()});
+    };
+    EXPECT_TRUE(drawn("50.7 250 24 9 re W n ") == drawn(""));
+    // Nobody would see the new line through this one, which is around other texts as well.
+    open("q 49 249 200 12 re W n BT /F1 12 Tf 50 250 Td (Sum) Tj 60 0 Td (Total) Tj ET Q");
+    EXPECT_TRUE(apply({{{"text", "Sum\nof all"}}}).starts_with("error: Nobody would see"));
 }
 
 TEST_F(Replacing, WhatStandsBehindAWordKeepsItsPlace) {
