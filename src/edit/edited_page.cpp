@@ -244,6 +244,9 @@ void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
         const pdfobj::PaintedText& text = painting_.texts[i];
         const pdfobj::FontCodes& font = *text.state->font;
         const std::vector<pdfobj::TextElement> elements = text_elements(text.operand, font);
+        // PDFium calls all of them hyphens.
+        if (elements.back().is_letter && font.text(elements.back().code) == U"\u00AD")
+            words().expect_broken_words();
         const auto has_no_name = [&](const pdfobj::TextElement& element) {
             return element.is_letter && font.text(element.code).empty();
         };
