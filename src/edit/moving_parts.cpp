@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "pdf/text/grid/drawn_shapes.h"
 
@@ -129,6 +130,50 @@ double shift_in(const PagePart& part, Point place) {
     return is_between ? part.shift : shift_in(*nearest, place);
 }
 
+bool moves_as_one(const PagePart& part) {
+    return part.end_shift == part.shift && std::ranges::all_of(part.parts, [&](const auto& own) {
+               return own.shift == part.shift && moves_as_one(own);
+           });
+}
+
+// From the top down.
+void find_areas(const PagePart& part, Rect area, std::vector<MovedArea>& areas) {
+    const auto cut = [&](double end) {
+        const double bottom = std::clamp(end, area.bottom, area.top);
+        return Rect{area.left, bottom, area.right, std::exchange(area.top, bottom)};
+    };
+    const auto add = [&](double shift) {
+        const Rect above = areas.empty() ? Rect() : areas.back().place;
+        const bool goes_on = above.left == area.left && above.right == area.right &&
+                             above.bottom == area.top && areas.back().shift == shift;
+        if (goes_on) {
+            areas.back().place.bottom = area.bottom;
+        } else if (shift != 0 && !area.empty()) {
+            areas.push_back({area, shift});
+        }
+    };
+    if (moves_as_one(part)) return add(part.shift);
+    if (part.text) return;
+    if (!part.has_columns) {
+        for (const PagePart& row : part.parts)
+            find_areas(row, cut(row.end), areas);
+        return add(part.end_shift);
+    }
+    std::vector<const PagePart*> columns;
+    for (const PagePart& column : part.parts)
+        columns.push_back(&column);
+    std::ranges::sort(columns, {}, [](const PagePart* column) { return column->place.left; });
+    Rect rest = cut(part.end);
+    for (auto column = columns.begin(); column != columns.end(); ++column) {
+        Rect own = rest;
+        if (column + 1 != columns.end())
+            own.right = ((*column)->place.right + (*(column + 1))->place.left) / 2;
+        rest.left = own.right;
+        find_areas(**column, own, areas);
+    }
+    add(part.end_shift);
+}
+
 }  // namespace
 
 TextZone zone_of(const pdf::TextPlace& place) {
@@ -202,6 +247,12 @@ double MovingParts::shift_of(const pdf::TextBlock& text) const {
 
 double MovingParts::shift_at(Point place) const {
     return shift_in(page_, place);
+}
+
+std::vector<MovedArea> MovingParts::moved_areas(const Rect& area) const {
+    std::vector<MovedArea> areas;
+    find_areas(page_, area, areas);
+    return areas;
 }
 
 }  // namespace orvan::edit

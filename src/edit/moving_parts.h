@@ -47,6 +47,12 @@ struct PagePart {
 // What stands below a part in its column, and then in the columns around that.
 std::vector<PagePart*> rows_below(const PagePart& part);
 
+// A part of the page that goes up as it is, with all that is drawn there.
+struct MovedArea {
+    Rect place;
+    double shift = 0;
+};
+
 // All texts that make way for those of a zone. Each keeps its distance from what stands lowest
 // above it.
 class MovingParts {
@@ -65,6 +71,8 @@ class MovingParts {
 
     double shift_of(const pdf::TextBlock& text) const;
     double shift_at(Point place) const;  // of what is drawn there
+    // What moves within this area, but for the text that has got longer itself.
+    std::vector<MovedArea> moved_areas(const Rect& area) const;
 
   private:
     const TextZone zone_;

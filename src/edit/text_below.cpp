@@ -7,7 +7,6 @@
 #include <span>
 
 #include "base/app_error.h"
-#include "moving_parts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
@@ -100,33 +99,13 @@ class MovedPage {
         move_annotations();
     }
 
-    // Below the only text that has changed.
-    std::vector<MovedPart> parts_below() const {
-        const PagePart& own = *changes_.front().text;
-        std::vector<MovedPart> moved;
-        for (const PagePart* row : rows_below(own))
-            moved.push_back({(row - 1)->end, row->shift - own.shift});
-        const PagePart& page = parts_.page();
-        if (moved.empty()) moved.push_back({page.end, page.end_shift - own.shift});
-        return moved;
-    }
-
-    // All that can move there, on the page.
-    std::optional<Rect> area_below() const {
-        Rect area{paper_.left, foot_, paper_.right, parts_below().front().top};
-        if (area.empty()) return std::nullopt;
-        const PagePart* part = &last_below(*changes_.front().text);
-        for (; part->around; part = part->around) {
-            for (const PagePart& other : part->around->parts) {
-                if (!part->around->has_columns) break;
-                const Rect &own = part->place, &beside = other.place;
-                if (beside.right <= own.left)
-                    area.left = std::max(area.left, (beside.right + own.left) / 2);
-                if (beside.left >= own.right)
-                    area.right = std::min(area.right, (own.right + beside.left) / 2);
-            }
-        }
-        return to_page_.bounds(area);
+    // For the only text that has changed.
+    MadeWay way_made() const {
+        MadeWay made{changes_.front().text->shift};
+        made.areas = parts_.moved_areas({paper_.left, foot_, paper_.right, head_});
+        for (MovedArea& area : made.areas)
+            area.place = to_page_.bounds(area.place);
+        return made;
     }
 
   private:
@@ -360,21 +339,11 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes) {
     }
 }
 
-std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
+MadeWay find_way(EditedPage& page, const BlockChange& change) {
     // Where others make way, the moved page itself tells whether there is room.
     if (keeps_rows(page, change)) check_room(page, {&change, 1});
     const pdf::TextBlock* text = text_of(page, change);
-    if (!text) return {};
-    return MovedPage(page, {&change, 1}, zone_of(text->place)).parts_below();
-}
-
-std::optional<Rect> area_below(EditedPage& page, const BlockText& block) {
-    BlockChange change;
-    change.old_block = block;
-    change.last_line = block.lines.back().baseline;
-    const pdf::TextBlock* text = text_of(page, change);
-    if (!text || is_part_of_block(page, change)) return std::nullopt;
-    return MovedPage(page, {&change, 1}, zone_of(text->place)).area_below();
+    return text ? MovedPage(page, {&change, 1}, zone_of(text->place)).way_made() : MadeWay();
 }
 
 }  // namespace orvan::edit

@@ -915,6 +915,39 @@ TEST_F(TextEdits, ColumnsAndPageNumbersStayWhereTheyAre) {
     EXPECT_EQ(after.find("below@50,242 "), std::string::npos) << after;
 }
 
+TEST_F(TextEdits, WhatIsShownToMakeWayIsWhatMoves) {
+    open(two_columns());
+    const json before = blocks();
+    const json runs = {{{"text",
+                         "these are the first of some words and of many others\nand these "
+                         "are the second words\nand here is the end of it"}}};
+    const json typed = json::parse(edit::typed_lines(
+        program.state().engine, id, 0,
+        json{{"blockId", before[0]["id"]}, {"objectIds", before[0]["objectIds"]}, {"newRuns", runs}}
+            .dump()));
+    apply(runs);
+    const json after = blocks();
+    ASSERT_EQ(after.size(), before.size());
+    int moved = 0;
+    for (std::size_t i = 1; i < before.size(); ++i) {
+        const json &from = before[i]["bbox"], &to = after[i]["bbox"];
+        double shift = 0;
+        for (const json& part : typed["moved"]) {
+            const json& place = part["place"];
+            const auto is_in = [&](const char* edge, const char* length) {
+                const double middle = from[edge].get<double>() + from[length].get<double>() / 2;
+                return middle > place[edge] &&
+                       middle < place[edge].get<double>() + place[length].get<double>();
+            };
+            if (is_in("x", "width") && is_in("y", "height")) shift = part["shift"];
+        }
+        moved += shift != 0;
+        EXPECT_NEAR((to["y"].get<double>() - from["y"].get<double>()) * 300, shift, 0.1)
+            << before[i]["runs"][0]["text"];
+    }
+    EXPECT_EQ(moved, 1) << "the words below, and neither the other column nor the page's number";
+}
+
 // All letters are as wide as each other, so that lines with as many of them end together.
 std::string even_font(const std::string& name) {
     std::string widths;
