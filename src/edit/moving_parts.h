@@ -51,6 +51,7 @@ std::vector<PagePart*> rows_below(const PagePart& part);
 struct MovedArea {
     Rect place;
     double shift = 0;
+    bool is_changed = false;  // it holds the text that has got longer or shorter
 };
 
 // All texts that make way for those of a zone. Each keeps its distance from what stands lowest
@@ -70,14 +71,14 @@ class MovingParts {
     void settle();
 
     double shift_of(const pdf::TextBlock& text) const;
-    double shift_at(Point place) const;  // of what is drawn there
-    // What moves within this area, but for the text that has got longer itself.
-    std::vector<MovedArea> moved_areas(const Rect& area) const;
+    double shift_at(Point place) const;                             // of what is drawn there
+    const std::vector<MovedArea>& areas() const { return areas_; }  // all of the page
 
   private:
     const TextZone zone_;
     PagePart page_;
     std::vector<PagePart*> texts_;
+    std::vector<MovedArea> areas_;
 };
 
 }  // namespace orvan::edit

@@ -102,9 +102,12 @@ class MovedPage {
     // For the only text that has changed.
     MadeWay way_made() const {
         MadeWay made{changes_.front().text->shift};
-        made.areas = parts_.moved_areas({paper_.left, foot_, paper_.right, head_});
-        for (MovedArea& area : made.areas)
-            area.place = to_page_.bounds(area.place);
+        const Rect seen{paper_.left, foot_, paper_.right, std::min(head_, paper_.top)};
+        for (const auto& [place, shift, is_changed] : parts_.areas()) {
+            const Rect area = place.intersected(seen);
+            if (shift != 0 && !is_changed && !area.empty())
+                made.areas.push_back({to_page_.bounds(area), shift});
+        }
         return made;
     }
 
