@@ -30,21 +30,10 @@ class BlockEditor {
         return {block_, lines_, typesetter.dots_added()};
     }
 
-    BlockChange run() {
-        const SetBlock set = this->set();
-        BlockChange change = write();
-        change.last_line = set.last_line();
-        change.line_shifts = set.line_shifts();
-        for (const NewLine& line : set.lines)
-            change.baselines.push_back(line.baseline);
-        change.has_typed_line = set.has_typed_line();
-        change.dots_added = set.dots_added;
-        return change;
-    }
+    BlockChange write();
 
   private:
     Alignment alignment() const;
-    BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     void widen_clips();
     Matrix slanted(const BlockPiece& piece, double slant) const;
@@ -211,7 +200,7 @@ void BlockEditor::widen_clips() {
 }
 
 BlockChange BlockEditor::write() {
-    BlockChange result;
+    BlockChange result{set()};
     const std::vector<const NewPiece*> heirs = find_heirs();
     std::vector<bool> is_shown(block_.pieces.size());
     // Other programs read a page in the order in which it is painted: every new text comes behind
@@ -243,7 +232,6 @@ BlockChange BlockEditor::write() {
     result.marks = move_marks(page_, block_, lines_);
     for (const auto& [clip, old] : block_.own_clips)
         result.marks.clips.insert(clip);
-    result.old_block = block_;
     return result;
 }
 
@@ -281,7 +269,7 @@ SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
 }
 
 BlockChange edit_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
-    return BlockEditor(page, fonts, edit).run();
+    return BlockEditor(page, fonts, edit).write();
 }
 
 }  // namespace orvan::edit

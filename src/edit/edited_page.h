@@ -85,6 +85,7 @@ class EditedPage {
         const pdf::TextBlock* block = nullptr;
         const pdf::TextRun* run = nullptr;
     };
+    std::vector<Rect> fields() const;  // where people fill the page in
     // Nulls for a text that draws nothing to read.
     Read read(std::uint64_t id) const;
 

@@ -114,20 +114,6 @@ bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font
 
 }  // namespace
 
-// Whether the dots follow right behind the words, and are not set below each other.
-bool Typesetter::has_joined_leader(std::size_t old_line) const {
-    std::u32string text;
-    double end = 0;
-    for (const BlockPiece& piece : block_.pieces) {
-        if (piece.line != old_line) continue;
-        if (piece.start > end + 0.1 * piece.size) text += U' ';
-        text += piece.shown.text;
-        end = piece.end;
-    }
-    const std::size_t dots = text.find(U"...");
-    return dots != text.npos && dots > 0 && text[dots - 1] > ' ';
-}
-
 // Of several, the first one behind which nothing has changed.
 std::optional<LineEnd> Typesetter::find_leader(const NewLine& line) const {
     const std::vector<LineEnd> leaders = leaders_in(line, pdf::holds_sentences(block_.place.kind));
@@ -151,7 +137,8 @@ bool Typesetter::set_leader(NewLine& line) {
     NewLine leader = cut_line(words, *begin);
     compose(words);
     compose(leader);
-    const bool is_joined = has_joined_leader(own);
+    const bool is_joined = !words.pieces.empty() && words.text().back() > U' ' &&
+                           leader.pieces.front().cut_gap < 0.1 * size_of(leader);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
     // Words keep a distance from the dots: half of that from dot to dot.

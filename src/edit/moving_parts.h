@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "pdf/text/page_text_layout.h"
@@ -34,8 +33,8 @@ struct PagePart {
 
     double last_line = 0;  // the same baseline, or as low as its cell when that has room
     double growth = 0;     // of a text: its last line goes up by this much, or down
-    std::span<const double> line_shifts{};  // and so do the others
-    double room_given = 0;                  // by the gap above it, to others on a full page
+    std::vector<double> line_shifts{};  // and so do the others
+    double room_given = 0;              // by the gap above it, to others on a full page
 
     // How far it has moved up, and how far its last line.
     double shift = 0;

@@ -10,7 +10,6 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
-#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -38,11 +37,20 @@ bool is_part_of_block(const EditedPage& page, const BlockChange& change) {
     return whole && whole->place.lines.size() != change.old_block.lines.size();
 }
 
+// What people fill in stands beside the lines of a printed form, or below. It has more fields than
+// paragraphs.
+bool is_form(const EditedPage& page) {
+    const auto paragraphs = std::ranges::count_if(page.reading().blocks, [](const auto& block) {
+        return std::ranges::any_of(block.place.lines, &pdf::LinePlace::flows_on);
+    });
+    return std::ssize(page.fields()) > paragraphs;
+}
+
 // A drawing stays whole, whatever its words become. In forms nothing makes way for words, but only
 // for lines that people type.
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
     return change.old_block.place.figure || is_part_of_block(page, change) ||
-           (!change.has_typed_line && is_form(page));
+           (!change.has_typed_line() && is_form(page));
 }
 
 Point middle_of(const Rect& place) {
@@ -70,12 +78,12 @@ class MovedPage {
             if (!block || zone_of(block->place) != zone) continue;
             PagePart& text = *parts_.find(*block);
             changes_.push_back({&change, &text});
-            text.line_shifts = change.line_shifts;
+            text.line_shifts = change.line_shifts();
             foot_ = std::min<double>(foot_, block->place.foot);
             const std::vector<PagePart*> below = rows_below(text);
             const double growth = change.is_gone && !below.empty()
                                       ? text.place.top - below.front()->place.top
-                                      : change.last_line - change.old_block.lines.back().baseline;
+                                      : change.last_line() - change.old_block.lines.back().baseline;
             if (growth != 0 && !keeps_rows(page, change)) parts_.lengthen(text, growth);
         }
         parts_.settle();
@@ -302,7 +310,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
     const double size = block.size;
     const double old_end = block.lines.back().baseline - 0.25 * size;
     const Edges own = block.edges();
-    const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};
+    const Rect added{own.left, change.last_line() - 0.25 * size, own.right, old_end};
     const auto check = [&](const Rect& place) {
         const Rect shared = place.intersected(added);
         const bool is_free =
@@ -315,7 +323,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
                 check({line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
         }
     }
-    for (const Rect& field : fields_on(page))
+    for (const Rect& field : page.fields())
         check(block.from_page.bounds(field));
     for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
         if (!shape.clips) check(block.from_page.bounds(shape.bounds));
@@ -327,7 +335,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
 void check_room(EditedPage& page, std::span<const BlockChange> changes) {
     const BlockChange& last = changes.back();
     const pdf::TextBlock* text = text_of(page, last);
-    if (last.last_line >= last.old_block.lines.back().baseline) return;
+    if (last.last_line() >= last.old_block.lines.back().baseline) return;
     if (keeps_rows(page, last)) return check_free_room(page, last);
     if (text) MovedPage(page, changes, zone_of(text->place));
 }

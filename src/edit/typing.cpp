@@ -254,10 +254,8 @@ std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, Ty
     const SetBlock set = set_block(page, typed.fonts(), typed.edit());
     const BlockText& block = set.old_block;
     const std::size_t here = count_lines_here(document, index, typed, set);
-    BlockChange change;
-    change.old_block = block;
-    change.last_line = here < set.lines.size() ? set.lines[here - 1].baseline : set.last_line();
-    change.has_typed_line = set.has_typed_line();
+    BlockChange change{set};
+    change.lines.erase(change.lines.begin() + here, change.lines.end());
     const MadeWay way = find_way(page, change);
     JsonWriter json;
     json.begin_object();
