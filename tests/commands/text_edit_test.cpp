@@ -1570,6 +1570,30 @@ TEST_F(TextEdits, ALineTypedBelowAParagraphFollowsIt) {
     EXPECT_NE(places().find("Thanks.@50,46 Fees@50,64 "), std::string::npos) << places();
 }
 
+// Who leaves a line empty between paragraphs has typed that one as well.
+TEST_F(TextEdits, ALineTypedAboveAnEmptyOneFollowsItsParagraph) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (The offer is good until the end of January, and half of it is) "
+        "Tj 0 -12 Td (paid at the start.) Tj 0 -24 Td (With kind regards) Tj ET");
+    apply({{{"text",
+             "The offer is good until the end of January, and half of it is\npaid at the start.\n"
+             "We begin in May."}}});
+    EXPECT_NE(places().find("We@50,46 "), std::string::npos) << places();
+}
+
+// The document says so itself: no other word tells.
+TEST_F(TextEdits, ASoftHyphenGoesWhenItsWordIsWhole) {
+    open(
+        "BT /F3 12 Tf 50 250 Td (We put the money into new shelves for the) Tj 0 -14 Td "
+        "(maps of the old town, and for the many gui-) Tj 0 -14 Td (debooks.) Tj ET",
+        "",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</BaseEncoding/WinAnsiEncoding"
+        "/Differences[45/uni00AD]>>>>");
+    apply({{{"text",
+             "We put the money into new shelves for the\nmaps, and for the many gui-\ndebooks."}}});
+    EXPECT_NE(places().find("guidebooks.@"), std::string::npos) << places();
+}
+
 TEST_F(Replacing, ASentenceInTheMiddleOfThePageStaysThere) {
     open(
         "BT /F1 12 Tf 50 280 Td (Ceremony in the town hall at two) Tj 0 -20 Td (Coffee) Tj ET BT "
