@@ -178,24 +178,30 @@ void BlockEditor::widen_clips() {
     const double room = 0.25 * block_.size;  // letters may reach out of their places
     for (const auto& [clip, old] : block_.own_clips) {
         const Rect place = block_.from_page.bounds(page_.painting().clips[clip].bounds);
-        Rect now = place;
+        Rect now = old;
         for (const NewLine& line : lines_) {
             for (const NewPiece& piece : line.pieces) {
-                const double size =
-                    piece.run->font_size.value_or(block_.pieces[piece.piece].line_size);
-                now = pdf::united(now, {piece.start - room, line.baseline - room,
-                                        piece.start + piece.width - piece.hang + room,
-                                        line.baseline + pdf::height_of_type * size + room});
+                const BlockPiece& from = block_.pieces[piece.piece];
+                const double middle = (from.start + from.end) / 2;
+                if (middle < place.left || middle > place.right) continue;  // seen through another
+                const double size = piece.run->font_size.value_or(from.size);
+                const double y = line.baseline + from.baseline - block_.lines[from.line].baseline;
+                now = pdf::united(now, {piece.start, y, piece.start + piece.width - piece.hang,
+                                        y + pdf::height_of_type * size});
             }
         }
+        const bool has_grown =
+            now.width() > old.width() + rounded || now.height() > old.height() + rounded;
+        if (!has_grown || place.empty()) continue;
+        now = pdf::united(place,
+                          {now.left - room, now.bottom - room, now.right + room, now.top + room});
         if (old.left < place.left - room) now.left = place.left;
         if (old.right > place.right + room) now.right = place.right;
         if (old.bottom < place.bottom - room) now.bottom = place.bottom;
         const double width = now.width() / place.width(), height = now.height() / place.height();
         const Matrix wider{
             width, 0, 0, height, now.left - width * place.left, now.bottom - height * place.bottom};
-        if (now != place && !place.empty())
-            page_.place_clip(clip, block_.from_page.then(wider).then(block_.to_page));
+        page_.place_clip(clip, block_.from_page.then(wider).then(block_.to_page));
     }
 }
 

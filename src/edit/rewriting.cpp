@@ -139,6 +139,16 @@ std::ptrdiff_t count_blanks(std::u32string_view text) {
     return std::ranges::count_if(text, [](char32_t c) { return is_blank(c); });
 }
 
+std::vector<TextElement> take_unread_blanks(ShownText& text, const pdfobj::FontCodes& font) {
+    if (text.text.empty() || is_blank(text.text[0])) return {};
+    const auto end = std::ranges::find_if(text.letters, [&](const TextElement& element) {
+        return element.is_letter && !is_blank(element, font);
+    });
+    std::vector<TextElement> blanks(text.letters.begin(), end);
+    text.letters.erase(text.letters.begin(), end);
+    return blanks;
+}
+
 // In any order.
 bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     std::ranges::sort(a, {}, &DrawnLetter::character);
@@ -351,9 +361,14 @@ std::vector<TextElement> rewrite_letters(const ShownText& old, std::u32string_vi
             std::vector<TextElement> letters = write_letters(text, state, blank, part.runs_left);
             if (text.size() < new_text.size()) add_gaps_like(old, letters);
             ShownText former = gone(begin, end);
+            // Blanks in front of what is read part the whole text from the one before it.
+            std::vector<TextElement> unread;
+            if (begin == 0 && !is_blank(text[0]) && !part.runs_left)
+                unread = take_unread_blanks(former, font);
             // Where the font has no blank, one that is new is a gap as well.
             if (count_blanks(former.text) == count_blanks(text))
                 letters = with_gaps_of(std::move(former.letters), std::move(letters), font);
+            letters.insert(letters.begin(), unread.begin(), unread.end());
             stretches.push_back(std::move(letters));
         }
         if (part.runs_left) std::ranges::reverse(stretches);
