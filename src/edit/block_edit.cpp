@@ -30,21 +30,10 @@ class BlockEditor {
         return {block_, lines_, typesetter.dots_added()};
     }
 
-    BlockChange run() {
-        const SetBlock set = this->set();
-        BlockChange change = write();
-        change.last_line = set.last_line();
-        change.line_shifts = set.line_shifts();
-        for (const NewLine& line : set.lines)
-            change.baselines.push_back(line.baseline);
-        change.has_typed_line = set.has_typed_line();
-        change.dots_added = set.dots_added;
-        return change;
-    }
+    BlockChange write();
 
   private:
     Alignment alignment() const;
-    BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     void widen_clips();
     Matrix slanted(const BlockPiece& piece, double slant) const;
@@ -183,25 +172,41 @@ void BlockEditor::add_rewritten_ids(BlockChange& result) const {
     std::ranges::sort(result.created_ids);
 }
 
+// What is written has to be seen. Where a clip cut the old text off, something else may stand:
+// there it goes on doing so.
 void BlockEditor::widen_clips() {
-    const Edges old = block_.edges();
     const double room = 0.25 * block_.size;  // letters may reach out of their places
-    for (const std::size_t clip : block_.own_clips) {
+    for (const auto& [clip, old] : block_.own_clips) {
         const Rect place = block_.from_page.bounds(page_.painting().clips[clip].bounds);
-        double left = place.left, right = place.right;
-        for (const NewLine& line : lines_) {  // what was cut off before stays so
-            if (line.left < old.left - rounded) left = std::min(left, line.left - room);
-            if (line.right() > old.right + rounded) right = std::max(right, line.right() + room);
+        Rect now = old;
+        for (const NewLine& line : lines_) {
+            for (const NewPiece& piece : line.pieces) {
+                const BlockPiece& from = block_.pieces[piece.piece];
+                const double middle = (from.start + from.end) / 2;
+                if (middle < place.left || middle > place.right) continue;  // seen through another
+                const double size = piece.run->font_size.value_or(from.size);
+                const double y = line.baseline + from.baseline - block_.lines[from.line].baseline;
+                now = pdf::united(now, {piece.start, y, piece.start + piece.width - piece.hang,
+                                        y + pdf::height_of_type * size});
+            }
         }
-        const double factor = (right - left) / place.width();
-        const Matrix wider{factor, 0, 0, 1, left - factor * place.left, 0};
-        if (right > place.right || left < place.left)
-            page_.place_clip(clip, block_.from_page.then(wider).then(block_.to_page));
+        const bool has_grown =
+            now.width() > old.width() + rounded || now.height() > old.height() + rounded;
+        if (!has_grown || place.empty()) continue;
+        now = pdf::united(place,
+                          {now.left - room, now.bottom - room, now.right + room, now.top + room});
+        if (old.left < place.left - room) now.left = place.left;
+        if (old.right > place.right + room) now.right = place.right;
+        if (old.bottom < place.bottom - room) now.bottom = place.bottom;
+        const double width = now.width() / place.width(), height = now.height() / place.height();
+        const Matrix wider{
+            width, 0, 0, height, now.left - width * place.left, now.bottom - height * place.bottom};
+        page_.place_clip(clip, block_.from_page.then(wider).then(block_.to_page));
     }
 }
 
 BlockChange BlockEditor::write() {
-    BlockChange result;
+    BlockChange result{set()};
     const std::vector<const NewPiece*> heirs = find_heirs();
     std::vector<bool> is_shown(block_.pieces.size());
     // Other programs read a page in the order in which it is painted: every new text comes behind
@@ -231,7 +236,8 @@ BlockChange BlockEditor::write() {
     add_rewritten_ids(result);
     widen_clips();
     result.marks = move_marks(page_, block_, lines_);
-    result.old_block = block_;
+    for (const auto& [clip, old] : block_.own_clips)
+        result.marks.clips.insert(clip);
     return result;
 }
 
@@ -269,7 +275,7 @@ SetBlock set_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
 }
 
 BlockChange edit_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
-    return BlockEditor(page, fonts, edit).run();
+    return BlockEditor(page, fonts, edit).write();
 }
 
 }  // namespace orvan::edit

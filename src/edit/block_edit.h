@@ -5,26 +5,11 @@
 
 namespace orvan::edit {
 
-// What an edit of a block has come to.
-struct BlockChange {
-    Fidelity fidelity = Fidelity::Exact;
-    std::vector<std::uint64_t> created_ids;  // ascending
-    BlockText old_block;
-    double last_line = 0;               // see SetBlock
-    std::vector<double> line_shifts{};  // so are these
-    std::vector<double> baselines{};    // of all its lines now
-    bool has_typed_line = false;
-    // Its words have gone to the column before, and no empty line stays behind.
-    bool is_gone = false;
-    int dots_added = 0;  // that lead to a page number, though nobody asked for them
-    BlockMarks marks{};  // what went with the block's words
-};
-
 // A block with the lines that an edit gives it.
 struct SetBlock {
     BlockText old_block;
     std::vector<NewLine> lines;
-    int dots_added = 0;
+    int dots_added = 0;  // that lead to a page number, though nobody asked for them
 
     // Where the lowest line of text is now. Where the old one was when nothing is left: then people
     // see an empty line that they can write into.
@@ -33,6 +18,15 @@ struct SetBlock {
     std::vector<double> line_shifts() const;
     // Whether people ask for a new line: others are there only because one was full.
     bool has_typed_line() const;
+};
+
+// What an edit of a block has come to.
+struct BlockChange : SetBlock {
+    Fidelity fidelity = Fidelity::Exact;
+    std::vector<std::uint64_t> created_ids{};  // ascending
+    // Its words have gone to the column before, and no empty line stays behind.
+    bool is_gone = false;
+    BlockMarks marks{};  // what went with the block's words
 };
 
 // Sets the lines and changes nothing on the page. They refer to the edit.

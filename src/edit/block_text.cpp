@@ -209,11 +209,14 @@ void find_clips(const EditedPage& page, BlockText& block) {
     }
     for (BlockPiece& piece : block.pieces) {
         Rect seen{-1e6, -1e6, 1e6, 1e6};
+        const Rect letters{piece.start, piece.baseline, piece.end - piece.hang,
+                           piece.baseline + pdf::height_of_type * piece.size};
         for (int clip = piece.state->clip; clip >= 0; clip = painting.clips[clip].former_clip) {
             if (others.contains(clip)) {
                 seen = seen.intersected(painting.clips[clip].bounds);
             } else {
-                block.own_clips.insert(clip);
+                const auto [held, is_new] = block.own_clips.try_emplace(clip, letters);
+                held->second = pdf::united(held->second, letters);
             }
         }
         seen = block.from_page.bounds(seen);
@@ -337,26 +340,21 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
 
 double BlockText::paragraph_pitch(const pdf::PageTextLayout& page) const {
     const double line = flowing_pitch(page);
-    constexpr double widest = 3;  // lines
-    double least = widest * line;
-    const auto [left, right] = edges();
-    for (const bool is_above : {true, false}) {
-        double gap = widest * line;  // to the next text there
-        bool is_alike = false;
-        for (const pdf::TextBlock& other : page) {
-            const std::vector<pdf::LinePlace>& theirs = other.place.lines;
-            const double distance = is_above ? theirs.back().baseline - lines[0].baseline
-                                             : lines.back().baseline - theirs[0].baseline;
-            const Edges own = pdf::edges_of(theirs);
-            const bool is_next = distance > 0.5 * size && distance < gap && own.left < right &&
-                                 own.right > left && other.place.direction == place.direction;
-            if (!is_next) continue;
-            gap = distance;
-            is_alike = other.place.kind == place.kind && pdf::are_of_one_size(theirs[0].size, size);
-        }
-        if (is_alike) least = std::min(least, gap);
+    const double widest = 1.9 * line;  // who leaves a line empty types that one as well
+    double least = widest;
+    const Edges own = edges();
+    for (const pdf::TextBlock& other : page) {
+        const std::vector<pdf::LinePlace>& theirs = other.place.lines;
+        const double above = theirs.back().baseline - lines[0].baseline;
+        const double distance = above > 0 ? above : lines.back().baseline - theirs[0].baseline;
+        const Edges beside = pdf::edges_of(theirs);
+        const bool is_alike = other.place.kind == place.kind &&
+                              other.place.direction == place.direction &&
+                              pdf::are_of_one_size(theirs[0].size, size);
+        if (is_alike && distance > 0.5 * size && beside.left < own.right && beside.right > own.left)
+            least = std::min(least, distance);
     }
-    return least < widest * line ? least : line;
+    return least < widest ? least : line;
 }
 
 }  // namespace orvan::edit

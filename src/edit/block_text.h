@@ -1,8 +1,8 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -55,9 +55,10 @@ struct BlockText {
     double size = 0;  // of the type that its first line is set in: marks of items may be smaller
     pdf::TextPlace place{};
 
-    std::vector<BlockPiece> pieces;     // in reading order, at least one
-    std::vector<BlockLine> lines;       // at least one
-    std::set<std::size_t> own_clips{};  // of the page's painting, around nothing else
+    std::vector<BlockPiece> pieces;  // in reading order, at least one
+    std::vector<BlockLine> lines;    // at least one
+    // Those of the page's painting that are around nothing else, with what they were drawn around.
+    std::map<std::size_t, Rect> own_clips{};
 
     Edges edges() const;
     Edges column() const;  // that its lines are set in, or would be if they were longer

@@ -55,10 +55,8 @@ class DrawnPage {
         : page_(read.document.load_page(read.page)) {
         if (!page_) throw AppError("That page does not exist.");
         const pdf::PageObjects all = pdf::read_page_objects(page_);
-        bool has_shapes = false;
         for (const pdf::DrawnObject& object : all.objects) {
             const int type = pdf::FPDFPageObj_GetType(object.handle);
-            has_shapes |= type == pdf::FPDF_PAGEOBJ_PATH;
             if (type == pdf::FPDF_PAGEOBJ_PATH) continue;
             pdf::FPDFPageObj_SetIsActive(object.handle, false);
             if (type == pdf::FPDF_PAGEOBJ_TEXT) continue;
@@ -66,7 +64,6 @@ class DrawnPage {
             pictures_.push_back(place ? pdf_rect_to_norm(pdf::displayed_frame(page_), *place)
                                       : NormRect{0, 0, 1, 1});
         }
-        if (!has_shapes) return;
         constexpr double usual_scale = 2, longest_side = 4000;
         const double width = pdf::FPDF_GetPageWidthF(page_.get());
         const double height = pdf::FPDF_GetPageHeightF(page_.get());
@@ -88,12 +85,14 @@ class DrawnPage {
     // Whether most of a letter of the edited texts makes no difference to the page.
     bool is_covered(const NormRect& letter) const {
         constexpr int least_contrast = 24;
-        if (shapes_.empty() || std::ranges::any_of(pictures_, [&](const NormRect& picture) {
-                return pdf::overlap(picture, letter);
-            }))
-            return false;
+        const auto lies_on = [&](const NormRect& picture) { return pdf::overlap(picture, letter); };
+        if (std::ranges::any_of(pictures_, lies_on)) return false;
+        // Letters are drawn from whole pixels on: a thin one may lie beside its place.
+        const float x = 1.0F / width_, y = 1.0F / height_;
+        const NormRect around{letter.x - x, letter.y - y, letter.width + 2 * x,
+                              letter.height + 2 * y};
         std::size_t seen = 0, all = 0;
-        for_each_pixel(letter, [&](std::size_t at) {
+        for_each_pixel(around, [&](std::size_t at) {
             seen += std::abs(shapes_[at] - with_texts_[at]) >= least_contrast;
             ++all;
         });
@@ -102,7 +101,6 @@ class DrawnPage {
 
     // Underlines may touch letters, and these may reach to the edge of their box.
     Ground ground_of(const PrintedLetter& letter) const {
-        if (shapes_.empty()) return {255, 255, 255, 1};
         const auto [x, y, width, height] = letter.box;
         const bool is_level = letter.direction % 180 == 0;
         const float beside = is_level ? std::min(width / 2, 1.0F / width_) : width / 4;
@@ -173,7 +171,7 @@ class DrawnPage {
     int width_ = 0;  // of the whole page
     int height_ = 0;
     Pixels part_;
-    Bytes shapes_, with_texts_;  // how light each pixel is; none where nothing is drawn
+    Bytes shapes_, with_texts_;  // how light each pixel is
 };
 
 struct DrawnText {

@@ -18,6 +18,7 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_stamps.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/unfolded_forms.h"
 
 namespace orvan::edit {
@@ -244,6 +245,9 @@ void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
         const pdfobj::PaintedText& text = painting_.texts[i];
         const pdfobj::FontCodes& font = *text.state->font;
         const std::vector<pdfobj::TextElement> elements = text_elements(text.operand, font);
+        // PDFium calls all of them hyphens.
+        if (elements.back().is_letter && font.text(elements.back().code) == U"\u00AD")
+            words().expect_broken_words();
         const auto has_no_name = [&](const pdfobj::TextElement& element) {
             return element.is_letter && font.text(element.code).empty();
         };
@@ -334,6 +338,15 @@ std::size_t EditedPage::text_with_id(std::uint64_t id) const {
     const auto found = texts_.find(id);
     if (found == texts_.end()) throw AppError("That object is not editable text.");
     return found->second;
+}
+
+std::vector<Rect> EditedPage::fields() const {
+    std::vector<Rect> fields;
+    for (pdfobj::PlacedAnnotation& annotation : pdfobj::placed_annotations(page_)) {
+        if (annotation.object.getKey("/Subtype").isNameAndEquals("/Widget"))
+            fields.push_back(annotation.place);
+    }
+    return fields;
 }
 
 EditedPage::Read EditedPage::read(std::uint64_t id) const {

@@ -87,6 +87,7 @@ class EditedPage {
     };
     // Nulls for a text that draws nothing to read.
     Read read(std::uint64_t id) const;
+    std::vector<Rect> fields() const;  // where people fill the page in
 
     void change_text(std::size_t text, const pdfobj::TextChange& change);
     // Answers the id of a new text that is like one that is there, but for the changes. It is

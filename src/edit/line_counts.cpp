@@ -58,8 +58,8 @@ void follow_lines(EditedPage& page, const std::vector<BlockChange>& changes) {
             if (change == changes.end()) lines.push_back(line.baseline + page.way_of(line).y);
         }
         if (change == changes.end()) continue;
-        for (const double baseline : change->baselines)
-            lines.push_back(baseline + page.way_of(block.place.lines[0]).y);
+        for (const NewLine& line : change->lines)
+            lines.push_back(line.baseline + page.way_of(block.place.lines[0]).y);
     }
     join_rows(old_lines);
     join_rows(lines);

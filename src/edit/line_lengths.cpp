@@ -114,29 +114,6 @@ bool gives_way(const pdfobj::TextElement& element, const pdfobj::FontCodes& font
 
 }  // namespace
 
-// Whether the dots follow right behind the words, and are not set below each other.
-bool Typesetter::has_joined_leader(std::size_t old_line) const {
-    std::u32string text;
-    double end = 0;
-    for (const BlockPiece& piece : block_.pieces) {
-        if (piece.line != old_line) continue;
-        if (piece.start > end + 0.1 * piece.size) text += U' ';
-        text += piece.shown.text;
-        end = piece.end;
-    }
-    const std::size_t dots = text.find(U"...");
-    return dots != text.npos && dots > 0 && text[dots - 1] > ' ';
-}
-
-void Typesetter::spread(NewLine& leader, double by) const {
-    const NewPiece& first = leader.pieces.front();
-    const std::size_t dots = std::ranges::find_if_not(first.text, leads_on) - first.text.begin();
-    if (dots < 2 || dots > first.letters.size()) return;
-    for (std::size_t i = dots; i-- > 1;)
-        widen(leader, {0, i}, by / static_cast<double>(dots - 1));
-    place_pieces(leader);
-}
-
 // Of several, the first one behind which nothing has changed.
 std::optional<LineEnd> Typesetter::find_leader(const NewLine& line) const {
     const std::vector<LineEnd> leaders = leaders_in(line, pdf::holds_sentences(block_.place.kind));
@@ -160,7 +137,8 @@ bool Typesetter::set_leader(NewLine& line) {
     NewLine leader = cut_line(words, *begin);
     compose(words);
     compose(leader);
-    const bool is_joined = has_joined_leader(own);
+    const bool is_joined = !words.pieces.empty() && words.text().back() > U' ' &&
+                           leader.pieces.front().cut_gap < 0.1 * size_of(leader);
     const auto width = [](const NewLine& dots) { return dots.right() - dots.left; };
     const auto spare = [&](const NewLine& dots) { return right - words.right() - width(dots); };
     // Words keep a distance from the dots: half of that from dot to dot.
@@ -181,15 +159,6 @@ bool Typesetter::set_leader(NewLine& line) {
         if (spare(longer) < least) break;
         leader = longer;
     }
-    // What is too little for one more goes in front of them, or between them all. A line has no
-    // gaps.
-    const bool is_line = leader.pieces.front().text[0] == '_';
-    if (is_line && change_dots(leader, true)) {
-        place_pieces(leader);
-        ++added;
-    }
-    if (!words.pieces.empty() && (is_joined || is_line))
-        spread(leader, spare(leader) - (is_line ? std::max(least, 0.0) : 0));
     const double left = right - (leader.right() - leader.left);
     if (words.pieces.empty()) {
         move_line(leader, left - leader.left);

@@ -9,7 +9,6 @@
 #include "pdf/text/search/word_matching.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/redaction_marks.h"
-#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -105,7 +104,7 @@ class Marks {
 
     // Nobody could read what lies under a field. Dots that lead on may.
     void check_fields() const {
-        for (const Rect& field : fields_on(page_)) {
+        for (const Rect& field : page_.fields()) {
             const Rect place = block_.from_page.bounds(field);
             const auto covered_lines = [&](const PlacedText& text) {
                 std::set<std::size_t> lines;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "pdf/text/grid/drawn_shapes.h"
 
@@ -105,28 +106,60 @@ void settle(PagePart& part, double shift) {
     part.end_shift = now - before;
 }
 
-double shift_in(const PagePart& part, Point place) {
-    if (!(place.y >= part.end)) return part.end_shift;  // also what is nowhere
-    // Some programs draw the marks in front of items.
-    for (std::size_t line = 0; line < part.line_shifts.size(); ++line) {
-        if (place.y > part.text->place.lines[line].baseline)
-            return part.shift + part.line_shifts[line];
+bool moves_as_one(const PagePart& part) {
+    return part.end_shift == part.shift && part.line_shifts.empty() &&
+           std::ranges::all_of(part.parts, [&](const PagePart& own) {
+               return own.shift == part.shift && moves_as_one(own);
+           });
+}
+
+// From the top down, and side by side.
+void find_areas(const PagePart& part, Rect area, std::vector<MovedArea>& areas) {
+    const auto add = [&](const Rect& place, double shift) {
+        const bool goes_on = !areas.empty() && areas.back().shift == shift &&
+                             areas.back().place.left == place.left &&
+                             areas.back().place.right == place.right && !areas.back().is_changed;
+        if (goes_on) {
+            areas.back().place.bottom = place.bottom;
+        } else if (!place.empty()) {
+            areas.push_back({place, shift});
+        }
+    };
+    const auto cut = [&](double end) {
+        const double bottom = std::clamp(end, area.bottom, area.top);
+        return Rect{area.left, bottom, area.right, std::exchange(area.top, bottom)};
+    };
+    if (moves_as_one(part)) return add(area, part.shift);
+    if (part.text) {
+        // Some programs draw the marks in front of items.
+        for (std::size_t line = 0; line < part.line_shifts.size(); ++line) {
+            areas.push_back({cut(part.text->place.lines[line].baseline),
+                             part.shift + part.line_shifts[line], true});
+        }
+        areas.push_back({area, part.shift, true});
+        return;
     }
-    if (part.text) return part.shift;
     if (!part.has_columns) {
         // A gap belongs to the row below it.
-        const auto row = std::ranges::find_if(
-            part.parts, [&](const PagePart& own) { return place.y >= own.end; });
-        return shift_in(*row, place);
+        for (const PagePart& row : part.parts)
+            find_areas(row, cut(row.end), areas);
+        return add(area, part.end_shift);
     }
-    const auto distance_to = [&](const PagePart& column) {
-        return std::max({column.place.left - place.x, place.x - column.place.right, 0.0});
+    std::vector<const PagePart*> columns;
+    for (const PagePart& column : part.parts)
+        columns.push_back(&column);
+    std::ranges::sort(columns, {}, [](const PagePart* column) { return column->place.left; });
+    Rect rest = cut(part.end);
+    const auto cut_column = [&](double right) {
+        return Rect{std::exchange(rest.left, right), rest.bottom, right, rest.top};
     };
-    const auto nearest = std::ranges::min_element(part.parts, {}, distance_to);
-    const bool is_between = std::ranges::any_of(part.parts, [&](const PagePart& column) {
-        return &column != &*nearest && distance_to(column) < 1.5 * distance_to(*nearest);
-    });
-    return is_between ? part.shift : shift_in(*nearest, place);
+    for (std::size_t i = 1; i < columns.size(); ++i) {
+        const double end = columns[i - 1]->place.right, gap = columns[i]->place.left - end;
+        find_areas(*columns[i - 1], cut_column(end + 0.4 * gap), areas);
+        add(cut_column(end + 0.6 * gap), part.shift);  // a line between them
+    }
+    find_areas(*columns.back(), rest, areas);
+    add(area, part.end_shift);
 }
 
 }  // namespace
@@ -190,6 +223,8 @@ void MovingParts::settle() {
     edit::settle(page_, 0);
     // Notes at the foot of the page stand on it, and grow upwards.
     if (zone_.kind == TextKind::Footer) edit::settle(page_, -page_.end_shift);
+    areas_.clear();
+    find_areas(page_, {-unlimited, -unlimited, unlimited, unlimited}, areas_);
 }
 
 double MovingParts::shift_of(const pdf::TextBlock& text) const {
@@ -201,7 +236,11 @@ double MovingParts::shift_of(const pdf::TextBlock& text) const {
 }
 
 double MovingParts::shift_at(Point place) const {
-    return shift_in(page_, place);
+    const auto area = std::ranges::find_if(areas_, [&](const MovedArea& one) {
+        return place.x >= one.place.left && place.x <= one.place.right &&
+               place.y >= one.place.bottom && place.y <= one.place.top;
+    });
+    return area == areas_.end() ? page_.end_shift : area->shift;  // also what is nowhere
 }
 
 }  // namespace orvan::edit

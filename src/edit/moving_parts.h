@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "pdf/text/page_text_layout.h"
@@ -34,8 +33,8 @@ struct PagePart {
 
     double last_line = 0;  // the same baseline, or as low as its cell when that has room
     double growth = 0;     // of a text: its last line goes up by this much, or down
-    std::span<const double> line_shifts{};  // and so do the others
-    double room_given = 0;                  // by the gap above it, to others on a full page
+    std::vector<double> line_shifts{};  // and so do the others
+    double room_given = 0;              // by the gap above it, to others on a full page
 
     // How far it has moved up, and how far its last line.
     double shift = 0;
@@ -46,6 +45,13 @@ struct PagePart {
 
 // What stands below a part in its column, and then in the columns around that.
 std::vector<PagePart*> rows_below(const PagePart& part);
+
+// A part of the page that goes up as it is, with all that is drawn there.
+struct MovedArea {
+    Rect place;
+    double shift = 0;
+    bool is_changed = false;  // it holds the text that has got longer or shorter
+};
 
 // All texts that make way for those of a zone. Each keeps its distance from what stands lowest
 // above it.
@@ -64,12 +70,14 @@ class MovingParts {
     void settle();
 
     double shift_of(const pdf::TextBlock& text) const;
-    double shift_at(Point place) const;  // of what is drawn there
+    double shift_at(Point place) const;                             // of what is drawn there
+    const std::vector<MovedArea>& areas() const { return areas_; }  // all of the page
 
   private:
     const TextZone zone_;
     PagePart page_;
     std::vector<PagePart*> texts_;
+    std::vector<MovedArea> areas_;
 };
 
 }  // namespace orvan::edit

@@ -7,11 +7,9 @@
 #include <span>
 
 #include "base/app_error.h"
-#include "moving_parts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_frame.h"
-#include "printed_forms.h"
 
 namespace orvan::edit {
 
@@ -39,11 +37,20 @@ bool is_part_of_block(const EditedPage& page, const BlockChange& change) {
     return whole && whole->place.lines.size() != change.old_block.lines.size();
 }
 
+// What people fill in stands beside the lines of a printed form, or below. It has more fields than
+// paragraphs.
+bool is_form(const EditedPage& page) {
+    const auto paragraphs = std::ranges::count_if(page.reading().blocks, [](const auto& block) {
+        return std::ranges::any_of(block.place.lines, &pdf::LinePlace::flows_on);
+    });
+    return std::ssize(page.fields()) > paragraphs;
+}
+
 // A drawing stays whole, whatever its words become. In forms nothing makes way for words, but only
 // for lines that people type.
 bool keeps_rows(const EditedPage& page, const BlockChange& change) {
     return change.old_block.place.figure || is_part_of_block(page, change) ||
-           (!change.has_typed_line && is_form(page));
+           (!change.has_typed_line() && is_form(page));
 }
 
 Point middle_of(const Rect& place) {
@@ -71,12 +78,12 @@ class MovedPage {
             if (!block || zone_of(block->place) != zone) continue;
             PagePart& text = *parts_.find(*block);
             changes_.push_back({&change, &text});
-            text.line_shifts = change.line_shifts;
+            text.line_shifts = change.line_shifts();
             foot_ = std::min<double>(foot_, block->place.foot);
             const std::vector<PagePart*> below = rows_below(text);
             const double growth = change.is_gone && !below.empty()
                                       ? text.place.top - below.front()->place.top
-                                      : change.last_line - change.old_block.lines.back().baseline;
+                                      : change.last_line() - change.old_block.lines.back().baseline;
             if (growth != 0 && !keeps_rows(page, change)) parts_.lengthen(text, growth);
         }
         parts_.settle();
@@ -100,33 +107,16 @@ class MovedPage {
         move_annotations();
     }
 
-    // Below the only text that has changed.
-    std::vector<MovedPart> parts_below() const {
-        const PagePart& own = *changes_.front().text;
-        std::vector<MovedPart> moved;
-        for (const PagePart* row : rows_below(own))
-            moved.push_back({(row - 1)->end, row->shift - own.shift});
-        const PagePart& page = parts_.page();
-        if (moved.empty()) moved.push_back({page.end, page.end_shift - own.shift});
-        return moved;
-    }
-
-    // All that can move there, on the page.
-    std::optional<Rect> area_below() const {
-        Rect area{paper_.left, foot_, paper_.right, parts_below().front().top};
-        if (area.empty()) return std::nullopt;
-        const PagePart* part = &last_below(*changes_.front().text);
-        for (; part->around; part = part->around) {
-            for (const PagePart& other : part->around->parts) {
-                if (!part->around->has_columns) break;
-                const Rect &own = part->place, &beside = other.place;
-                if (beside.right <= own.left)
-                    area.left = std::max(area.left, (beside.right + own.left) / 2);
-                if (beside.left >= own.right)
-                    area.right = std::min(area.right, (own.right + beside.left) / 2);
-            }
+    // For the only text that has changed.
+    MadeWay way_made() const {
+        MadeWay made{changes_.front().text->shift};
+        const Rect seen{paper_.left, foot_, paper_.right, std::min(head_, paper_.top)};
+        for (const auto& [place, shift, is_changed] : parts_.areas()) {
+            const Rect area = place.intersected(seen);
+            if (shift != 0 && !is_changed && !area.empty())
+                made.areas.push_back({to_page_.bounds(area), shift});
         }
-        return to_page_.bounds(area);
+        return made;
     }
 
   private:
@@ -320,7 +310,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
     const double size = block.size;
     const double old_end = block.lines.back().baseline - 0.25 * size;
     const Edges own = block.edges();
-    const Rect added{own.left, change.last_line - 0.25 * size, own.right, old_end};
+    const Rect added{own.left, change.last_line() - 0.25 * size, own.right, old_end};
     const auto check = [&](const Rect& place) {
         const Rect shared = place.intersected(added);
         const bool is_free =
@@ -333,7 +323,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
                 check({line.left, line.baseline, line.right, line.baseline + 0.5 * line.size});
         }
     }
-    for (const Rect& field : fields_on(page))
+    for (const Rect& field : page.fields())
         check(block.from_page.bounds(field));
     for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
         if (!shape.clips) check(block.from_page.bounds(shape.bounds));
@@ -345,7 +335,7 @@ void check_free_room(const EditedPage& page, const BlockChange& change) {
 void check_room(EditedPage& page, std::span<const BlockChange> changes) {
     const BlockChange& last = changes.back();
     const pdf::TextBlock* text = text_of(page, last);
-    if (last.last_line >= last.old_block.lines.back().baseline) return;
+    if (last.last_line() >= last.old_block.lines.back().baseline) return;
     if (keeps_rows(page, last)) return check_free_room(page, last);
     if (text) MovedPage(page, changes, zone_of(text->place));
 }
@@ -360,21 +350,11 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes) {
     }
 }
 
-std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change) {
+MadeWay find_way(EditedPage& page, const BlockChange& change) {
     // Where others make way, the moved page itself tells whether there is room.
     if (keeps_rows(page, change)) check_room(page, {&change, 1});
     const pdf::TextBlock* text = text_of(page, change);
-    if (!text) return {};
-    return MovedPage(page, {&change, 1}, zone_of(text->place)).parts_below();
-}
-
-std::optional<Rect> area_below(EditedPage& page, const BlockText& block) {
-    BlockChange change;
-    change.old_block = block;
-    change.last_line = block.lines.back().baseline;
-    const pdf::TextBlock* text = text_of(page, change);
-    if (!text || is_part_of_block(page, change)) return std::nullopt;
-    return MovedPage(page, {&change, 1}, zone_of(text->place)).area_below();
+    return text ? MovedPage(page, {&change, 1}, zone_of(text->place)).way_made() : MadeWay();
 }
 
 }  // namespace orvan::edit

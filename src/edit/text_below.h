@@ -3,6 +3,7 @@
 #include <span>
 
 #include "block_edit.h"
+#include "moving_parts.h"
 
 namespace orvan::edit {
 
@@ -15,18 +16,12 @@ void make_way(EditedPage& page, std::span<const BlockChange> changes);
 // Throws AppError when the page has no room for the last one of the changes.
 void check_room(EditedPage& page, std::span<const BlockChange> changes);
 
-// What stands at or below `top` moves up by `shift`, seen from the block itself; down when
-// negative. In points of the page turned for the block.
-struct MovedPart {
-    double top = 0;
-    double shift = 0;
+// What will make way for the block, for those who show it while people type.
+struct MadeWay {
+    double own_shift = 0;            // of the block itself, upwards as people see it
+    std::vector<MovedArea> areas{};  // on the page
 };
-
-// What stands below the block, from the top down. Throws AppError when the page has no room for it.
-std::vector<MovedPart> parts_below(EditedPage& page, const BlockChange& change);
-
-// What of the page would follow the block, for those who show it while people type. None when
-// nothing would.
-std::optional<Rect> area_below(EditedPage& page, const BlockText& block);
+// Throws AppError when the page has no room for it.
+MadeWay find_way(EditedPage& page, const BlockChange& change);
 
 }  // namespace orvan::edit

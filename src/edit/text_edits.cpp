@@ -104,7 +104,6 @@ class EditedDocument {
     bool has_marks(std::size_t page, const pdf::TextBlock& block, std::size_t line) const;
     void forget_handed_words();
     pdf::NewContents write();
-    void refuse_others_without_room(EditedPage& page, EditFonts& edit_fonts, std::size_t index);
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
     Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
@@ -243,19 +242,6 @@ pdf::NewContents EditedDocument::write() {
     return pdf::amended_document(document_, edit_failure, edit).contents;
 }
 
-// Those that can be told before anything is changed: every attempt takes its time.
-void EditedDocument::refuse_others_without_room(EditedPage& page, EditFonts& edit_fonts,
-                                                std::size_t index) {
-    for (std::size_t i = 0; i < pages_[index].edits.size(); ++i) {
-        if (outcomes_[index][i].is_refused()) continue;
-        try {
-            set_block(page, edit_fonts, pages_[index].edits[i]);
-        } catch (const AppError& error) {
-            refuse(index, i, error.what());
-        }
-    }
-}
-
 void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle object,
                                std::size_t index, pdfobj::FontTable& fonts, EditFonts& edit_fonts) {
     PageEdits& edits = pages_[index];
@@ -269,6 +255,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
         std::vector<BlockChange> changes;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (outcomes[i].is_refused()) continue;
+            const std::size_t made = changes.size();
             try {
                 hand_over(page, edit_fonts, {index, i});
                 BlockChange& change =
@@ -279,11 +266,12 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                 outcomes[i].result = {change.fidelity, change.created_ids};
                 outcomes[i].result.dots_added = change.dots_added;
             } catch (const AppError& error) {
+                // The others may have no room either: every attempt takes its time.
                 refuse(index, i, error.what());
-                refuse_others_without_room(page, edit_fonts, index);
-                return;
+                changes.resize(made);
             }
         }
+        if (is_spoilt_) return;
         make_way(page, changes);
         follow_lines(page, changes);
         page.write_content();

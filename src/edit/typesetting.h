@@ -75,8 +75,6 @@ class Typesetter {
 
     std::optional<LineEnd> find_leader(const NewLine& line) const;
     bool set_leader(NewLine& line);
-    bool has_joined_leader(std::size_t old_line) const;
-    void spread(NewLine& leader, double by) const;
 
     bool is_filled_up() const;
     void drop_filling(NewLine& line) const;

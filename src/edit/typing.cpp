@@ -189,7 +189,7 @@ const char* alignment_name(const BlockText& block) {
                                                                            : "leftEdge";
 }
 
-// How the paragraph is set, and what follows it when it grows.
+// How the paragraph is set.
 void describe_place(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
     const BlockText block = read_block(page, edit);
     json.key("alignment").value(alignment_name(block));
@@ -200,13 +200,6 @@ void describe_place(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
             json.value(page.text_id(piece.text));
     }
     json.end_array();
-    json.key("below");
-    if (const std::optional<Rect> below = area_below(page, block)) {
-        const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
-        write_norm_rect(json, pdf_rect_to_norm(frame, *below));
-    } else {
-        json.null();
-    }
 }
 
 void write_text(JsonWriter& json, const NewPiece& piece, const BlockText& block) {
@@ -225,9 +218,9 @@ Point displayed(const pdfobj::PageFrame& frame, Point point) {
     return {place.x * frame.width(), place.y * frame.height()};
 }
 
-void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& block) {
+void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& block, double shift) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
-    const Point origin{block.edges().left, block.lines.front().baseline};
+    const Point origin{block.edges().left, block.lines.front().baseline + shift};
     const Point begin = displayed(frame, block.to_page.apply(origin));
     const Point next = displayed(frame, block.to_page.apply({origin.x + 100, origin.y}));
     const double along = block.right_to_left ? -1 : 1;
@@ -261,13 +254,12 @@ std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, Ty
     const SetBlock set = set_block(page, typed.fonts(), typed.edit());
     const BlockText& block = set.old_block;
     const std::size_t here = count_lines_here(document, index, typed, set);
-    BlockChange change;
-    change.old_block = block;
-    change.last_line = here < set.lines.size() ? set.lines[here - 1].baseline : set.last_line();
-    change.has_typed_line = set.has_typed_line();
+    BlockChange change{set};
+    change.lines.erase(change.lines.begin() + here, change.lines.end());
+    const MadeWay way = find_way(page, change);
     JsonWriter json;
     json.begin_object();
-    write_origin(json, page, block);
+    write_origin(json, page, block, way.own_shift);
     json.key("lines").begin_array();
     for (const NewLine& line : set.lines) {
         json.begin_object().key("baseline").value(block.lines.front().baseline - line.baseline);
@@ -276,14 +268,14 @@ std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, Ty
             write_text(json, piece, block);
         json.end_array().end_object();
     }
-    json.end_array().key("here").value(here).key("below").begin_array();
+    json.end_array().key("here").value(here);
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
-    for (const MovedPart& part : parts_below(page, change)) {
-        const Point top = displayed(frame, block.to_page.apply({block.edges().left, part.top}));
-        json.begin_object().key("top").value(top.y / frame.height());
-        json.key("shift").value(-part.shift).end_object();
-    }
-    json.end_array().end_object();
+    json.key("moved").list(way.areas, [&](JsonWriter& list, const MovedArea& area) {
+        list.begin_object().key("place");
+        write_norm_rect(list, pdf_rect_to_norm(frame, area.place));
+        list.key("shift").value(-area.shift).end_object();
+    });
+    json.end_object();
     return json.text();
 }
 

@@ -915,6 +915,39 @@ TEST_F(TextEdits, ColumnsAndPageNumbersStayWhereTheyAre) {
     EXPECT_EQ(after.find("below@50,242 "), std::string::npos) << after;
 }
 
+TEST_F(TextEdits, WhatIsShownToMakeWayIsWhatMoves) {
+    open(two_columns());
+    const json before = blocks();
+    const json runs = {{{"text",
+                         "these are the first of some words and of many others\nand these "
+                         "are the second words\nand here is the end of it"}}};
+    const json typed = json::parse(edit::typed_lines(
+        program.state().engine, id, 0,
+        json{{"blockId", before[0]["id"]}, {"objectIds", before[0]["objectIds"]}, {"newRuns", runs}}
+            .dump()));
+    apply(runs);
+    const json after = blocks();
+    ASSERT_EQ(after.size(), before.size());
+    int moved = 0;
+    for (std::size_t i = 1; i < before.size(); ++i) {
+        const json &from = before[i]["bbox"], &to = after[i]["bbox"];
+        double shift = 0;
+        for (const json& part : typed["moved"]) {
+            const json& place = part["place"];
+            const auto is_in = [&](const char* edge, const char* length) {
+                const double middle = from[edge].get<double>() + from[length].get<double>() / 2;
+                return middle > place[edge] &&
+                       middle < place[edge].get<double>() + place[length].get<double>();
+            };
+            if (is_in("x", "width") && is_in("y", "height")) shift = part["shift"];
+        }
+        moved += shift != 0;
+        EXPECT_NEAR((to["y"].get<double>() - from["y"].get<double>()) * 300, shift, 0.1)
+            << before[i]["runs"][0]["text"];
+    }
+    EXPECT_EQ(moved, 1) << "the words below, and neither the other column nor the page's number";
+}
+
 // All letters are as wide as each other, so that lines with as many of them end together.
 std::string even_font(const std::string& name) {
     std::string widths;
@@ -1537,6 +1570,30 @@ TEST_F(TextEdits, ALineTypedBelowAParagraphFollowsIt) {
     EXPECT_NE(places().find("Thanks.@50,46 Fees@50,64 "), std::string::npos) << places();
 }
 
+// Who leaves a line empty between paragraphs has typed that one as well.
+TEST_F(TextEdits, ALineTypedAboveAnEmptyOneFollowsItsParagraph) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (The offer is good until the end of January, and half of it is) "
+        "Tj 0 -12 Td (paid at the start.) Tj 0 -24 Td (With kind regards) Tj ET");
+    apply({{{"text",
+             "The offer is good until the end of January, and half of it is\npaid at the start.\n"
+             "We begin in May."}}});
+    EXPECT_NE(places().find("We@50,46 "), std::string::npos) << places();
+}
+
+// The document says so itself: no other word tells.
+TEST_F(TextEdits, ASoftHyphenGoesWhenItsWordIsWhole) {
+    open(
+        "BT /F3 12 Tf 50 250 Td (We put the money into new shelves for the) Tj 0 -14 Td "
+        "(maps of the old town, and for the many gui-) Tj 0 -14 Td (debooks.) Tj ET",
+        "",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</BaseEncoding/WinAnsiEncoding"
+        "/Differences[45/uni00AD]>>>>");
+    apply({{{"text",
+             "We put the money into new shelves for the\nmaps, and for the many gui-\ndebooks."}}});
+    EXPECT_NE(places().find("guidebooks.@"), std::string::npos) << places();
+}
+
 TEST_F(Replacing, ASentenceInTheMiddleOfThePageStaysThere) {
     open(
         "BT /F1 12 Tf 50 280 Td (Ceremony in the town hall at two) Tj 0 -20 Td (Coffee) Tj ET BT "
@@ -1965,7 +2022,7 @@ TEST_F(Replacing, NumbersRunToTheRightAmongHebrewWords) {
 
 TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     const auto drawn = [&](const std::string& clip, const std::string& behind) {
-        open(clip + "BT /F1 12 Tf 50 250 Td (37.96) Tj ET " + behind);
+        open(clip + "BT /F1 12 Tf 50.1 250.1 Td (37.96) Tj ET " + behind);
         replace(find("37.96")[0], "137.96");
         return output_of("pdftoppm", {"-r", "72", saved()});
     };
@@ -1975,6 +2032,21 @@ TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
     // This one is around other texts as well.
     EXPECT_FALSE(drawn("q 49 220 33 40 re W n ", other + " Q") == open_amount);
     EXPECT_EQ(places(), "37.96@50,52 12@50,72 ");
+}
+
+// Spreadsheets cut each cell to the letters that it had, and some begin a little behind the first.
+TEST_F(TextEdits, TypedWordsAreSeen) {
+    const std::string others =
+        "BT /F1 12 Tf 110 250.1 Td (Total) Tj -60 -20 Td (12) Tj 60 0 Td (9) Tj ET";
+    const auto drawn = [&](const std::string& clip) {
+        open("q " + clip + "BT /F1 12 Tf 50.1 250.1 Td (Sum) Tj ET Q " + others);
+        EXPECT_FALSE(apply({{{"text", "Sum\nnot paid yet"}}}).starts_with("error")) << clip;
+        return output_of("pdftoppm", {"-r", "72", saved()});
+    };
+    EXPECT_TRUE(drawn("50.7 250 24 9 re W n ") == drawn(""));
+    // Nobody would see the new line through this one, which is around other texts as well.
+    open("q 49 249 200 12 re W n BT /F1 12 Tf 50 250 Td (Sum) Tj 60 0 Td (Total) Tj ET Q");
+    EXPECT_TRUE(apply({{{"text", "Sum\nof all"}}}).starts_with("error: Nobody would see"));
 }
 
 TEST_F(Replacing, WhatStandsBehindAWordKeepsItsPlace) {

@@ -231,8 +231,6 @@ export interface TypingFonts {
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
   /** The texts that begin a line only because the one before was full. */
   flowingOn: number[];
-  /** The part of the page that follows when the paragraph grows. */
-  below: Rect | null;
 }
 
 /** In which these texts of a page can be typed as the document shows them. */
@@ -259,21 +257,21 @@ export interface TypedLine {
 }
 
 export interface TypedLines {
-  /** Where the paragraph's first line begins on the displayed page, in fractions of it. */
+  /** Where the paragraph's first line will begin on the displayed page, in fractions of it. */
   origin: { x: number; y: number };
   /** How far the lines are turned clockwise there, in degrees. */
   turn: number;
   lines: TypedLine[];
   /** How many of them stay: the others go to the next column or page. */
   here: number;
-  /** What stands below moves down, or up: each from its `top` to the next one's. */
-  below: MovedPart[];
+  /** What makes way. */
+  moved: MovedPart[];
 }
 
 export interface MovedPart {
   /** In fractions of the displayed page. */
-  top: number;
-  /** In points. */
+  place: Rect;
+  /** Downwards, in points. */
   shift: number;
 }
 

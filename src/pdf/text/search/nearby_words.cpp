@@ -89,9 +89,9 @@ void NearbyWords::read() {
     words_.insert(U"");  // read, whatever was found
     // Of lines whose hyphens belong to their words there are two in a hundred.
     const bool are_many = broken.size() > 1 && 12 * broken.size() > lines;
-    breaks_words_ = are_many || std::ranges::any_of(broken, [&](const Halves& halves) {
-                        return is_word(halves) && !has(halves.first + U'-' + halves.second);
-                    });
+    breaks_words_ |= are_many || std::ranges::any_of(broken, [&](const Halves& halves) {
+                         return is_word(halves) && !has(halves.first + U'-' + halves.second);
+                     });
 }
 
 void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {

@@ -27,6 +27,9 @@ class NearbyWords {
     // The same for lines of Korean, which need no hyphen.
     bool is_one_word(std::u32string_view text, std::u32string_view next);
 
+    // The document says of a hyphen that it only breaks a word.
+    void expect_broken_words() { breaks_words_ = true; }
+
   private:
     struct Halves {
         std::u32string first, second;

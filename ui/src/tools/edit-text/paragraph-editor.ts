@@ -8,7 +8,7 @@ import { changeText } from '../../text/text-changes';
 import { type PageView, putAt } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { ScaledCaret } from '../../viewer/scaled-caret';
-import { PageBelow } from './below';
+import { MovedParts } from './moved-parts';
 import {
   type Changes,
   areAlike,
@@ -88,8 +88,8 @@ export class ParagraphEditor {
   #asking?: 'once' | 'again';
   /** What the page has in place of the paragraph, once this was written into it. */
   #block: EditedBlock;
-  #below?: PageBelow;
-  #newBelow: () => PageBelow;
+  #moved?: MovedParts;
+  #colour: string;
   #past: State[] = [];
   #future: State[] = [];
   #lastInput = 0;
@@ -172,8 +172,7 @@ export class ParagraphEditor {
     this.element.className = 'paragraph-editor';
     this.element.append(field);
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
-    const below = set.turn === 0 ? typing.below : null;
-    this.#newBelow = () => new PageBelow(this.view, below, colour, this.element);
+    this.#colour = colour;
     this.moveTo(view);
     this.#render(pieces);
     this.#stand(set);
@@ -184,10 +183,10 @@ export class ParagraphEditor {
   moveTo(view: PageView) {
     this.view = view;
     this.#caret?.close();
-    this.#below?.close();
+    this.#moved?.close();
     view.element.append(this.#cover, this.element);
     this.#caret = new ScaledCaret(this.#field, view.element);
-    this.#below = this.#newBelow();
+    this.#moved = new MovedParts(view, this.#colour, this.element);
   }
 
   /** Puts the caret where the pointer is, or to the end. */
@@ -279,7 +278,7 @@ export class ParagraphEditor {
 
   /** Shows the text in these lines. */
   #stand(set: TypedLines) {
-    const { lines, here, origin, turn, below } = set;
+    const { lines, here, origin, turn, moved } = set;
     const texts = lines.flatMap((line) => line.texts);
     const left = Math.min(0, ...texts.map(({ start }) => start));
     const pieces = setLines(this.#read(), lines, here, left);
@@ -305,7 +304,7 @@ export class ParagraphEditor {
     if (pieces.length > 0) this.#render(pieces);
     this.#field.classList.toggle('typed-on', this.#isElsewhere(end));
     if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
-    this.#below?.move(below);
+    if (turn === 0) this.#moved?.move(moved);
   }
 
   /** Whether what stands there goes to the next column or page. People see it as long as they type there. */
@@ -383,7 +382,7 @@ export class ParagraphEditor {
     document.removeEventListener('selectionchange', this.#selected);
     this.#cover.remove();
     this.element.remove();
-    this.#below?.close();
+    this.#moved?.close();
     this.#caret?.close();
   }
 
