@@ -240,7 +240,13 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
             begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
             (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
             around(above).bottom - around(row).top > least_white * size;
-        if (begins_anew || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
+        const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
+        const bool heads_next =
+            next && row.size() == 1 && !is_text(row.front()) &&
+            reaches_over_columns(*next, above, unit) &&
+            around(row).bottom - around(*next).top < around(above).bottom - around(row).top;
+        if (begins_anew || heads_next || is_title_of(above, row, unit) ||
+            reaches_over_columns(row, above, unit))
             return false;
         const Parts columns = columns_of(both(above, row), unit);
         const double begin = around(columns.front()).right, end = around(columns.back()).left;

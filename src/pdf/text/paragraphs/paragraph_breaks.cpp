@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <span>
 
 #include "base/unicode.h"
@@ -31,8 +32,7 @@ class Reading {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         lines_ = moved_to_begin(std::move(lines_));
-        constexpr double sure = 0.1;
-        is_running_text_ = odds_of_lines(0, lines_.size()) < sure;
+        is_running_text_ = is_running(0, lines_.size());
     }
 
     // Whether the lines from `first` to `end` are one text that was broken where they are full.
@@ -63,7 +63,7 @@ class Reading {
             *here.number == *lines_[first].number + 1)
             return true;
         // The indents of a program's lines mean something else.
-        const bool is_program = lines_.size() < 8 || !is_running_text_;
+        const bool is_program = lines_.size() < 8 || !*is_running_text_;
         if (above.is_typewritten && here.is_typewritten && is_program) return false;
         const double indent = (here.left - above.left) / here.size;
         if (here.begins_item && (above.ends_sentence || !flows)) return true;
@@ -78,10 +78,10 @@ class Reading {
         // of the text below.
         if (indent < -most_indent) return true;
         if (std::abs(indent) > most_indent) {
-            return is_running_text_ ? !flows && above.ends_sentence
+            return *is_running_text_ ? !flows && above.ends_sentence
                                     : std::abs(here.right - above.right) > same_place;
         }
-        if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
+        if (std::abs(indent) <= least_indent) return *is_running_text_ && !flows;
         // The first line may stand further in than the others, or further out.
         const bool is_hanging = line + 1 < lines_.size() &&
                                 lines_[line + 1].left > here.left - least_indent * here.size;
@@ -142,9 +142,10 @@ class Reading {
     bool goes_on(std::size_t line, double edge) const {
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
+        if (!is_running_text_) return flows_into(line);
+        if (*is_running_text_) return above.is_unfinished(here) || flows_into(line);
         const bool is_heading = above.is_bold && !here.first_look.bold;
-        return is_running_text_ ? above.is_unfinished(here) || flows_into(line)
-                                : above.flows_into(here, edge) && !is_heading;
+        return above.flows_into(here, edge) && !is_heading;
     }
 
     // The line above the given one.
@@ -193,7 +194,7 @@ class Reading {
     bool is_rest(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
         return above.is_long() && !above.ends_sentence && flows_into(line) &&
-               (is_running_text_ || above.is_unfinished(lines_[line]));
+               (*is_running_text_ || above.is_unfinished(lines_[line]));
     }
 
     double distance_above(std::size_t line) const {
@@ -207,7 +208,7 @@ class Reading {
     }
 
     std::vector<LineShape> lines_;
-    bool is_running_text_ = false;
+    std::optional<bool> is_running_text_{};  // known once all its lines have been looked at
 };
 
 // Objects of a page do not say that a line ends or a blank stands between them.
