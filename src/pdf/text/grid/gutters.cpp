@@ -314,8 +314,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             if (std::abs(next->baseline - baseline) > farthest * size) break;
             baseline = next->baseline;
             if (++count == 1 && way == 1)
-                is_full = unstretched + width_of(next->edges) + words[last].blank >
-                          width_of(edges);
+                is_full = unstretched + width_of(next->edges) + words[last].blank > width_of(edges);
             has_edges |= has_line_between(other, edges, size);
             const Opening opening = opening_in(other, gap);
             const bool goes_through = opening.is_between &&
@@ -404,8 +403,8 @@ class Columns {
     }
 
   private:
-    // `columns`: behind the word. What goes through most rows comes first: the columns beside a line
-    // tell whether it is stretched.
+    // `columns`: behind the word. What goes through most rows comes first: the columns beside a
+    // line tell whether it is stretched.
     void mark(const std::function<bool(std::size_t row, std::size_t word, std::size_t columns)>&
                   begins_column) {
         for (std::size_t row = 0; row < rows_.size(); ++row) {
@@ -452,7 +451,9 @@ class Columns {
         const double gap = width_of(gap_before(words, word));
         const double size = std::max(before.size, own.size);
         const bool is_blank = gap < 1.2 * own.drawn_blank;
-        const double typed = before.pieces[0].text == own.pieces[0].text ? std::min(3.5 * own.blank, enough * size) : 0;
+        const double typed = before.pieces[0].text == own.pieces[0].text
+                                 ? std::min(3.5 * own.blank, enough * size)
+                                 : 0;
         if (!is_blank &&
             (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
             return true;

@@ -157,15 +157,6 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     return begins.size() > 1 && highest - lowest < slack;
 }
 
-// Whether the last lines of columns side by side are less than a line apart.
-bool end_together(const PagePieces& pieces, Unit unit) {
-    std::vector<double> ends;
-    for (const PagePieces& column : columns_of(pieces, unit))
-        ends.push_back(around(column).bottom);
-    const auto [lowest, highest] = std::ranges::minmax(ends);
-    return ends.size() > 1 && highest - lowest < 1.5 * pieces.front().size;
-}
-
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits for the other. Columns that
 // are read one after the other wait for nobody, though all of their paragraphs may be equally long.
@@ -254,11 +245,7 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
             next && row.size() == 1 && !is_text(row.front()) &&
             reaches_over_columns(*next, above, unit) &&
             around(row).bottom - around(*next).top < around(above).bottom - around(row).top;
-        const bool is_closed =
-            begin_together(above, unit) && end_together(above, unit) &&
-            columns_of(row, unit).size() == 1 &&
-            around(above).bottom - around(row).top > least_white * size;
-        if (begins_anew || heads_next || is_closed || is_title_of(above, row, unit) ||
+        if (begins_anew || heads_next || is_title_of(above, row, unit) ||
             reaches_over_columns(row, above, unit))
             return false;
         const Parts columns = columns_of(both(above, row), unit);

@@ -225,7 +225,7 @@ double edge_behind(const Column& column, const Column& all) {
 
 // Tables may hold nothing but words. Their writer ended each line, though there was room for the
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
-// may be an address.
+// may be an address, unless all begin with a number, as dates do.
 void add_word_tables(const Column& column, const Column& beside,
                      const std::map<std::size_t, std::size_t>& cells, std::vector<Table>& tables) {
     constexpr double widest_leading = 1.25;  // type sizes
@@ -248,8 +248,11 @@ void add_word_tables(const Column& column, const Column& beside,
         return step.above - step.below > widest_leading * column[0]->shape.size;
     });
     const bool are_apart = steps.size() - close.size() >= fewest;
+    const bool are_dates =
+        std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
     if (are_apart) steps.erase(close.begin(), close.end());
-    if ((are_apart || steps.size() >= fewest_close) && 3 * (steps.size() + 1) > 2 * column.size())
+    if ((are_apart || are_dates || steps.size() >= fewest_close) &&
+        3 * (steps.size() + 1) > 2 * column.size())
         tables.push_back({steps});
 }
 

@@ -79,7 +79,7 @@ class Reading {
         if (indent < -most_indent) return true;
         if (std::abs(indent) > most_indent) {
             return *is_running_text_ ? !flows && above.ends_sentence
-                                    : std::abs(here.right - above.right) > same_place;
+                                     : std::abs(here.right - above.right) > same_place;
         }
         if (std::abs(indent) <= least_indent) return *is_running_text_ && !flows;
         // The first line may stand further in than the others, or further out.

@@ -112,8 +112,8 @@ class Stacking {
         return line.is_long() && line.flows_into(lines_[below].shape, edge);
     }
 
-    // Outside of tables, names and dates and what is said of each beside them stand in rows of
-    // their own, or further apart than the lines of a text.
+    // Outside of tables, names and what is said of each beside them end in colons, or stand further
+    // apart than the lines of a text: each is in a row of its own.
     bool are_in_rows(const Stack& stack, std::size_t above, std::size_t below) const {
         constexpr double least_distance = 1.5;  // type sizes
         const TextLine& line = lines_[below];
@@ -121,14 +121,11 @@ class Stacking {
             return (is_so(lines_[above]) || any_beside(above, is_so)) &&
                    (is_so(line) || any_beside(below, is_so));
         };
-        const auto is_name = [](const TextLine& text) {
-            return text.shape.ends_with_colon || text.shape.content == LineContent::Figure;
-        };
+        const auto is_name = [](const TextLine& text) { return text.shape.ends_with_colon; };
         const auto is_short = [](const TextLine& text) { return !text.shape.is_long(); };
         return !line.is_cell && !is_alone(above) && !is_alone(below) &&
-               (are_both(is_name) ||
-                (distance(above, below) > least_distance * line.shape.size &&
-                 (are_both(is_short) || !goes_on(stack, above, below))));
+               (are_both(is_name) || (distance(above, below) > least_distance * line.shape.size &&
+                                      (are_both(is_short) || !goes_on(stack, above, below))));
     }
 
     bool is_next_line(const Stack& stack, std::size_t below) const {
