@@ -413,7 +413,8 @@ class Columns {
             std::iota(order.rbegin(), order.rend(), std::size_t{1});
             std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
                 const double white = white_[row][word];
-                return std::pair(std::round(white / width_of(gap_before(words, word))), white);
+                const double width = width_of(gap_before(words, word));
+                return std::pair(white > 0 ? std::round(white / width) : 0, white);
             });
             for (const std::size_t i : order) {
                 const std::size_t columns =

@@ -235,21 +235,22 @@ void add_word_tables(const Column& column, const Column& beside,
         column[0]->cell != beside[0]->cell)
         return;
     const ColumnLines others(beside, unlimited);
+    const bool are_dates = std::ranges::all_of(
+        column, [](const TextLine* line) { return line->shape.begins_digit; });
     std::vector<Step> steps;
     for (std::size_t i = 1; i < column.size(); ++i) {
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
         // Where most cells have no line, those of the others are the rest of a row.
         const bool is_rest = 2 * cells.at(column[i]->row) < cells.at(column[i - 1]->row);
         if (!is_rest && others.has_line_at(above.baseline) && others.has_line_at(below.baseline) &&
-            !above.is_unfinished(below) && !above.flows_into(below, edge - above.size))
+            (are_dates ||
+             (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
             steps.push_back({above.baseline, below.baseline});
     }
     const auto close = std::ranges::partition(steps, [&](const Step& step) {
         return step.above - step.below > widest_leading * column[0]->shape.size;
     });
     const bool are_apart = steps.size() - close.size() >= fewest;
-    const bool are_dates =
-        std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
     if (are_apart) steps.erase(close.begin(), close.end());
     if ((are_apart || are_dates || steps.size() >= fewest_close) &&
         3 * (steps.size() + 1) > 2 * column.size())
