@@ -34,4 +34,9 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
     margins.right = std::max(text.right, around.paper.right - margin);
 }
 
+Edges room_of(const TextPlace& place) {
+    return {std::ranges::max(place.lines, {}, &LinePlace::room_left).room_left,
+            std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right};
+}
+
 }  // namespace orvan::pdf

@@ -1,5 +1,3 @@
-#include "text_places.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -40,30 +38,7 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     });
 }
 
-// Running text has its column for itself. What takes less than half of it and has others beside it
-// is of a table, also where that has neither lines nor numbers, and so is a long line with short
-// ones on both sides.
-bool stands_in_row(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
-    const TextColumn own = extent_of(paragraph);
-    const bool is_narrow = column && own.right - own.left <= 0.5 * (column->right - column->left);
-    const LineShape& first = paragraph.lines.front().shape;
-    bool has_before = false, has_behind = false;
-    for (const Paragraph& other : page.paragraphs) {
-        const TextColumn beside = extent_of(other);
-        const bool is_before = beside.right <= own.left, is_behind = beside.left >= own.right;
-        if (!is_before && !is_behind) continue;
-        if (is_narrow && beside.bottom < own.top && beside.top > own.bottom &&
-            beside.left > column->left - same_place && beside.right < column->right + same_place)
-            return true;
-        const LineShape& line = other.lines.front().shape;
-        if (line.is_long() || !are_on_one_line(line.baseline, first.baseline, first.size)) continue;
-        has_before |= is_before;
-        has_behind |= is_behind;
-    }
-    return first.is_long() && has_before && has_behind;
-}
-
-TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_like_text) {
+TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place) {
     const std::vector<TextLine>& lines = paragraph.lines;
     const LineShape& first = lines.front().shape;
     const auto is_mark = [](const TextLine& line) {
@@ -77,37 +52,33 @@ TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_lik
     // A sentence beside others is one of a form.
     const bool is_whole_sentence = place.lines.front().may_break && first.ends_sentence &&
                                    first.width() > 3 * first.first_word;
-    const bool is_sentence = std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
-                             (lines.size() == 1 && (is_like_text || is_whole_sentence));
+    const bool is_sentence =
+        std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
+        (lines.size() == 1 && (is_whole_sentence || is_like_running_text(page, paragraph)));
     if (!is_sentence) return TextKind::Label;
     return first.begins_item || first.begins_bullet ? TextKind::Item : TextKind::Running;
 }
 
-// Of a paragraph with few lines those of its column tell that look like it: above justified text
+// Few lines tell it together with those of their column that look like them: above justified text
 // headings are ragged.
 bool is_justified(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place,
                   const TextColumn* column) {
     const LineShape& first = paragraph.lines.front().shape;
-    StretchedLines own;
+    StretchedLines lines;
     for (std::size_t i = 0; i < place.lines.size(); ++i)
-        own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
-    if (own.ends.empty() && !holds_sentences(place.kind)) return false;
+        lines.add(paragraph.lines[i].shape, place.lines[i].flows_on);
+    if (!column) return lines.ends.size() > 1 && lines.are_justified();
     const auto is_full = [&](double end) {
-        return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
+        return StretchedLines::end_together(end, column->right, first.size);
     };
-    if (own.ends.size() > 1 && own.are_justified()) return true;
-    if (!std::ranges::all_of(own.ends, is_full) || !column || !is_full(column->right)) return false;
-    StretchedLines alike;
+    if (!holds_sentences(place.kind) || !std::ranges::all_of(lines.ends, is_full)) return false;
     for (const Paragraph& other : page.paragraphs) {
         const LineShape& theirs = other.lines.front().shape;
-        const TextColumn extent = extent_of(other);
-        if (!are_of_one_size(theirs.size, first.size) || theirs.is_bold != first.is_bold ||
-            extent.left < column->left - first.size || extent.right > column->right + first.size)
-            continue;
-        alike.add(other);
+        if (&other != &paragraph && are_of_one_size(theirs.size, first.size) &&
+            theirs.is_bold == first.is_bold && page.columns.around(other) == column)
+            lines.add(other);
     }
-    return 2 * std::ranges::count_if(alike.ends, is_full) > std::ssize(alike.ends) &&
-           alike.are_justified();
+    return lines.are_justified();
 }
 
 TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
@@ -124,39 +95,16 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     place.anchor = anchor_of_lines(paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
-    const bool is_like_text = is_like_running_text(page, paragraph);
-    place.kind = kind_of(paragraph, place, is_like_text);
-    if (holds_sentences(place.kind) &&
-        stands_in_row(page, paragraph, page.columns.around(paragraph)))
-        place.kind = TextKind::Cell;
-    // A heading has its column for itself where nothing stands before the edge of that, and keeps
-    // to it.
+    place.kind = kind_of(page, paragraph, place);
+    // Where others stand behind its column, a heading keeps to that.
     for (LinePlace& line : place.lines) {
-        const bool fills_column = column && line.room_right > column->right - same_place;
-        if (fills_column && !line.may_break)
+        if (column && !line.may_break && line.room_right > column->right)
             line.room_right = std::max(line.right, static_cast<float>(column->right));
-        line.may_break |= is_like_text || fills_column;
     }
     place.is_justified = is_justified(page, paragraph, place, column);
     if (place.is_justified && std::ranges::any_of(place.lines, &LinePlace::flows_on))
         place.column_right = static_cast<float>(edges_of(place.lines).right);
     return place;
-}
-
-// What stands in a row with cells is one, also when its column has no others.
-void find_cells_beside(std::vector<TextPlace>& places) {
-    std::vector<float> rows;
-    for (const TextPlace& place : places) {
-        if (place.kind == TextKind::Cell) rows.push_back(place.lines.front().baseline);
-    }
-    std::ranges::sort(rows);
-    for (TextPlace& place : places) {
-        if (place.kind != TextKind::Label) continue;
-        const LinePlace& line = place.lines.front();
-        const auto row = std::ranges::lower_bound(rows, line.baseline - same_line * line.size);
-        if (row != rows.end() && are_on_one_line(*row, line.baseline, line.size))
-            place.kind = TextKind::Cell;
-    }
 }
 
 // Beside the text of the page and much narrower.
@@ -201,18 +149,6 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     }
 }
 
-// An item of one line would go on as others like it do.
-void find_item_texts(std::vector<TextPlace>& places) {
-    for (TextPlace& place : places) {
-        if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
-        for (const TextPlace& other : places) {
-            const bool is_like = other.kind == place.kind && other.lines.size() > 1 &&
-                                 std::abs(other.lines[0].left - place.lines[0].left) < same_place;
-            if (is_like) place.text_left = other.text_left;
-        }
-    }
-}
-
 // Words and figures in a drawing, and those at its axes. Sentences near it are none.
 void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) {
     std::vector<Rect> texts;
@@ -245,21 +181,15 @@ void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) 
 
 }  // namespace
 
-std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
-                                   const Surroundings& around) {
-    const PageSetting page(paragraphs, around);
-    const LineRoom rooms(paragraphs, page.columns, around);
+std::vector<TextPlace> tell_places(const PageSetting& page) {
+    const LineRoom rooms(page.paragraphs, page.columns, page.around);
     std::vector<TextPlace> places;
-    for (const Paragraph& paragraph : paragraphs)
+    for (const Paragraph& paragraph : page.paragraphs)
         places.push_back(place_of(paragraph, page, rooms));
-    find_cells_beside(places);
-    find_anchors(page, places);
     mark_page_edges(page, places);
     find_open_ends(page, places);
     find_notes(page, places);
-    find_item_texts(places);
     find_figure_texts(page, places);
-    find_breaking_lines(places);
     return places;
 }
 
