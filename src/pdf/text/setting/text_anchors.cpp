@@ -30,9 +30,12 @@ class AnchorSearch {
         const Edges paper = Edges{sheet.left, sheet.right}.turned(text.right_to_left);
         const Edges all = page.text.turned(text.right_to_left);
         const bool begins_page = own_.left < all.left + own_.size;
-        // An edge may be there by chance.
-        if (!begins_page && (is_in_middle(paper, {}) || is_in_middle(all, full_lines))) centre_ = 2;
-        left_ += begins_page && place.kind != TextKind::Cell;
+        // Cells stand there by chance.
+        if (place.kind != TextKind::Cell) {
+            left_ += begins_page;
+            if (!begins_page && (is_in_middle(paper, {}) || is_in_middle(all, full_lines)))
+                centre_ = 2;
+        }
         right_ += stands_by_far_margin(page, text);
         const Edges column =
             place.cell ? Edges{place.cell->left, place.cell->right}.turned(text.right_to_left)
@@ -46,11 +49,12 @@ class AnchorSearch {
         right_ += place.cell
                       ? behind_ < before_ - own_.size && (may_be_far || behind_ < 2 * own_.size)
                       : std::abs(behind_) < same_place;
-        centre_ += is_in_middle(column, full_lines);
+        centre_ +=
+            is_in_middle(column, place.kind == TextKind::Cell ? std::vector<Edges>() : full_lines);
     }
 
-    // `lines` are all of the page, from the top down.
-    TextAnchor find_among(const std::vector<const LineShape*>& lines) {
+    // `lines` are all of the page, from the top down. None when nothing tells.
+    std::optional<TextAnchor> find_among(const std::vector<const LineShape*>& lines) {
         const auto below =
             std::ranges::lower_bound(lines, own_.baseline, std::greater(), &LineShape::baseline);
         for (auto line = below; line != lines.end() && look_at(**line); ++line) {
@@ -65,7 +69,8 @@ class AnchorSearch {
         if (is_mere_figure() || (right_ > left_ && right_ >= centre_ && !is_chance))
             return TextAnchor::Right;
         // Lines have their middles in common by chance rather than their beginnings.
-        return centre_ > 2 * left_ && centre_ > right_ ? TextAnchor::Centre : TextAnchor::Left;
+        if (centre_ > 2 * left_ && centre_ > right_) return TextAnchor::Centre;
+        return left_ > 0 ? std::optional(TextAnchor::Left) : std::nullopt;
     }
 
   private:
@@ -163,8 +168,7 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
         const LinePlace& own = place.lines.front();
         return std::ranges::any_of(places, [&](const TextPlace& other) {
             const LinePlace& line = other.lines.front();
-            return line.right < own.left && other.direction == place.direction &&
-                   are_on_one_line(line.baseline, own.baseline, own.size);
+            return line.right < own.left && are_on_one_line(line.baseline, own.baseline, own.size);
         });
     };
     for (TextPlace& place : places) {
@@ -225,13 +229,14 @@ void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
         if (place.kind == TextKind::Item || place.kind == TextKind::Entry ||
             (place.kind == TextKind::Running && !is_single))
             continue;
-        if (is_single)
-            place.anchor =
-                AnchorSearch(page, page.paragraphs[i].lines.front(), place,
-                             place.kind == TextKind::Cell ? std::vector<Edges>() : full_lines)
-                    .find_among(lines);
+        std::optional<TextAnchor> anchor = place.anchor;
+        if (is_single) {
+            anchor = AnchorSearch(page, page.paragraphs[i].lines.front(), place, full_lines)
+                         .find_among(lines);
+            place.anchor = anchor.value_or(TextAnchor::Left);
+        }
         // Lines that begin below each other go on doing so.
-        if (place.anchor == TextAnchor::Left) {
+        if (anchor == TextAnchor::Left) {
             for (LinePlace& line : place.lines)
                 line.room_left = line.left;
         }

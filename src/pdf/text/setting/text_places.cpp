@@ -67,11 +67,12 @@ bool is_justified(const PageSetting& page, const Paragraph& paragraph, const Tex
     StretchedLines lines;
     for (std::size_t i = 0; i < place.lines.size(); ++i)
         lines.add(paragraph.lines[i].shape, place.lines[i].flows_on);
-    if (!column) return lines.ends.size() > 1 && lines.are_justified();
+    if (lines.ends.size() > 1 && lines.are_justified()) return true;
+    if (!column || !holds_sentences(place.kind)) return false;
     const auto is_full = [&](double end) {
         return StretchedLines::end_together(end, column->right, first.size);
     };
-    if (!holds_sentences(place.kind) || !std::ranges::all_of(lines.ends, is_full)) return false;
+    if (!std::ranges::all_of(lines.ends, is_full)) return false;
     for (const Paragraph& other : page.paragraphs) {
         const LineShape& theirs = other.lines.front().shape;
         if (&other != &paragraph && are_of_one_size(theirs.size, first.size) &&
@@ -107,45 +108,34 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     return place;
 }
 
-// Beside the text of the page and much narrower.
+// Short texts beside the text of the page. A margin that holds anything else has no notes.
 void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     Rect text;
     std::size_t count = 0;
-    std::vector<Rect> extents;
-    for (const Paragraph& paragraph : page.paragraphs) {
-        const bool is_in_cell = places[extents.size()].kind == TextKind::Cell;
-        const Rect& extent = extents.emplace_back(paragraph.band());
-        if (is_in_cell || !paragraph.is_running || paragraph.lines.size() < 3 ||
-            extent.width() < 0.4 * page.around.paper.width())
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Paragraph& paragraph = page.paragraphs[i];
+        const Rect extent = paragraph.band();
+        if (places[i].kind == TextKind::Cell || !paragraph.is_running ||
+            paragraph.lines.size() < 3 || extent.width() < 0.4 * page.around.paper.width())
             continue;
         text = count == 0 ? extent : united(text, extent);
         count += paragraph.lines.size();
     }
     if (count < 4) return;
-    std::vector<std::size_t> notes, others;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        const TextPlace& place = places[i];
-        const bool may_be_note = holds_sentences(place.kind) || place.kind == TextKind::Label;
-        const Rect& own = extents[i];
-        const bool is_beside = own.right <= text.left || own.left >= text.right;
-        const bool is_note = may_be_note && is_beside && own.bottom < text.top &&
-                             own.top > text.bottom && own.width() < 0.4 * text.width();
-        (is_note ? notes : others).push_back(i);
-    }
-    // Beyond it there is only the edge of the paper. What stands before other texts is their label,
-    // and what has wider ones below or above it is of their column.
-    for (const std::size_t note : notes) {
-        const Rect& own = extents[note];
-        const bool is_left = own.right <= text.left;
-        const bool is_label = std::ranges::any_of(others, [&](std::size_t other) {
-            const Rect& b = extents[other];
-            const bool is_column = (b.right <= text.left || b.left >= text.right) &&
-                                   b.left < own.right && b.right > own.left &&
-                                   holds_sentences(places[other].kind);
-            return is_column || (b.bottom < own.top && b.top > own.bottom &&
-                                 (is_left ? b.right <= own.left : b.left >= own.right));
-        });
-        if (!is_label) places[note].kind = TextKind::Note;
+    for (const bool is_left : {true, false}) {
+        std::vector<TextPlace*> beside;
+        bool are_notes = true;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Rect own = page.paragraphs[i].band();
+            const bool is_beside = is_left ? own.right <= text.left : own.left >= text.right;
+            if (!is_beside || own.bottom >= text.top || own.top <= text.bottom) continue;
+            are_notes &= own.width() < 0.4 * text.width() &&
+                         (holds_sentences(places[i].kind) || places[i].kind == TextKind::Label);
+            beside.push_back(&places[i]);
+        }
+        for (TextPlace* place : beside) {
+            if (are_notes) place->kind = TextKind::Note;
+        }
     }
 }
 
