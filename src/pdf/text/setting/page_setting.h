@@ -12,6 +12,7 @@ struct PageSetting {
     const std::vector<Paragraph>& paragraphs;
     const Surroundings& around;
     TextColumns columns;
+    LineRoom rooms;
     double usual_size = 0;              // of the type that most of the page is set in
     Edges text{unlimited, -unlimited};  // from where the first of its lines begins to the last end
     Edges margins;                      // how far lines may reach on the paper

@@ -29,11 +29,14 @@ class AnchorSearch {
         const Rect& sheet = page.around.paper;
         const Edges paper = Edges{sheet.left, sheet.right}.turned(text.right_to_left);
         const Edges all = page.text.turned(text.right_to_left);
+        const Edges box =
+            page.rooms.margins_of(text, {-unlimited, unlimited}).turned(text.right_to_left);
         const bool begins_page = own_.left < all.left + own_.size;
         // Cells stand there by chance.
         if (place.kind != TextKind::Cell) {
             left_ += begins_page;
-            if (!begins_page && (is_in_middle(paper, {}) || is_in_middle(all, full_lines)))
+            if (!begins_page &&
+                (is_in_middle(paper, {}) || is_in_middle(all, full_lines) || is_in_middle(box, {})))
                 centre_ = 2;
         }
         right_ += stands_by_far_margin(page, text);
@@ -86,7 +89,8 @@ class AnchorSearch {
         }
         if (farthest == unlimited) farthest = column.right;
         const double end = own_.left + own_.right - column.left;
-        return end > column.right - 4 * same_place && end < farthest + 4 * same_place;
+        return own_.left > column.left + own_.size && end > column.right - 4 * same_place &&
+               end < farthest + 4 * same_place;
     }
 
     // Whether to look at the next line as well. Figures are often as wide as those near by, and

@@ -7,9 +7,9 @@ namespace orvan::pdf {
 
 namespace {
 
-LinePlace place_of(const TextLine& line, const PageSetting& page, const LineRoom& rooms) {
-    Edges room = rooms.around(line);
-    const Edges margins = rooms.margins_of(line, page.margins);
+LinePlace place_of(const TextLine& line, const PageSetting& page) {
+    Edges room = page.rooms.around(line);
+    const Edges margins = page.rooms.margins_of(line, page.margins);
     const bool is_open =
         line.right_to_left ? room.left <= margins.left : room.right >= margins.right;
     room.left = std::min(std::max(room.left, margins.left), line.band.left);
@@ -82,11 +82,11 @@ bool is_justified(const PageSetting& page, const Paragraph& paragraph, const Tex
     return lines.are_justified();
 }
 
-TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
+TextPlace place_of(const Paragraph& paragraph, const PageSetting& page) {
     TextPlace place;
     std::uint32_t run = 0;
     for (const TextLine& line : paragraph.lines) {
-        place.lines.push_back(place_of(line, page, rooms));
+        place.lines.push_back(place_of(line, page));
         place.lines.back().first_run = run;
         for (const PlacedText& text : line.texts)
             run += static_cast<std::uint32_t>(1 + text.repeats.size());
@@ -172,10 +172,9 @@ void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) 
 }  // namespace
 
 std::vector<TextPlace> tell_places(const PageSetting& page) {
-    const LineRoom rooms(page.paragraphs, page.columns, page.around);
     std::vector<TextPlace> places;
     for (const Paragraph& paragraph : page.paragraphs)
-        places.push_back(place_of(paragraph, page, rooms));
+        places.push_back(place_of(paragraph, page));
     mark_page_edges(page, places);
     find_open_ends(page, places);
     find_notes(page, places);
