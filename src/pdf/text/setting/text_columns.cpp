@@ -130,11 +130,10 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, false);
-    const std::vector<DrawnShapes::Shade> grounds = visible_grounds(around.shapes.shades);
-    for (const auto& [ground, color] : grounds) {
+    for (const Rect& ground : around.shapes.grounds) {
         if (ground.height() > highest_mark) add_box(ground);
         // Cells may have no lines, but grounds that people can tell apart.
-        for (const auto& [next, other_color] : grounds) {
+        for (const Rect& next : around.shapes.grounds) {
             const double bottom = std::max(ground.bottom, next.bottom);
             const double top = std::min(ground.top, next.top);
             if (std::abs(next.left - ground.right) < thickest_rule && top > bottom)

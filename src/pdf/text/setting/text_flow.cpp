@@ -12,10 +12,12 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const Edges room = room_of(place);
     const bool begins_together = place.anchor == TextAnchor::Left;
     double right = column ? std::min(column->right, room.right) : room.right;
-    if (place.cell && begins_together && lines.size() > 1) {
-        // They end as far from one edge of a cell as they begin from the other.
-        const Edges cell = Edges{place.cell->left, place.cell->right}.turned(own.right_to_left);
-        right = std::min(right, cell.right - (own.left - cell.left));
+    const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
+    const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
+    // Lines end as far from one edge of a cell as they begin from the other.
+    const double cell_end = cell_right - (own.left - cell_left);
+    if (place.cell && begins_together && lines.size() > 1 && room.right > cell_end - same_place) {
+        right = cell_end;
     } else if (paragraph.is_running && lines.size() > 2) {
         // Their writer may have set them narrower than the column.
         right = std::min(right, own.right);
