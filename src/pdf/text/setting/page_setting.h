@@ -18,7 +18,10 @@ struct PageSetting {
     Edges margins;                      // how far lines may reach on the paper
 };
 
-// What each of the paragraphs is, in their order.
+// The room that all of its lines have.
+Edges room_of(const TextPlace& place);
+
+// What each of the paragraphs is, in their order. Those that run one way are told together.
 std::vector<TextPlace> tell_places(const PageSetting& page);
 
 // Between which edges they are set, and by which of them, and which lines go on in a new one when
@@ -26,9 +29,6 @@ std::vector<TextPlace> tell_places(const PageSetting& page);
 void tell_edges(const PageSetting& page, std::vector<TextPlace>& places);
 
 // text_anchors.cpp: by which edge texts are set.
-
-// The room that all of its lines have.
-Edges room_of(const TextPlace& place);
 
 // As the lines of a paragraph tell it themselves: those that begin in different places and end
 // together, or have only their middles in common. `column` is that of the running text around it,

@@ -22,7 +22,8 @@ bool stands_by_far_margin(const PageSetting& page, const TextLine& line) {
 // Looks for what a line has in common with those above and below it, and with its column.
 class AnchorSearch {
   public:
-    // `full_lines`: where these end, and where they would with the next word.
+    // `full_lines`: where those end that go on in the next one, and where they would end with its
+    // first word.
     AnchorSearch(const PageSetting& page, const TextLine& text, const TextPlace& place,
                  const std::vector<Edges>& full_lines)
         : page_(page), own_(text.shape), place_(place) {
@@ -32,7 +33,7 @@ class AnchorSearch {
         const Edges box =
             page.rooms.margins_of(text, {-unlimited, unlimited}).turned(text.right_to_left);
         const bool begins_page = own_.left < all.left + own_.size;
-        // Cells stand there by chance.
+        // Cells have their place in the table, and stand in the middle of the page by chance.
         if (place.kind != TextKind::Cell) {
             left_ += begins_page;
             if (!begins_page &&
@@ -136,6 +137,7 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
+// Where no lines are drawn, the cells of a column tell together how far it reaches.
 void find_cell_columns(std::vector<TextPlace>& places) {
     const auto is_open = [](const TextPlace& place) {
         return place.kind == TextKind::Cell && !place.cell && place.in_table;
@@ -166,6 +168,7 @@ void find_cell_columns(std::vector<TextPlace>& places) {
     }
 }
 
+// Figures and what is set like them never go on in a new line.
 void find_breaking_lines(std::vector<TextPlace>& places) {
     // The title behind a page number stays in its line, unlike a note.
     const auto stands_behind_others = [&](const TextPlace& place) {
