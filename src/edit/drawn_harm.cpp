@@ -118,8 +118,7 @@ class DrawnPage {
         const pdf::DrawnShapes shapes = pdf::read_drawn_shapes(page_);
         std::vector<Rect> boxes = shapes.rules;
         std::ranges::copy(shapes.frames, std::back_inserter(boxes));
-        for (const pdf::DrawnShapes::Shade& ground : pdf::visible_grounds(shapes.shades))
-            boxes.push_back(ground.place);
+        std::ranges::copy(shapes.grounds, std::back_inserter(boxes));
         std::vector<Line> lines;
         for (const Rect& box : boxes) {
             const NormRect place = pdf_rect_to_norm(pdf::displayed_frame(page_), box);

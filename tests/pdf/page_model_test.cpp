@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
 #include "support/page_of_words.h"
@@ -551,6 +552,41 @@ TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
         EXPECT_EQ(layout.size(), test.blocks) << test.what;
         for (const TextBlock& block : layout)
             EXPECT_TRUE(std::ranges::none_of(block.place.lines, &LinePlace::flows_on)) << test.what;
+    }
+}
+
+// The margins of the page differ. Ragged lines end before the edge that they are set to.
+TEST(PageModel, HeadingsStandInTheMiddleOfTheirColumn) {
+    const std::vector<Word> sentence_in_margins{
+        {140, 680,
+         "From the first of May on the tenant of this flat in Main Street pays the owner of it"},
+        {140, 666, "420.000,00 dinars a month."}};
+    const Edges text = edges_of(read(sentence_in_margins).at(0).place.lines);
+    const Edges heading = edges_of(read({{50, 700, "Rent"}}).at(0).place.lines);
+    const struct {
+        const char* what;
+        std::string drawn;
+        std::vector<Word> words;
+        double middle;
+        TextAnchor anchor;
+    } cases[] = {
+        {"above a sentence", "", sentence_in_margins, (text.left + text.right) / 2 + 4,
+         TextAnchor::Centre},
+        {"further to the left", "", sentence_in_margins, (text.left + text.right) / 2 - 40,
+         TextAnchor::Left},
+        {"in a box",
+         "40 600 160 120 re S",
+         {{50, 660, "Bakery"}, {50, 646, "4 Canal Street"}},
+         120,
+         TextAnchor::Centre},
+    };
+    for (const auto& [what, drawn, words, middle, anchor] : cases) {
+        std::vector<Word> all = words;
+        all.push_back({middle - (heading.right - heading.left) / 2, 705, "Rent"});
+        const PageTextLayout layout = read(all, drawn);
+        const auto block = std::ranges::find(layout, "Rent", text_of);
+        ASSERT_NE(block, layout.end()) << what;
+        EXPECT_EQ(block->place.anchor, anchor) << what;
     }
 }
 

@@ -13,7 +13,7 @@
 #include "pdf/text/letters/text_objects.h"
 #include "pdf/text/letters/text_style.h"
 #include "pdf/text/paragraphs/paragraphs.h"
-#include "pdf/text/setting/text_places.h"
+#include "pdf/text/setting/page_setting.h"
 #include "pdfobj/structure/page_frame.h"
 
 namespace orvan::pdf {
@@ -103,9 +103,10 @@ class PageInspection {
         std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
-        std::vector<TextPlace> places = tell_places(paragraphs, around);
+        const PageSetting setting(paragraphs, around);
+        std::vector<TextPlace> places = tell_places(setting);
         find_page_parts(paragraphs, places, around.shapes, counted);
-        find_cell_columns(paragraphs, places);
+        tell_edges(setting, places);
         for (std::size_t i = 0; i < paragraphs.size(); ++i) {
             places[i].direction = static_cast<std::uint16_t>(direction);
             layout.push_back(make_block(std::move(paragraphs[i]), std::move(places[i])));

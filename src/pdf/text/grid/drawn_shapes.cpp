@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <tuple>
@@ -22,6 +23,16 @@ bool is_rule(const Rect& place) {
            std::min(place.width(), place.height()) <= thickest_rule;
 }
 
+// Whether two areas that touch make a larger one.
+bool are_one_ground(const Rect& a, const Rect& b) {
+    const Rect shared = a.intersected(b);
+    const Rect both = united(a, b);
+    constexpr double slack = 2 * thickest_rule;
+    return std::min(shared.width(), shared.height()) >= -thickest_rule &&
+           (both.width() <= std::min(a.width(), b.width()) + slack ||
+            both.height() <= std::min(a.height(), b.height()) + slack);
+}
+
 class ShapeReader {
   public:
     void read(FPDF_PAGEOBJECT object, const Matrix& to_page) {
@@ -32,7 +43,14 @@ class ShapeReader {
             add(is_rule(*place) ? shapes_.rules : shapes_.pictures, to_page.bounds(*place));
     }
 
-    DrawnShapes take() { return std::move(shapes_); }
+    DrawnShapes take() {
+        for (const auto& [color, areas] : areas_) {
+            std::ranges::copy(areas, std::back_inserter(shapes_.areas));
+            std::ranges::copy(joined_areas(areas, are_one_ground),
+                              std::back_inserter(shapes_.grounds));
+        }
+        return std::move(shapes_);
+    }
 
   private:
     static void add(std::vector<Rect>& places, const Rect& place) {
@@ -71,7 +89,7 @@ class ShapeReader {
             figure.points.push_back(to_there.apply({x, y}));
             figure.has_curves |= type == curve;
         }
-        if (fill != 0) add_shades(path, areas);
+        if (fill != 0) add_grounds(path, areas);
         // A border may be what lies between two areas.
         for (std::size_t i = 1; i < areas.size(); ++i) {
             if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
@@ -82,12 +100,11 @@ class ShapeReader {
             add(shapes_.frames, frame);
     }
 
-    void add_shades(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas) {
+    void add_grounds(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas) {
         constexpr int paper = 250;  // from here on nobody sees it
         const std::optional<RgbaColor> color = read_fill_color(path);
         if (!color || color->a == 0 || std::min({color->r, color->g, color->b}) >= paper) return;
-        for (const Rect& area : areas)
-            shapes_.shades.push_back({area, *color});
+        std::ranges::copy(areas, std::back_inserter(areas_[{color->r, color->g, color->b}]));
     }
 
     struct Figure {
@@ -139,19 +156,18 @@ class ShapeReader {
     }
 
     DrawnShapes shapes_;
+    std::map<std::tuple<int, int, int>, std::vector<Rect>> areas_;  // by their colour
 };
 
 }  // namespace
 
 DrawnShapes DrawnShapes::turned(const Matrix& turn) const {
     DrawnShapes shapes = *this;
-    for (std::vector<Rect>* places :
-         {&shapes.rules, &shapes.frames, &shapes.pictures, &shapes.drawings}) {
+    for (std::vector<Rect>* places : {&shapes.rules, &shapes.frames, &shapes.pictures,
+                                      &shapes.areas, &shapes.grounds, &shapes.drawings}) {
         for (Rect& place : *places)
             place = turn.bounds(place);
     }
-    for (Shade& shade : shapes.shades)
-        shade.place = turn.bounds(shade.place);
     return shapes;
 }
 
@@ -191,38 +207,15 @@ std::vector<Rect> joined_areas(const std::vector<Rect>& places, double gap) {
     });
 }
 
-std::vector<DrawnShapes::Shade> visible_grounds(const std::vector<DrawnShapes::Shade>& shades) {
-    const auto make_one = [](const Rect& a, const Rect& b) {
-        const Rect shared = a.intersected(b);
-        const Rect both = united(a, b);
-        constexpr double slack = 2 * thickest_rule;
-        return std::min(shared.width(), shared.height()) >= -thickest_rule &&
-               (both.width() <= std::min(a.width(), b.width()) + slack ||
-                both.height() <= std::min(a.height(), b.height()) + slack);
-    };
-    std::vector<DrawnShapes::Shade> grounds;
-    std::map<std::tuple<int, int, int>, std::vector<DrawnShapes::Shade>> by_color;
-    for (const DrawnShapes::Shade& shade : shades)
-        by_color[{shade.color.r, shade.color.g, shade.color.b}].push_back(shade);
-    for (const auto& [key, of_color] : by_color) {
-        std::vector<Rect> places;
-        for (const DrawnShapes::Shade& shade : of_color)
-            places.push_back(shade.place);
-        for (const Rect& ground : joined_areas(places, make_one))
-            grounds.push_back({ground, of_color.front().color});
-    }
-    return grounds;
-}
-
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
     constexpr double least_side = 50;  // smaller ones are signs, logos and the like
     constexpr std::size_t most_bars = 3000;
-    if (shapes.shades.size() > most_bars) return {};
+    if (shapes.areas.size() > most_bars) return {};
     std::vector<Rect> parts = shapes.drawings;
     std::vector<Rect> bars;
-    for (const DrawnShapes::Shade& shade : shapes.shades) {
-        const auto is_on = [&](const Rect& text) { return !text.intersected(shade.place).empty(); };
-        if (std::ranges::none_of(texts, is_on)) bars.push_back(shade.place);
+    for (const Rect& area : shapes.areas) {
+        const auto is_on = [&](const Rect& text) { return !text.intersected(area).empty(); };
+        if (std::ranges::none_of(texts, is_on)) bars.push_back(area);
     }
     // Bars grow from one axis, each as far as its amount.
     for (const Rect& bar : bars) {

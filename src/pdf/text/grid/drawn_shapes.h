@@ -4,23 +4,19 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "base/page_values.h"
 #include "pdf/pdfium_owners.h"
 
 namespace orvan::pdf {
 
 // What is drawn on a page between its texts and parts them.
 struct DrawnShapes {
-    // What texts stand on, in a colour that can be told from the paper.
-    struct Shade {
-        Rect place;
-        RgbaColor color;
-    };
-
     std::vector<Rect> rules;   // lines, upright and level
     std::vector<Rect> frames;  // upright rectangles of which the border is drawn, without its width
     std::vector<Rect> pictures;
-    std::vector<Shade> shades;
+    std::vector<Rect> areas;  // filled with a colour that can be told from the paper
+    // What texts stand on. Areas of one colour that make a larger one are one: nobody sees the
+    // borders between them.
+    std::vector<Rect> grounds;
     std::vector<Rect> drawings;  // around curves and slanting lines
 
     // As they lie when the page is turned by a right angle.
@@ -37,9 +33,6 @@ inline constexpr double thickest_rule = 2;
 inline constexpr double shortest_rule = 6;
 
 DrawnShapes read_drawn_shapes(const Page& page);
-
-// Shades of one colour that make a larger one are one: nobody sees the borders between them.
-std::vector<DrawnShapes::Shade> visible_grounds(const std::vector<DrawnShapes::Shade>& shades);
 
 // Charts and other figures, with all that is drawn in them: they have curves or slanting lines, or
 // bars that stand on one axis. `texts` are the places of the page's texts, which no bar holds.

@@ -471,8 +471,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
         right_to_left += is_leftwards;
     }
     std::vector<Rect> boxes = shapes.frames;
-    for (const DrawnShapes::Shade& ground : visible_grounds(shapes.shades))
-        boxes.push_back(ground.place);
+    std::ranges::copy(shapes.grounds, std::back_inserter(boxes));
     PageParts page(places, shapes.rules, 2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {

@@ -125,7 +125,7 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     const bool is_frame = grid.columns.size() == 2 && row_count == 2;
     if (grid.columns.size() < 2 || row_count < 2 || is_frame) return std::nullopt;
     // Rows of a table also end where their shading does.
-    for (const auto& [area, color] : visible_grounds(shapes.shades)) {
+    for (const Rect& area : shapes.grounds) {
         for (const double y : {area.bottom, area.top})
             rows.push_back({y, area.left, area.right});
     }

@@ -35,13 +35,6 @@ bool is_page_number(std::u32string_view text) {
     return digits > 0 && digits <= 8 && others <= 12;
 }
 
-bool is_between_dashes(std::u32string_view text) {
-    const std::size_t first = text.find_first_not_of(U' ');
-    const std::size_t last = text.find_last_not_of(U' ');
-    const auto is_dash = [&](std::size_t i) { return text[i] == '-' || text[i] == U'\u2013'; };
-    return first != text.npos && first < last && is_dash(first) && is_dash(last);
-}
-
 // A sentence may name any: only one at its end counts.
 bool names_number(std::u32string_view text, std::size_t number, bool is_sentence) {
     const std::u32string digits = code_points(std::to_string(number));
@@ -102,9 +95,8 @@ class EdgeSearch {
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size &&
-                                 pieces[i].begin - edge < farthest_note * size &&
-                                 ((is_small && part < 0.3) ||
-                                  (part < 0.4 && has_short_rule(end, largest, pieces[i])));
+                                 pieces[i].begin - edge < farthest_note * size && is_small &&
+                                 part < 0.3;
             if (next == pieces.size() || !(is_edge || is_note) || heads_columns(pieces, i, next))
                 break;
             for (; i < next; ++i)
@@ -138,15 +130,14 @@ class EdgeSearch {
         for (const TextLine& line : paragraph.lines)
             piece.size = std::max(piece.size, line.shape.size);
         const std::u32string text = text_of(paragraph);
-        // "- 8 -" below a column of figures is none of them.
-        const bool is_cell = paragraph.lines.front().is_cell && !is_between_dashes(text);
+        const bool is_cell = paragraph.lines.front().is_cell;
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
             const bool is_sentence = places_[index].kind == TextKind::Running;
             piece.is_number =
                 is_page_number(text) || names_number(text, page_.around.page_number, is_sentence);
         }
-        piece.is_short = !paragraph.lines.front().is_cell &&
-                         std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
+        piece.is_short =
+            !is_cell && std::ranges::none_of(places_[index].lines, &LinePlace::flows_on);
         return piece;
     }
 
@@ -170,16 +161,6 @@ class EdgeSearch {
                 columns.insert(next->index);
         }
         return columns.size() > 1;
-    }
-
-    // As it parts footnotes from the text.
-    bool has_short_rule(double end, double size, const Piece& first) const {
-        const double top = paper_.bottom + end;
-        return std::ranges::any_of(page_.around.shapes.rules, [&](const Rect& rule) {
-            return rule.width() > 3 * size && rule.width() < 0.6 * first.band.width() &&
-                   std::abs(rule.left - first.band.left) < size && rule.bottom > top - 0.5 * size &&
-                   rule.top < top + 1.5 * size;
-        });
     }
 
     const PageSetting& page_;
@@ -217,22 +198,9 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
         foot = std::max(foot, first.baseline + height_of_type * first.size + size);
     }
     double lowest = unlimited;
-    double pitch = 0;  // of the lowest lines
-    double text_size = 0;
     for (const TextPlace& place : places) {
-        const std::vector<LinePlace>& lines = place.lines;
-        if (place.kind == TextKind::Footer || place.kind == TextKind::Mark ||
-            lines.back().baseline > lowest)
-            continue;
-        lowest = lines.back().baseline;
-        pitch = lines.size() > 1 ? lines[lines.size() - 2].baseline - lowest : 0;
-        text_size = lines.back().size;
-    }
-    // Nearer to each other they would be read as one text.
-    for (const std::size_t block : footer) {
-        const LinePlace& first = places[block].lines.front();
-        if (are_of_one_size(first.size, text_size))
-            foot = std::max(foot, first.baseline + 1.5 * pitch);
+        if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
+            lowest = std::min(lowest, double{place.lines.back().baseline});
     }
     // With the line above it, or that of a frame around the rest.
     for (const Rect& rule : page.around.shapes.rules) {

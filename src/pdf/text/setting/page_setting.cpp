@@ -7,7 +7,7 @@
 namespace orvan::pdf {
 
 PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& surroundings)
-    : paragraphs(all), around(surroundings), columns(all) {
+    : paragraphs(all), around(surroundings), columns(all), rooms(all, columns, surroundings) {
     std::map<long, double> widths;  // of all lines set in a size
     double widest = 0;
     for (const Paragraph& paragraph : paragraphs) {
@@ -32,6 +32,11 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
     const double margin = std::clamp(text.left - around.paper.left, 0.0,
                                      is_alone ? least_margin : around.paper.width());
     margins.right = std::max(text.right, around.paper.right - margin);
+}
+
+Edges room_of(const TextPlace& place) {
+    return {std::ranges::max(place.lines, {}, &LinePlace::room_left).room_left,
+            std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right};
 }
 
 }  // namespace orvan::pdf

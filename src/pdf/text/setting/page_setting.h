@@ -12,10 +12,21 @@ struct PageSetting {
     const std::vector<Paragraph>& paragraphs;
     const Surroundings& around;
     TextColumns columns;
+    LineRoom rooms;
     double usual_size = 0;              // of the type that most of the page is set in
     Edges text{unlimited, -unlimited};  // from where the first of its lines begins to the last end
     Edges margins;                      // how far lines may reach on the paper
 };
+
+// The room that all of its lines have.
+Edges room_of(const TextPlace& place);
+
+// What each of the paragraphs is, in their order. Those that run one way are told together.
+std::vector<TextPlace> tell_places(const PageSetting& page);
+
+// Between which edges they are set, and by which of them, and which lines go on in a new one when
+// they get longer. It has to be known by then which of them are cells, TextPlace::in_table.
+void tell_edges(const PageSetting& page, std::vector<TextPlace>& places);
 
 // text_anchors.cpp: by which edge texts are set.
 
@@ -23,8 +34,6 @@ struct PageSetting {
 // together, or have only their middles in common. `column` is that of the running text around it,
 // if any.
 TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column);
-// A line alone tells nothing: those above and below it do.
-void find_anchors(const PageSetting& page, std::vector<TextPlace>& places);
 
 // text_flow.cpp: which lines go on in the next one because their next word had no room.
 
@@ -35,9 +44,6 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
 // Tells it of last lines: that of a column is full where its sentence goes on in the next one, and
 // no other text follows below. Header and footer have to be known.
 void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
-// Which lines may go on in a new one when they get longer. Figures and what is set like them never
-// break.
-void find_breaking_lines(std::vector<TextPlace>& places);
 
 // page_edges.cpp
 

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
+#include <utility>
 
 #include "page_setting.h"
 
@@ -20,18 +22,24 @@ bool stands_by_far_margin(const PageSetting& page, const TextLine& line) {
 // Looks for what a line has in common with those above and below it, and with its column.
 class AnchorSearch {
   public:
-    AnchorSearch(const PageSetting& page, const TextLine& text, const TextPlace& place)
+    // `full_lines`: where those end that go on in the next one, and where they would end with its
+    // first word.
+    AnchorSearch(const PageSetting& page, const TextLine& text, const TextPlace& place,
+                 const std::vector<Edges>& full_lines)
         : page_(page), own_(text.shape), place_(place) {
         const Rect& sheet = page.around.paper;
+        const Edges paper = Edges{sheet.left, sheet.right}.turned(text.right_to_left);
         const Edges all = page.text.turned(text.right_to_left);
+        const Edges box =
+            page.rooms.margins_of(text, {-unlimited, unlimited}).turned(text.right_to_left);
         const bool begins_page = own_.left < all.left + own_.size;
-        // Of the paper, or of what is written on a part of it. An edge may be there by chance.
-        for (const Edges& edges :
-             {Edges{sheet.left, sheet.right}.turned(text.right_to_left), all}) {
-            const double middles = own_.left + own_.right - edges.left - edges.right;
-            if (!begins_page && std::abs(middles) < 1) centre_ = 2;
+        // Cells have their place in the table, and stand in the middle of the page by chance.
+        if (place.kind != TextKind::Cell) {
+            left_ += begins_page;
+            if (!begins_page &&
+                (is_in_middle(paper, {}) || is_in_middle(all, full_lines) || is_in_middle(box, {})))
+                centre_ = 2;
         }
-        left_ += begins_page && place.kind != TextKind::Cell;
         right_ += stands_by_far_margin(page, text);
         const Edges column =
             place.cell ? Edges{place.cell->left, place.cell->right}.turned(text.right_to_left)
@@ -45,7 +53,8 @@ class AnchorSearch {
         right_ += place.cell
                       ? behind_ < before_ - own_.size && (may_be_far || behind_ < 2 * own_.size)
                       : std::abs(behind_) < same_place;
-        centre_ += std::abs(before_ - behind_) < 4 * same_place;
+        centre_ +=
+            is_in_middle(column, place.kind == TextKind::Cell ? std::vector<Edges>() : full_lines);
     }
 
     // `lines` are all of the page, from the top down. None when nothing tells.
@@ -70,6 +79,20 @@ class AnchorSearch {
 
   private:
     bool has_found_any() const { return left_ + right_ + centre_ + point_ > 0; }
+
+    // Ragged lines end before the edge of their column: that is further away than the longest of
+    // them, but not so far that the next word would have had room.
+    bool is_in_middle(const Edges& column, const std::vector<Edges>& full_lines) const {
+        double farthest = unlimited;
+        for (const Edges& line : full_lines) {
+            if (line.left < column.right + same_place && line.right > column.right)
+                farthest = std::min(farthest, line.right);
+        }
+        if (farthest == unlimited) farthest = column.right;
+        const double end = own_.left + own_.right - column.left;
+        return own_.left > column.left + own_.size && end > column.right - 4 * same_place &&
+               end < farthest + 4 * same_place;
+    }
 
     // Whether to look at the next line as well. Figures are often as wide as those near by, and
     // only one further up or down their column tells.
@@ -114,13 +137,56 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
-// Lines that begin below each other go on doing so.
-void keep_common_begins(std::vector<LinePlace>& lines) {
-    for (LinePlace& line : lines) {
-        const auto begins_there = [&](const LinePlace& other) {
-            return &other != &line && std::abs(other.left - line.left) < same_place;
-        };
-        if (std::ranges::any_of(lines, begins_there)) line.room_left = line.left;
+// Where no lines are drawn, the cells of a column tell together how far it reaches.
+void find_cell_columns(std::vector<TextPlace>& places) {
+    const auto is_open = [](const TextPlace& place) {
+        return place.kind == TextKind::Cell && !place.cell && place.in_table;
+    };
+    const auto edge_of = [](const TextPlace& place) {
+        const auto [left, right] = edges_of(place.lines);
+        return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
+    };
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<TextPlace*>> columns;
+    for (TextPlace& place : places) {
+        if (!is_open(place)) continue;
+        const auto& [first, last] = place.in_table->columns;
+        columns[{first, last}].push_back(&place);
+    }
+    for (const auto& [span, cells] : columns) {
+        for (TextPlace* place : cells) {
+            Edges column = room_of(*place);  // as far as all cells reach that are set like this one
+            for (const TextPlace* other : cells) {
+                if (std::abs(edge_of(*other) - edge_of(*place)) >= same_place) continue;
+                const Edges room = room_of(*other);
+                column = {std::max(column.left, room.left), std::min(column.right, room.right)};
+            }
+            if (place->anchor != TextAnchor::Left)
+                place->column_left = static_cast<float>(column.left);
+            place->column_right =
+                static_cast<float>(std::max(column.right, edges_of(place->lines).right));
+        }
+    }
+}
+
+// Figures and what is set like them never go on in a new line.
+void find_breaking_lines(std::vector<TextPlace>& places) {
+    // The title behind a page number stays in its line, unlike a note.
+    const auto stands_behind_others = [&](const TextPlace& place) {
+        const LinePlace& own = place.lines.front();
+        return std::ranges::any_of(places, [&](const TextPlace& other) {
+            const LinePlace& line = other.lines.front();
+            return line.right < own.left && are_on_one_line(line.baseline, own.baseline, own.size);
+        });
+    };
+    for (TextPlace& place : places) {
+        const bool is_text = place.kind == TextKind::Label || place.kind == TextKind::Cell;
+        const bool breaks =
+            place.cell || holds_sentences(place.kind) || place.kind == TextKind::Note ||
+            (is_text && (place.anchor == TextAnchor::Left || place.anchor == TextAnchor::Centre)) ||
+            std::ranges::any_of(place.lines, &LinePlace::flows_on);
+        const bool may_go_on = place.kind == TextKind::Footer && !stands_behind_others(place);
+        for (LinePlace& line : place.lines)
+            line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
     }
 }
 
@@ -150,11 +216,18 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
     return is_centred ? TextAnchor::Centre : TextAnchor::Left;
 }
 
-void find_anchors(const PageSetting& page, std::vector<TextPlace>& places) {
+void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     std::vector<const LineShape*> lines;
-    for (const Paragraph& paragraph : page.paragraphs) {
-        for (const TextLine& line : paragraph.lines)
-            lines.push_back(&line.shape);
+    std::vector<Edges> full_lines;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const std::vector<TextLine>& own = page.paragraphs[i].lines;
+        for (std::size_t line = 0; line < own.size(); ++line) {
+            const LineShape& shape = own[line].shape;
+            lines.push_back(&shape);
+            if (line + 1 < own.size() && places[i].lines[line].flows_on)
+                full_lines.push_back(
+                    {shape.right, shape.right + shape.word_gap + own[line + 1].shape.first_word});
+        }
     }
     std::ranges::sort(lines, std::greater(), &LineShape::baseline);
     for (std::size_t i = 0; i < places.size(); ++i) {
@@ -163,20 +236,24 @@ void find_anchors(const PageSetting& page, std::vector<TextPlace>& places) {
         if (place.kind == TextKind::Item || place.kind == TextKind::Entry ||
             (place.kind == TextKind::Running && !is_single))
             continue;
-        if (place.anchor == TextAnchor::Left) keep_common_begins(place.lines);
-        // Two lines have a middle or an end in common by chance.
-        const bool may_be_chance = place.lines.size() == 2 && place.anchor != TextAnchor::Left;
-        if (!is_single && !may_be_chance) continue;
-        const std::optional<TextAnchor> anchor =
-            AnchorSearch(page, page.paragraphs[i].lines.back(), place).find_among(lines);
-        if (is_single || anchor == TextAnchor::Left)
+        std::optional<TextAnchor> anchor = place.anchor;
+        if (is_single) {
+            anchor = AnchorSearch(page, page.paragraphs[i].lines.front(), place, full_lines)
+                         .find_among(lines);
             place.anchor = anchor.value_or(TextAnchor::Left);
-        if (anchor == TextAnchor::Left) place.lines.back().room_left = place.lines.back().left;
+        }
+        // Lines that begin below each other go on doing so.
+        if (anchor == TextAnchor::Left) {
+            for (LinePlace& line : place.lines)
+                line.room_left = line.left;
+        }
         // Its column is as wide on both sides.
-        if (is_single && !place.cell && anchor == TextAnchor::Centre)
+        if (is_single && !place.cell && place.anchor == TextAnchor::Centre)
             place.column_left = std::min(
                 place.column_left, place.lines[0].left + place.lines[0].right - place.column_right);
     }
+    find_cell_columns(places);
+    find_breaking_lines(places);
 }
 
 }  // namespace orvan::pdf

@@ -119,10 +119,9 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule, false);
     }
-    const auto add_box = [&](const Rect& frame) {
-        for (std::size_t strip = strip_of(frame.bottom); strip <= strip_of(frame.top); ++strip)
-            boxes_in_strips_[strip].push_back(boxes_.size());
-        boxes_.push_back({frame});
+    const auto add_box = [&](const Rect& box) {
+        for (std::size_t strip = strip_of(box.bottom); strip <= strip_of(box.top); ++strip)
+            boxes_[strip].push_back(box);
     };
     for (const Rect& frame : around.shapes.frames) {
         add_box(frame);
@@ -131,33 +130,16 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& 
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, false);
-    const std::vector<DrawnShapes::Shade> grounds = visible_grounds(around.shapes.shades);
-    for (const auto& [ground, color] : grounds) {
+    for (const Rect& ground : around.shapes.grounds) {
         if (ground.height() > highest_mark) add_box(ground);
         // Cells may have no lines, but grounds that people can tell apart.
-        for (const auto& [next, other_color] : grounds) {
+        for (const Rect& next : around.shapes.grounds) {
             const double bottom = std::max(ground.bottom, next.bottom);
             const double top = std::min(ground.top, next.top);
             if (std::abs(next.left - ground.right) < thickest_rule && top > bottom)
                 add({ground.right, bottom, next.left, top}, false);
         }
     }
-    for (const Paragraph& paragraph : paragraphs) {
-        for (const TextLine& line : paragraph.lines) {
-            const Rect body = body_of(line);
-            for (const std::size_t index : boxes_around(body)) {
-                auto& [frame, padding] = boxes_[index];
-                padding = std::min({padding, body.left - frame.left, frame.right - body.right});
-            }
-        }
-    }
-}
-
-std::vector<std::size_t> LineRoom::boxes_around(const Rect& line) const {
-    std::vector<std::size_t> found = boxes_in_strips_[strip_of(line.bottom)];
-    std::erase_if(found,
-                  [&](std::size_t index) { return boxes_[index].frame.intersected(line) != line; });
-    return found;
 }
 
 Edges LineRoom::around(const TextLine& line) const {
@@ -187,12 +169,13 @@ Edges LineRoom::around(const TextLine& line) const {
 }
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
-    for (const std::size_t index : boxes_around(body_of(line))) {
-        const auto& [frame, widest] = boxes_[index];
+    const Rect own = body_of(line);
+    for (const Rect& box : boxes_[strip_of(own.bottom)]) {
+        if (box.intersected(own) != own) continue;
         // What stands further from its frame is in the middle of it, or at its other side.
-        const double padding = std::min(widest, line.shape.size);
-        page = {std::max(page.left, frame.left + padding),
-                std::min(page.right, frame.right - padding)};
+        const double padding =
+            std::min({own.left - box.left, box.right - own.right, line.shape.size});
+        page = {std::max(page.left, box.left + padding), std::min(page.right, box.right - padding)};
     }
     return page;
 }

@@ -3,9 +3,18 @@
 #include <cmath>
 #include <vector>
 
-#include "text_places.h"
+#include "pdf/text/grid/drawn_shapes.h"
+#include "pdf/text/page_model.h"
+#include "pdf/text/paragraphs/paragraphs.h"
 
 namespace orvan::pdf {
+
+// What stands around the texts that run one way, on the page turned for them.
+struct Surroundings {
+    Rect paper;                   // as far as it is seen
+    std::size_t page_number = 0;  // from 1
+    DrawnShapes shapes;
+};
 
 // Lines of running text that may be stretched to a common edge.
 struct StretchedLines {
@@ -80,19 +89,11 @@ class LineRoom {
     };
     void add(const Rect& place, bool is_text);
 
-    // The places in boxes_ of those that hold a line.
-    std::vector<std::size_t> boxes_around(const Rect& line) const;
-    struct Box {
-        Rect frame;
-        double padding = unlimited;  // as near as any line in it comes to its sides
-    };
-
     Rect paper_;
-    std::vector<Box> boxes_;
     double strip_height_;
     // By the strips of the page that they reach into.
     std::vector<std::vector<Obstacle>> obstacles_{strip_count};
-    std::vector<std::vector<std::size_t>> boxes_in_strips_{strip_count};
+    std::vector<std::vector<Rect>> boxes_{strip_count};
 };
 
 }  // namespace orvan::pdf

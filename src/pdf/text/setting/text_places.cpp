@@ -1,5 +1,3 @@
-#include "text_places.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -9,9 +7,9 @@ namespace orvan::pdf {
 
 namespace {
 
-LinePlace place_of(const TextLine& line, const PageSetting& page, const LineRoom& rooms) {
-    Edges room = rooms.around(line);
-    const Edges margins = rooms.margins_of(line, page.margins);
+LinePlace place_of(const TextLine& line, const PageSetting& page) {
+    Edges room = page.rooms.around(line);
+    const Edges margins = page.rooms.margins_of(line, page.margins);
     const bool is_open =
         line.right_to_left ? room.left <= margins.left : room.right >= margins.right;
     room.left = std::min(std::max(room.left, margins.left), line.band.left);
@@ -40,30 +38,7 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     });
 }
 
-// Running text has its column for itself. What takes less than half of it and has others beside it
-// is of a table, also where that has neither lines nor numbers, and so is a long line with short
-// ones on both sides.
-bool stands_in_row(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column) {
-    const TextColumn own = extent_of(paragraph);
-    const bool is_narrow = column && own.right - own.left <= 0.5 * (column->right - column->left);
-    const LineShape& first = paragraph.lines.front().shape;
-    bool has_before = false, has_behind = false;
-    for (const Paragraph& other : page.paragraphs) {
-        const TextColumn beside = extent_of(other);
-        const bool is_before = beside.right <= own.left, is_behind = beside.left >= own.right;
-        if (!is_before && !is_behind) continue;
-        if (is_narrow && beside.bottom < own.top && beside.top > own.bottom &&
-            beside.left > column->left - same_place && beside.right < column->right + same_place)
-            return true;
-        const LineShape& line = other.lines.front().shape;
-        if (line.is_long() || !are_on_one_line(line.baseline, first.baseline, first.size)) continue;
-        has_before |= is_before;
-        has_behind |= is_behind;
-    }
-    return first.is_long() && has_before && has_behind;
-}
-
-TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_like_text) {
+TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place) {
     const std::vector<TextLine>& lines = paragraph.lines;
     const LineShape& first = lines.front().shape;
     const auto is_mark = [](const TextLine& line) {
@@ -77,44 +52,41 @@ TextKind kind_of(const Paragraph& paragraph, const TextPlace& place, bool is_lik
     // A sentence beside others is one of a form.
     const bool is_whole_sentence = place.lines.front().may_break && first.ends_sentence &&
                                    first.width() > 3 * first.first_word;
-    const bool is_sentence = std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
-                             (lines.size() == 1 && (is_like_text || is_whole_sentence));
+    const bool is_sentence =
+        std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
+        (lines.size() == 1 && (is_whole_sentence || is_like_running_text(page, paragraph)));
     if (!is_sentence) return TextKind::Label;
     return first.begins_item || first.begins_bullet ? TextKind::Item : TextKind::Running;
 }
 
-// Of a paragraph with few lines those of its column tell that look like it: above justified text
+// Few lines tell it together with those of their column that look like them: above justified text
 // headings are ragged.
 bool is_justified(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place,
                   const TextColumn* column) {
     const LineShape& first = paragraph.lines.front().shape;
-    StretchedLines own;
+    StretchedLines lines;
     for (std::size_t i = 0; i < place.lines.size(); ++i)
-        own.add(paragraph.lines[i].shape, place.lines[i].flows_on);
-    if (own.ends.empty() && !holds_sentences(place.kind)) return false;
+        lines.add(paragraph.lines[i].shape, place.lines[i].flows_on);
+    if (lines.ends.size() > 1 && lines.are_justified()) return true;
+    if (!column || !holds_sentences(place.kind)) return false;
     const auto is_full = [&](double end) {
-        return StretchedLines::end_together(end, place.column_right, place.lines[0].size);
+        return StretchedLines::end_together(end, column->right, first.size);
     };
-    if (own.ends.size() > 1 && own.are_justified()) return true;
-    if (!std::ranges::all_of(own.ends, is_full) || !column || !is_full(column->right)) return false;
-    StretchedLines alike;
+    if (!std::ranges::all_of(lines.ends, is_full)) return false;
     for (const Paragraph& other : page.paragraphs) {
         const LineShape& theirs = other.lines.front().shape;
-        const TextColumn extent = extent_of(other);
-        if (!are_of_one_size(theirs.size, first.size) || theirs.is_bold != first.is_bold ||
-            extent.left < column->left - first.size || extent.right > column->right + first.size)
-            continue;
-        alike.add(other);
+        if (&other != &paragraph && are_of_one_size(theirs.size, first.size) &&
+            theirs.is_bold == first.is_bold && page.columns.around(other) == column)
+            lines.add(other);
     }
-    return 2 * std::ranges::count_if(alike.ends, is_full) > std::ssize(alike.ends) &&
-           alike.are_justified();
+    return lines.are_justified();
 }
 
-TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const LineRoom& rooms) {
+TextPlace place_of(const Paragraph& paragraph, const PageSetting& page) {
     TextPlace place;
     std::uint32_t run = 0;
     for (const TextLine& line : paragraph.lines) {
-        place.lines.push_back(place_of(line, page, rooms));
+        place.lines.push_back(place_of(line, page));
         place.lines.back().first_run = run;
         for (const PlacedText& text : line.texts)
             run += static_cast<std::uint32_t>(1 + text.repeats.size());
@@ -124,18 +96,11 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     place.anchor = anchor_of_lines(paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
-    const bool is_like_text = is_like_running_text(page, paragraph);
-    place.kind = kind_of(paragraph, place, is_like_text);
-    if (holds_sentences(place.kind) &&
-        stands_in_row(page, paragraph, page.columns.around(paragraph)))
-        place.kind = TextKind::Cell;
-    // A heading has its column for itself where nothing stands before the edge of that, and keeps
-    // to it.
+    place.kind = kind_of(page, paragraph, place);
+    // Where others stand behind its column, a heading keeps to that.
     for (LinePlace& line : place.lines) {
-        const bool fills_column = column && line.room_right > column->right - same_place;
-        if (fills_column && !line.may_break)
+        if (column && !line.may_break && line.room_right > column->right)
             line.room_right = std::max(line.right, static_cast<float>(column->right));
-        line.may_break |= is_like_text || fills_column;
     }
     place.is_justified = is_justified(page, paragraph, place, column);
     if (place.is_justified && std::ranges::any_of(place.lines, &LinePlace::flows_on))
@@ -143,72 +108,33 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page, const Li
     return place;
 }
 
-// What stands in a row with cells is one, also when its column has no others.
-void find_cells_beside(std::vector<TextPlace>& places) {
-    std::vector<float> rows;
-    for (const TextPlace& place : places) {
-        if (place.kind == TextKind::Cell) rows.push_back(place.lines.front().baseline);
-    }
-    std::ranges::sort(rows);
-    for (TextPlace& place : places) {
-        if (place.kind != TextKind::Label) continue;
-        const LinePlace& line = place.lines.front();
-        const auto row = std::ranges::lower_bound(rows, line.baseline - same_line * line.size);
-        if (row != rows.end() && are_on_one_line(*row, line.baseline, line.size))
-            place.kind = TextKind::Cell;
-    }
-}
-
-// Beside the text of the page and much narrower.
+// Short texts beside the text of the page. A margin that holds anything else has no notes.
 void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     Rect text;
     std::size_t count = 0;
-    std::vector<Rect> extents;
-    for (const Paragraph& paragraph : page.paragraphs) {
-        const bool is_in_cell = places[extents.size()].kind == TextKind::Cell;
-        const Rect& extent = extents.emplace_back(paragraph.band());
-        if (is_in_cell || !paragraph.is_running || paragraph.lines.size() < 3 ||
-            extent.width() < 0.4 * page.around.paper.width())
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Paragraph& paragraph = page.paragraphs[i];
+        const Rect extent = paragraph.band();
+        if (places[i].kind == TextKind::Cell || !paragraph.is_running ||
+            paragraph.lines.size() < 3 || extent.width() < 0.4 * page.around.paper.width())
             continue;
         text = count == 0 ? extent : united(text, extent);
         count += paragraph.lines.size();
     }
     if (count < 4) return;
-    std::vector<std::size_t> notes, others;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        const TextPlace& place = places[i];
-        const bool may_be_note = holds_sentences(place.kind) || place.kind == TextKind::Label;
-        const Rect& own = extents[i];
-        const bool is_beside = own.right <= text.left || own.left >= text.right;
-        const bool is_note = may_be_note && is_beside && own.bottom < text.top &&
-                             own.top > text.bottom && own.width() < 0.4 * text.width();
-        (is_note ? notes : others).push_back(i);
-    }
-    // Beyond it there is only the edge of the paper. What stands before other texts is their label,
-    // and what has wider ones below or above it is of their column.
-    for (const std::size_t note : notes) {
-        const Rect& own = extents[note];
-        const bool is_left = own.right <= text.left;
-        const bool is_label = std::ranges::any_of(others, [&](std::size_t other) {
-            const Rect& b = extents[other];
-            const bool is_column = (b.right <= text.left || b.left >= text.right) &&
-                                   b.left < own.right && b.right > own.left &&
-                                   holds_sentences(places[other].kind);
-            return is_column || (b.bottom < own.top && b.top > own.bottom &&
-                                 (is_left ? b.right <= own.left : b.left >= own.right));
-        });
-        if (!is_label) places[note].kind = TextKind::Note;
-    }
-}
-
-// An item of one line would go on as others like it do.
-void find_item_texts(std::vector<TextPlace>& places) {
-    for (TextPlace& place : places) {
-        if (place.lines.size() > 1 || place.text_left == place.lines[0].left) continue;
-        for (const TextPlace& other : places) {
-            const bool is_like = other.kind == place.kind && other.lines.size() > 1 &&
-                                 std::abs(other.lines[0].left - place.lines[0].left) < same_place;
-            if (is_like) place.text_left = other.text_left;
+    for (const bool is_left : {true, false}) {
+        std::vector<TextPlace*> beside;
+        bool are_notes = true;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Rect own = page.paragraphs[i].band();
+            const bool is_beside = is_left ? own.right <= text.left : own.left >= text.right;
+            if (!is_beside || own.bottom >= text.top || own.top <= text.bottom) continue;
+            are_notes &= own.width() < 0.4 * text.width() &&
+                         (holds_sentences(places[i].kind) || places[i].kind == TextKind::Label);
+            beside.push_back(&places[i]);
+        }
+        for (TextPlace* place : beside) {
+            if (are_notes) place->kind = TextKind::Note;
         }
     }
 }
@@ -245,21 +171,14 @@ void find_figure_texts(const PageSetting& page, std::vector<TextPlace>& places) 
 
 }  // namespace
 
-std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
-                                   const Surroundings& around) {
-    const PageSetting page(paragraphs, around);
-    const LineRoom rooms(paragraphs, page.columns, around);
+std::vector<TextPlace> tell_places(const PageSetting& page) {
     std::vector<TextPlace> places;
-    for (const Paragraph& paragraph : paragraphs)
-        places.push_back(place_of(paragraph, page, rooms));
-    find_cells_beside(places);
-    find_anchors(page, places);
+    for (const Paragraph& paragraph : page.paragraphs)
+        places.push_back(place_of(paragraph, page));
     mark_page_edges(page, places);
     find_open_ends(page, places);
     find_notes(page, places);
-    find_item_texts(places);
     find_figure_texts(page, places);
-    find_breaking_lines(places);
     return places;
 }
 
