@@ -109,8 +109,8 @@ class Reading {
             // A word that takes a third of the line has no room there by chance. One of the lines
             // is the longest in any case.
             if (&above != &*longest) odds *= 3 * here.first_word / width;
-            if ((above.ends_with_hyphen && here.begins_small) || is_stretched(above, lines))
-                odds /= 10;
+            if (is_stretched(above, lines)) odds /= 10;
+            if (above.ends_with_hyphen && here.begins_small) odds /= 100;
             // Verses and the lines of an address begin and end with what they say.
             if (above.ends_sentence) odds *= 8;
             if (above.ends_with_comma || above.ends_with_digit || above.is_one_word) odds *= 4;
@@ -154,7 +154,7 @@ class Reading {
         // Text may run around a picture. Lines that begin and end together are full; two alone may
         // do so by chance.
         const auto is_alike = [&](const LineShape& other) {
-            return std::abs(other.left - above.left) < same_place &&
+            return !other.is_one_word && std::abs(other.left - above.left) < same_place &&
                    std::abs(other.right - above.right) < edge_slack * above.size;
         };
         for (std::size_t i = line - std::min<std::size_t>(line, 3);
