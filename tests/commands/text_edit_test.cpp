@@ -451,14 +451,14 @@ TEST_F(TextEdits, FormFieldsFollowTheirLabels) {
 
 TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndTextsOnOneLineStayTogether) {
     open(
-        "BT /F1 12 Tf 50 250 Td (these words reach the edge) Tj 0 -14 Td (of it) Tj "
+        "BT /F1 12 Tf 50 250 Td (These words reach the edge of) Tj 0 -14 Td (it all) Tj "
         "0 -40 Td (below) Tj 148 0 Td (beside) Tj ET");
     const std::string more =
-        "these words and others that are new reach far beyond the edge and "
+        "These words and others that are new reach far beyond the edge and "
         "take another line of it";
-    apply({{{"text", more}}, {{"text", "\nof it"}}});
+    apply({{{"text", more}}, {{"text", "\nit all"}}});
     const std::string words = places();
-    EXPECT_NE(words.find("line@50,94 of@72,94 it@85,94 of@95,94 "), std::string::npos) << words;
+    EXPECT_NE(words.find("line@173,80 of@195,80 it@209,80 it@50,94 all@59,94 "), std::string::npos) << words;
     EXPECT_NE(words.find("below@50,134 "), std::string::npos) << words;
     EXPECT_NE(words.find("beside@198,134 "), std::string::npos) << words;
 }
@@ -1698,14 +1698,14 @@ TEST_F(Replacing, AFullPageHandsWordsToTheNext) {
 // What has no room any more goes on in the next line; the last one is where it was.
 TEST_F(Replacing, AWordOverTwoLines) {
     open(
-        "BT /F1 14 Tf 50 250 Td (it is most popu-) Tj 0 -17 Td (lar with everyone) Tj 0 -17 Td "
+        "BT /F1 14 Tf 50 250 Td (It is most popu-) Tj 0 -17 Td (lar with everyone) Tj 0 -17 Td "
         "(here) Tj ET");
     replace(find("popular")[0], "loved");
     EXPECT_EQ(places(),
-              "it@50,53 is@61,53 most@75,53 loved@109,53 with@50,70 everyone@79,70 here@50,87 ");
+              "It@50,53 is@62,53 most@76,53 loved@110,53 with@50,70 everyone@79,70 here@50,87 ");
     replace(find("loved")[0], "beloved");
     EXPECT_EQ(places(),
-              "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@111,87 ");
+              "It@50,53 is@62,53 most@76,53 beloved@50,70 with@103,70 everyone@50,87 here@111,87 ");
 }
 
 TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
