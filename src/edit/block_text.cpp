@@ -230,6 +230,24 @@ void find_clips(const EditedPage& page, BlockText& block) {
     }
 }
 
+// What is painted later beside a line would cover the end of a longer one: some programs fill the
+// cells of a table one after the other, each with its text.
+void end_before_covers(const pdfobj::PagePainting& painting, BlockText& block) {
+    const std::size_t last = painting.texts[block.pieces.back().text].begin;
+    for (const pdfobj::PaintedShape& shape : painting.shapes) {
+        const bool fills = shape.name != "BI" &&
+                           std::string_view("fFbB").find(shape.name[0]) != std::string_view::npos;
+        if (!fills || shape.begin < last) continue;
+        const Rect place = block.from_page.bounds(shape.bounds.intersected(shape.seen));
+        for (BlockLine& line : block.lines) {
+            const double middle = line.baseline + pdf::middle_of_type * block.size;
+            if (place.bottom > middle || place.top < middle) continue;
+            if (place.left >= line.right) line.room_right = std::min(line.room_right, place.left);
+            if (place.right <= line.left) line.room_left = std::max(line.room_left, place.right);
+        }
+    }
+}
+
 }  // namespace
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {
@@ -260,6 +278,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block, char_spacing));
     find_clips(page, block);
     find_line_sizes(block);
+    end_before_covers(page.painting(), block);
     return block;
 }
 

@@ -81,6 +81,7 @@ class Typesetter {
     void fill_up(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
+    bool ends_now(const std::vector<NewLine>& lines, std::size_t line) const;
     void make_room(std::vector<NewLine>& lines, std::size_t index);
     void set_line(std::vector<NewLine>& lines, std::size_t index);
     // From the line before.

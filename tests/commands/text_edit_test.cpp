@@ -1800,6 +1800,18 @@ TEST_F(Replacing, AShorterSentenceDrawsUpItsSecondLine) {
               "The roof will be mended in the spring holidays,\nat a cost of 18,400.\n\f");
 }
 
+TEST_F(Replacing, TheLastLineOfAStretchedParagraphHasBlanksOfTheirOwnWidth) {
+    open(
+        "BT /F3 10 Tf 1.714 Tw 50 250 Td (The next meeting begins at nine in the) Tj 0 -12 Td "
+        ".857 Tw (evening, as it does every month, in the) Tj 0 -12 Td 6 Tw (big hall behind the "
+        "village school.) Tj 0 Tw 0 -12 Td (Bring a chair.) Tj ET",
+        "", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+    replace(find("Bring a chair.")[0], "");
+    EXPECT_TRUE(places().ends_with(
+        "the@272,64 big@50,76 hall@74,76 behind@104,76 the@146,76 village@170,76 school.@218,76 "))
+        << places();
+}
+
 // Narrow columns stretch some lines so far that their words stand like cells.
 TEST_F(Replacing, WordsOfAStretchedLineKeepTheirOrder) {
     open(
@@ -2318,6 +2330,21 @@ TEST_F(Replacing, ACellWithoutDrawnLinesGoesOnBelow) {
     EXPECT_TRUE(
         after.ends_with("90.00@250,80 the@110,94 city@130,94 Trainee@110,108 40.00@250,108 "))
         << after;
+}
+
+// What is painted later would cover its end.
+TEST_F(Replacing, ACellEndsWhereTheGroundOfTheNextOneBegins) {
+    const auto cell = [](int left, int width, int bottom, const char* text) {
+        const std::string y = std::to_string(bottom);
+        return "q .9 g " + std::to_string(left) + " " + y + " " + std::to_string(width) +
+               " 20 re f Q BT /F1 12 Tf " + std::to_string(left + 5) + " " + y + " Td 0 6 Td (" +
+               text + ") Tj ET ";
+    };
+    open(cell(45, 120, 240, "Station") + cell(165, 80, 240, "6:10") + cell(245, 80, 240, "7:25") +
+         "BT /F1 12 Tf 50 226 Td (Market) Tj 120 0 Td (6:14) Tj 80 0 Td (7:30) Tj ET " +
+         cell(45, 120, 200, "Hospital") + cell(165, 80, 200, "6:20") + cell(245, 80, 200, "7:36"));
+    replace(find("Station")[0], "Station in the old town");
+    EXPECT_NE(places().find("town@50,"), std::string::npos) << places();
 }
 
 // The row is as high as its highest cell.
