@@ -26,10 +26,8 @@ bool ends_sentence(const NewLine& line) {
 }
 
 bool has_letters(const NewLine& line) {
-    return std::ranges::any_of(line.pieces, [](const NewPiece& piece) {
-        return std::ranges::any_of(piece.text,
-                                   [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)); });
-    });
+    return std::ranges::any_of(line.text(),
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)); });
 }
 
 }  // namespace

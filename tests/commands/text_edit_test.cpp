@@ -1159,9 +1159,10 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         std::string content;
         bool is_hidden;
     } cases[] = {
-        {words + "0 g 125 246 200 14 re f", true},
         {"0 g 125 246 200 14 re f " + words, true},
-        {words + "1 g 125 246 200 14 re f", true},
+        // They go on below, where they are seen.
+        {words + "0 g 125 246 200 14 re f", false},
+        {words + "1 g 125 246 200 14 re f", false},
         {"0 0 1 rg 45 200 75 100 re f 1 g " + words, true},
         {".9 g 40 240 300 30 re f 0 g " + words, false},
         {words + "q 125 200 200 14 re W n 0 g 125 200 200 60 re f Q", false},
@@ -2330,6 +2331,19 @@ TEST_F(Replacing, ACellWithoutDrawnLinesGoesOnBelow) {
     EXPECT_TRUE(
         after.ends_with("90.00@250,80 the@110,94 city@130,94 Trainee@110,108 40.00@250,108 "))
         << after;
+}
+
+// Rows stand further apart than lines.
+TEST_F(Replacing, AValueGoesOnInALineOfItsRow) {
+    open(
+        "BT /F2 10 Tf 40 260 Td (Access) Tj 0 -22 Td (Season) Tj 0 -22 Td (Dogs) Tj 0 -22 Td "
+        "(Maps) Tj /F1 10 Tf 50 66 Td (road 12, then the car park at the bridge) Tj 0 -22 Td "
+        "(May to October) Tj 0 -22 Td (on a lead, except in the nature reserve at the top of the "
+        "old valley) Tj 0 -22 Td (at the baker) Tj ET");
+    replace(find("October")[0], "October, as long as there is no snow on the road, and at Easter");
+    const std::string after = places();
+    EXPECT_NE(after.find("May@90,64 "), std::string::npos) << after;
+    EXPECT_NE(after.find("@90,76 "), std::string::npos) << after;
 }
 
 // What is painted later would cover its end.
