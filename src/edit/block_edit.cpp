@@ -27,7 +27,7 @@ class BlockEditor {
         Typesetter typesetter(page_, block_, looks_, alignment());
         lines_ = distribute_text(block_, edit_);
         typesetter.set(lines_);
-        return {block_, lines_, typesetter.dots_added()};
+        return {block_, lines_};
     }
 
     BlockChange write();

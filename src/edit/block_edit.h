@@ -9,7 +9,6 @@ namespace orvan::edit {
 struct SetBlock {
     BlockText old_block;
     std::vector<NewLine> lines;
-    int dots_added = 0;  // that lead to a page number, though nobody asked for them
 
     // Where the lowest line of text is now. Where the old one was when nothing is left: then people
     // see an empty line that they can write into.

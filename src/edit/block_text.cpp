@@ -160,14 +160,6 @@ void add_room(BlockLine& line, const EditedPage::Read& read) {
     line.may_break = place.may_break;
 }
 
-template <class Line>
-std::vector<double> gaps_between(const std::vector<Line>& lines) {
-    std::vector<double> gaps;
-    for (std::size_t i = 1; i < lines.size(); ++i)
-        gaps.push_back(lines[i - 1].baseline - lines[i].baseline);
-    return gaps;
-}
-
 // Of those that part lines: some stand beside each other, or in the next column.
 std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     std::erase_if(gaps, [&](double gap) { return gap <= std::max(0.5 * size, 1.0); });
@@ -230,6 +222,24 @@ void find_clips(const EditedPage& page, BlockText& block) {
     }
 }
 
+// What is painted later beside a line would cover the end of a longer one: some programs fill the
+// cells of a table one after the other, each with its text.
+void end_before_covers(const pdfobj::PagePainting& painting, BlockText& block) {
+    const std::size_t last = painting.texts[block.pieces.back().text].begin;
+    for (const pdfobj::PaintedShape& shape : painting.shapes) {
+        const bool fills = shape.name != "BI" &&
+                           std::string_view("fFbB").find(shape.name[0]) != std::string_view::npos;
+        if (!fills || shape.begin < last) continue;
+        const Rect place = block.from_page.bounds(shape.bounds.intersected(shape.seen));
+        for (BlockLine& line : block.lines) {
+            const double middle = line.baseline + pdf::middle_of_type * block.size;
+            if (place.bottom > middle || place.top < middle) continue;
+            if (place.left >= line.right) line.room_right = std::min(line.room_right, place.left);
+            if (place.right <= line.left) line.room_left = std::max(line.room_left, place.right);
+        }
+    }
+}
+
 }  // namespace
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {
@@ -260,6 +270,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block, char_spacing));
     find_clips(page, block);
     find_line_sizes(block);
+    end_before_covers(page.painting(), block);
     return block;
 }
 
@@ -312,30 +323,40 @@ Edges BlockText::room_beside(std::optional<std::size_t> line) const {
 }
 
 double BlockText::pitch() const {
-    return middle_gap(gaps_between(lines), size).value_or(1.2 * size);
+    std::vector<double> gaps;
+    for (std::size_t i = 1; i < lines.size(); ++i)
+        gaps.push_back(lines[i - 1].baseline - lines[i].baseline);
+    return middle_gap(std::move(gaps), size).value_or(1.2 * size);
 }
 
 double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
-    std::vector<double> own = gaps_between(lines);
-    std::vector<double> flowing;
-    for (std::size_t i = 0; i < own.size(); ++i) {
-        if (lines[i].flows_on) flowing.push_back(own[i]);
-    }
-    if (const auto gap = middle_gap(std::move(flowing), size)) return *gap;
-    std::vector<double> others;
+    const auto begins_row = [&](const pdf::LinePlace& line) {
+        return std::ranges::any_of(page, [&](const pdf::TextBlock& other) {
+            const pdf::LinePlace& first = other.place.lines.front();
+            return other.place.direction == place.direction &&
+                   (first.right < line.left || first.left > line.right) &&
+                   pdf::are_on_one_line(first.baseline, line.baseline, size);
+        });
+    };
+    const auto add_gaps = [&](const std::vector<pdf::LinePlace>& all, std::vector<double>& gaps) {
+        for (std::size_t i = 1; i < all.size(); ++i) {
+            if (!all[i - 1].flows_on || !pdf::are_of_one_size(all[i].size, size)) continue;
+            // Rows stand further apart than lines.
+            if (begins_row(all[i - 1]) && begins_row(all[i])) continue;
+            gaps.push_back(all[i - 1].baseline - all[i].baseline);
+        }
+    };
+    std::vector<double> own, others;
+    add_gaps(place.lines, own);
+    if (const auto gap = middle_gap(std::move(own), size)) return *gap;
     for (const pdf::TextBlock& block : page) {
         // Tables are set closer than sentences, or wider.
-        if ((block.place.kind == pdf::TextKind::Cell) != (place.kind == pdf::TextKind::Cell))
-            continue;
-        const std::vector<double> gaps = gaps_between(block.place.lines);
-        for (std::size_t i = 0; i < gaps.size(); ++i) {
-            const pdf::LinePlace& line = block.place.lines[i];
-            if (line.flows_on && pdf::are_of_one_size(line.size, size)) others.push_back(gaps[i]);
-        }
+        if ((block.place.kind == pdf::TextKind::Cell) == (place.kind == pdf::TextKind::Cell))
+            add_gaps(block.place.lines, others);
     }
     // Lines that their writer ended are no closer to each other than those of a sentence.
     const double usual = middle_gap(std::move(others), size).value_or(1.2 * size);
-    return std::min(usual, middle_gap(std::move(own), size).value_or(usual));
+    return lines.size() > 1 ? std::min(usual, pitch()) : usual;
 }
 
 double BlockText::paragraph_pitch(const pdf::PageTextLayout& page) const {

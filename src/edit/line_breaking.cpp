@@ -70,29 +70,6 @@ std::vector<LineEnd> find_ends(const NewLine& line, const MayEnd& may_end) {
     return ends;
 }
 
-// The word that a line ends with, or begins with: some programs draw every syllable alone.
-std::u32string last_word(const NewLine& line) {
-    std::u32string word;
-    for (std::size_t i = line.pieces.size(); i-- > 0;) {
-        const NewPiece& piece = line.pieces[i];
-        const std::size_t blank = piece.text.find_last_of(U' ');
-        word.insert(0, piece.text, blank + 1);
-        if (blank != piece.text.npos || piece.begins_word) break;
-    }
-    return word;
-}
-
-std::u32string first_word(const NewLine& line) {
-    std::u32string word;
-    for (const NewPiece& piece : line.pieces) {
-        if (!word.empty() && piece.begins_word) break;
-        const std::size_t blank = piece.text.find(U' ');
-        word.append(piece.text, 0, blank);
-        if (blank != piece.text.npos) break;
-    }
-    return word;
-}
-
 // Whether a blank went with the line's end. Where others have none, even numbers are broken.
 bool are_apart(const NewLine& line, char32_t next) {
     const char32_t last = line.pieces.back().text.back();
@@ -106,8 +83,9 @@ bool are_apart(const NewLine& line, char32_t next) {
 }
 
 // Unlike one with a dash.
-bool is_hyphenated(std::u32string_view word) {
-    return word.size() > 1 && is_hyphen(word.back()) && !is_hyphen(word[word.size() - 2]);
+bool is_hyphenated(std::u32string_view line) {
+    const char32_t before = line.size() > 1 ? line[line.size() - 2] : U' ';
+    return before > ' ' && is_hyphen(line.back()) && !is_hyphen(before);
 }
 
 // Where signs are set apart from their words, as in French, they stay on one line all the same:
@@ -166,17 +144,17 @@ void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
     if (!line.pieces.empty() && !next.pieces.empty()) {
         NewPiece& first = next.pieces.front();
         std::u32string& end = line.pieces.back().text;
-        const std::u32string word = last_word(line);
+        const std::u32string words_before = line.words(), words_behind = next.words();
         first.gap = 0;
-        first.begins_word = !is_hyphenated(word);
-        if (words.is_broken(word, first_word(next))) {
+        first.begins_word = !is_hyphenated(words_before);
+        if (words.is_broken(words_before, words_behind)) {
             end.pop_back();
             if (end.empty()) line.pieces.pop_back();
         } else if (first.begins_word) {
             const char32_t behind = first.text.front();
             const bool has_blank = end.back() <= U' ' || behind <= U' ';
             first.begins_word = has_blank || (are_apart(line, behind) &&
-                                              !words.is_one_word(word, first_word(next)));
+                                              !words.is_one_word(words_before, words_behind));
             if (!first.begins_word) {
                 first.gap = first.cut_gap;
             } else if (!has_blank) {

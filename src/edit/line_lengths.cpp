@@ -149,12 +149,11 @@ bool Typesetter::set_leader(NewLine& line) {
         least = 0.5 * (width(leader) - width(fewer) - dot * size_of(leader));
         if (!words.pieces.empty()) least = std::max(least, words.pieces.back().hang);
     }
-    int added = 0;
-    for (; spare(leader) < least; --added) {
+    while (spare(leader) < least) {
         if (!change_dots(leader, false)) return false;
         place_pieces(leader);
     }
-    for (NewLine longer = leader; change_dots(longer, true); ++added) {
+    for (NewLine longer = leader; change_dots(longer, true);) {
         place_pieces(longer);
         if (spare(longer) < least) break;
         leader = longer;
@@ -169,7 +168,6 @@ bool Typesetter::set_leader(NewLine& line) {
     std::ranges::move(leader.pieces, std::back_inserter(words.pieces));
     line = std::move(words);
     place_pieces(line);
-    dots_added_ += added;
     return true;
 }
 

@@ -227,16 +227,11 @@ class Distribution {
     std::size_t home_of(std::size_t index) const {
         const std::vector<BlockPiece>& pieces = block_.pieces;
         if (!pieces[index].is_stand_in) return index;
-        const auto is_home = [&](std::size_t other) {
-            return !pieces[other].is_stand_in && look_alike(pieces[other], pieces[index]);
-        };
-        for (std::size_t other = index; other-- > 0;) {
-            if (is_home(other)) return other;
+        std::size_t home = index;  // the nearest before it, or else behind it
+        for (std::size_t i = 0; i < pieces.size() && (i < index || home == index); ++i) {
+            if (!pieces[i].is_stand_in && look_alike(pieces[i], pieces[index])) home = i;
         }
-        for (std::size_t other = index + 1; other < pieces.size(); ++other) {
-            if (is_home(other)) return other;
-        }
-        return index;
+        return home;
     }
 
     void add(std::size_t i) {
@@ -352,6 +347,16 @@ std::u32string NewLine::text() const {
     for (const NewPiece& piece : pieces)
         text += piece.text;
     return text;
+}
+
+std::u32string NewLine::words() const {
+    std::u32string words;
+    for (const NewPiece& piece : pieces) {
+        const bool lacks_blank = piece.begins_word && !words.empty() && words.back() > ' ';
+        if (lacks_blank && piece.text[0] > ' ') words += U' ';
+        words += piece.text;
+    }
+    return words;
 }
 
 std::vector<NewLine> distribute_text(const BlockText& block, const TextEdit& edit) {

@@ -41,6 +41,7 @@ struct NewLine {
     double baseline = 0;
     double right() const;
     std::u32string text() const;
+    std::u32string words() const;  // the same, with all blanks between them
 };
 
 // Hands the edit's text out to the pieces of the old block. Every piece keeps what the edit leaves

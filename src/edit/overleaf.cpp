@@ -34,32 +34,14 @@ std::size_t letters_in(const std::string& text) {
     return plain_letters(text).size();
 }
 
-std::size_t length_of_block(const BlockText& block) {
-    std::size_t length = 0;
-    for (const BlockPiece& piece : block.pieces)
-        length += piece.joint.size() + piece.shown.text.size();
-    return length;
-}
-
 // The words of these lines, with a blank between them.
 std::string words_of(std::span<const NewLine> lines) {
     std::u32string words;
     for (const NewLine& line : lines) {
-        for (const NewPiece& piece : line.pieces) {
-            const bool is_apart = piece.begins_word || &piece == &line.pieces.front();
-            if (is_apart && !words.empty() && words.back() > ' ' && piece.text[0] > ' ')
-                words += U' ';
-            words += piece.text;
-        }
+        if (!words.empty() && words.back() > ' ') words += U' ';
+        words += line.words();
     }
     return std::string(trimmed(utf8_of(words)));
-}
-
-std::size_t length_of(const std::vector<EditRun>& runs) {
-    std::size_t length = 0;
-    for (const EditRun& run : runs)
-        length += code_points(run.text).size();
-    return length;
 }
 
 // Leaves out the last letters, and the blanks around them.
@@ -90,31 +72,14 @@ std::string take_overflow(const SetBlock& set, TextEdit& edit, const pdf::TextBl
     });
     if (!may_go) return {};
     std::string words = words_of(overflow);
-    const std::size_t old_length = length_of_block(set.old_block);
-    const std::size_t length = length_of(edit.new_runs);
     cut_off(edit.new_runs, letters_in(words));
-    const std::size_t end = length_of(edit.new_runs);
-    if (edit.replaced.empty()) return words;
-    // What stands behind the last of these is as it was.
-    std::erase_if(edit.replaced, [&](const ReplacedText& part) { return part.begin > end; });
-    if (!edit.replaced.empty() && edit.replaced.back().end > end) {
-        edit.replaced.back().end = end;
-        edit.replaced.back().old_end = old_length;
-    } else {
-        edit.replaced.push_back({old_length - (length - end), old_length, end, end});
-    }
+    edit.replaced.clear();  // the texts themselves tell
     return words;
 }
 
 void put_in_front(TextEdit& edit, const std::string& words) {
-    const std::string added = words + ' ';
-    const std::size_t length = code_points(added).size();
-    edit.new_runs.front().text.insert(0, added);
-    for (ReplacedText& part : edit.replaced) {
-        part.begin += length;
-        part.end += length;
-    }
-    edit.replaced.insert(edit.replaced.begin(), {0, 0, 0, length});
+    edit.new_runs.front().text.insert(0, words + ' ');
+    edit.replaced.clear();
 }
 
 bool ends_earlier(const SetBlock& set) {
@@ -166,12 +131,8 @@ bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf
     const std::string words = first_words(rest);
     if (!ends_earlier(set) || words.empty() || !rest_edit.replaced.empty()) return false;
     TextEdit longer = edit;
-    const std::size_t end = length_of(edit.new_runs);
     longer.new_runs.back().text += ' ' + words;
-    if (!edit.replaced.empty()) {
-        const std::size_t old_end = length_of_block(set.old_block);
-        longer.replaced.push_back({old_end, old_end, end, length_of(longer.new_runs)});
-    }
+    longer.replaced.clear();
     const SetBlock filled = set_block(page, fonts, longer);
     const std::string left_over =
         filled.lines.size() > count ? take_overflow(filled, longer, rest) : std::string();

@@ -27,19 +27,19 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
                                         return std::ranges::count(block.object_ids, id) > 0;
                                     }));
     };
-    const auto letters_of = [&](const std::string& text) {
-        std::u32string letters = plain_letters(text);
-        // What leads on has as many dots as have room.
-        if (made.result->dots_added != 0)
-            std::erase_if(letters, [](char32_t c) { return c == '.' || c == '_'; });
+    std::u32string asked = plain_letters(utf8_of(all_new_text(*made.edit)));
+    // What leads on has as many dots as have room.
+    const bool leads_on = asked.find(U"..") != asked.npos || asked.find(U"__") != asked.npos;
+    const auto without_dots = [&](std::u32string letters) {
+        if (leads_on) std::erase_if(letters, [](char32_t c) { return c == '.' || c == '_'; });
         return letters;
     };
-    std::u32string asked = letters_of(utf8_of(all_new_text(*made.edit)));
+    asked = without_dots(std::move(asked));
     std::u32string written;
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
             if (!is_own(block.object_ids[i])) continue;
-            const std::u32string letters = letters_of(block.runs[i].text);
+            const std::u32string letters = without_dots(plain_letters(block.runs[i].text));
             if (asked.find(letters) == asked.npos) return false;
             written += letters;
         }

@@ -45,10 +45,6 @@ ReplacedText read_replaced_text(const nlohmann::json& value) {
     return {places[0], places[1], places[2], places[3]};
 }
 
-const char* fidelity_name(Fidelity fidelity) {
-    return fidelity == Fidelity::Exact ? "exact" : "reembedded";
-}
-
 }  // namespace
 
 TextEdit read_text_edit(const nlohmann::json& value) {
@@ -73,7 +69,7 @@ TextEdit read_text_edit(const nlohmann::json& value) {
 
 void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
     json.begin_object();
-    json.key("fidelity").value(fidelity_name(result.fidelity));
+    json.key("fidelity").value(result.fidelity == Fidelity::Exact ? "exact" : "reembedded");
     json.key("createdBlockIds").list(result.created_block_ids);
     json.end_object();
 }

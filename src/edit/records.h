@@ -51,8 +51,6 @@ enum class Fidelity : std::uint8_t {
 struct TextEditResult {
     Fidelity fidelity = Fidelity::Exact;
     std::vector<std::uint64_t> created_block_ids;  // ascending
-    // In a table of contents, before the page's number: they make room for a longer heading.
-    int dots_added = 0;
 };
 
 TextEdit read_text_edit(const nlohmann::json& value);  // throws ValueError
@@ -69,5 +67,4 @@ std::vector<std::uint64_t> block_object_ids(const TextEdit& edit);
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::edit::TextEditResult> = std::tuple(
-    &orvan::edit::TextEditResult::fidelity, &orvan::edit::TextEditResult::created_block_ids,
-    &orvan::edit::TextEditResult::dots_added);
+    &orvan::edit::TextEditResult::fidelity, &orvan::edit::TextEditResult::created_block_ids);

@@ -20,13 +20,9 @@ namespace orvan::edit {
 
 namespace {
 
-// Whether the block can show other words, and if not, why.
-const char* reason_to_leave(const pdf::TextBlock& block) {
-    if (block.over_image)
-        return "These words stand in a picture, such as a scanned page, which would go on showing "
-               "them, so they were not replaced.";
-    return nullptr;
-}
+constexpr const char* in_picture =
+    "These words stand in a picture, such as a scanned page, which would go on showing them, so "
+    "they were not replaced.";
 
 // The block's text with some places replaced; these come in order.
 class NewBlockText {
@@ -96,7 +92,7 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
     for (std::size_t i = 0; i < place.run_index; ++i)
         start += code_points(block->runs[i].text).size();
     if (start + place.char_len > pdf::block_text(*block).size()) throw AppError(gone);
-    if (const char* reason = reason_to_leave(*block)) throw AppError(reason);
+    if (block->over_image) throw AppError(in_picture);
     NewBlockText text(*block, replacement);
     text.replace(start, place.char_len, place.prefix, place.suffix);
     return text.take_edit();
@@ -149,9 +145,9 @@ PageReplacements replacements_on(std::size_t index, const pdf::PageTextLayout& b
         }
         if (matches.empty()) continue;
         const auto count = static_cast<std::uint32_t>(matches.size());
-        if (const char* reason = reason_to_leave(block)) {
+        if (block.over_image) {
             page.left += count;
-            page.reason = reason;
+            page.reason = in_picture;
             continue;
         }
         NewBlockText text(block, replacement);

@@ -264,7 +264,6 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
                     givers_.contains({index, i}) && edits.edits[i].new_runs.front().text.empty();
                 check_room(page, changes);
                 outcomes[i].result = {change.fidelity, change.created_ids};
-                outcomes[i].result.dots_added = change.dots_added;
             } catch (const AppError& error) {
                 // The others may have no room either: every attempt takes its time.
                 refuse(index, i, error.what());

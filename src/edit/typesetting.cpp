@@ -26,10 +26,8 @@ bool ends_sentence(const NewLine& line) {
 }
 
 bool has_letters(const NewLine& line) {
-    return std::ranges::any_of(line.pieces, [](const NewPiece& piece) {
-        return std::ranges::any_of(piece.text,
-                                   [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)); });
-    });
+    return std::ranges::any_of(line.text(),
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)); });
 }
 
 }  // namespace
@@ -265,6 +263,13 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
     return next && *next > 0 && block_.lines[*next - 1].flows_on;
 }
 
+// Whether nothing is left of the sentence that a full line went on with.
+bool Typesetter::ends_now(const std::vector<NewLine>& lines, std::size_t line) const {
+    const std::optional<std::size_t> own = lines[line].old_line;
+    const bool goes_on_elsewhere = line + 1 == lines.size() && block_.lines.back().flows_on;
+    return own && block_.lines[*own].flows_on && !flows_on(lines, line) && !goes_on_elsewhere;
+}
+
 // Words of the next lines that have room behind these now.
 void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index) {
     if (is_filled_up_) return;
@@ -344,6 +349,11 @@ void Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
     if (!alignment_.edges) {
         const bool has_old_length =
             own && std::abs(lines[index].right() - block_.lines[*own].right) < rounded;
+        if (has_old_length && ends_now(lines, index)) {
+            NewLine last = lines[index];
+            measure(last);
+            if (has_room(last)) lines[index] = std::move(last);
+        }
         if (has_old_length || set_leader(lines[index])) return;
     }
     keep_columns(lines[index]);

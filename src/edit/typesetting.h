@@ -27,9 +27,6 @@ class Typesetter {
     // Throws AppError when there is no room.
     void set(std::vector<NewLine>& lines);
 
-    // That lead to a number at the end of a line. Below 0 when some gave way.
-    int dots_added() const { return dots_added_; }
-
   private:
     // Where people typed a further item behind one of a list, such as "6. Term": the piece that its
     // text begins with. 0 for other lines.
@@ -81,6 +78,7 @@ class Typesetter {
     void fill_up(NewLine& line);
 
     bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
+    bool ends_now(const std::vector<NewLine>& lines, std::size_t line) const;
     void make_room(std::vector<NewLine>& lines, std::size_t index);
     void set_line(std::vector<NewLine>& lines, std::size_t index);
     // From the line before.
@@ -94,7 +92,6 @@ class Typesetter {
     const Alignment alignment_;
     bool right_to_left_ = false;                // how the new text is read
     const bool is_filled_up_ = is_filled_up();  // each line, with dashes
-    int dots_added_ = 0;
 };
 
 }  // namespace orvan::edit

@@ -156,30 +156,6 @@ void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& e
     json.end_array();
 }
 
-// The texts that end with the first half of a word.
-void describe_broken_words(JsonWriter& json, EditedPage& page,
-                           const std::vector<std::uint64_t>& object_ids) {
-    std::vector<std::u32string> lines(1);
-    std::vector<std::uint64_t> last_texts(1);
-    for (const std::uint64_t id : object_ids) {
-        const pdf::TextRun* run = page.read(id).run;
-        if (!run) continue;
-        std::u32string text = code_points(run->text);
-        if (text.starts_with(U'\n')) {
-            text.erase(0, 1);
-            lines.emplace_back();
-            last_texts.emplace_back();
-        }
-        lines.back() += text;
-        last_texts.back() = id;
-    }
-    json.begin_array();
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        if (page.words().is_broken(lines[i - 1], lines[i])) json.value(last_texts[i - 1]);
-    }
-    json.end_array();
-}
-
 // As people see it, also where lines are read from the right.
 const char* alignment_name(const BlockText& block) {
     using pdf::TextAnchor;
@@ -189,17 +165,23 @@ const char* alignment_name(const BlockText& block) {
                                                                            : "leftEdge";
 }
 
-// How the paragraph is set.
-void describe_place(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
+// How the paragraph is set, and what its lines end with.
+void describe_lines(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
     const BlockText block = read_block(page, edit);
-    json.key("alignment").value(alignment_name(block));
-    json.key("flowingOn").begin_array();
-    for (const BlockPiece& piece : block.pieces) {
-        const bool begins_line = piece.line > 0 && piece.joint == U"\n";
-        if (begins_line && block.lines[piece.line - 1].flows_on)
-            json.value(page.text_id(piece.text));
+    std::vector<std::u32string> lines(block.lines.size());
+    for (const BlockPiece& piece : block.pieces)
+        lines[piece.line] += (piece.joint == U" " ? U" " : U"") + piece.shown.text;
+    std::vector<std::uint64_t> broken, flowing;
+    for (std::size_t i = 1; i < block.pieces.size(); ++i) {
+        const std::size_t line = block.pieces[i].line, before = block.pieces[i - 1].line;
+        if (line == before) continue;
+        if (page.words().is_broken(lines[before], lines[line]))
+            broken.push_back(page.text_id(block.pieces[i - 1].text));
+        if (block.lines[before].flows_on) flowing.push_back(page.text_id(block.pieces[i].text));
     }
-    json.end_array();
+    json.key("brokenWords").list(broken);
+    json.key("alignment").value(alignment_name(block));
+    json.key("flowingOn").list(flowing);
 }
 
 void write_text(JsonWriter& json, const NewPiece& piece, const BlockText& block) {
@@ -291,9 +273,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
             JsonWriter json;
             json.begin_object().key("fonts");
             describe_fonts(json, document.pdfium().load_page(index), typed.page(), ids);
-            json.key("brokenWords");
-            describe_broken_words(json, typed.page(), ids);
-            describe_place(json, typed.page(), typed.edit());
+            describe_lines(json, typed.page(), typed.edit());
             json.end_object();
             return to_bytes(json.text());
         },

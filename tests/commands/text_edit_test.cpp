@@ -1159,9 +1159,10 @@ TEST_F(TextEdits, NothingIsTypedUnderABar) {
         std::string content;
         bool is_hidden;
     } cases[] = {
-        {words + "0 g 125 246 200 14 re f", true},
         {"0 g 125 246 200 14 re f " + words, true},
-        {words + "1 g 125 246 200 14 re f", true},
+        // They go on below, where they are seen.
+        {words + "0 g 125 246 200 14 re f", false},
+        {words + "1 g 125 246 200 14 re f", false},
         {"0 0 1 rg 45 200 75 100 re f 1 g " + words, true},
         {".9 g 40 240 300 30 re f 0 g " + words, false},
         {words + "q 125 200 200 14 re W n 0 g 125 200 200 60 re f Q", false},
@@ -1800,6 +1801,18 @@ TEST_F(Replacing, AShorterSentenceDrawsUpItsSecondLine) {
               "The roof will be mended in the spring holidays,\nat a cost of 18,400.\n\f");
 }
 
+TEST_F(Replacing, TheLastLineOfAStretchedParagraphHasBlanksOfTheirOwnWidth) {
+    open(
+        "BT /F3 10 Tf 1.714 Tw 50 250 Td (The next meeting begins at nine in the) Tj 0 -12 Td "
+        ".857 Tw (evening, as it does every month, in the) Tj 0 -12 Td 6 Tw (big hall behind the "
+        "village school.) Tj 0 Tw 0 -12 Td (Bring a chair.) Tj ET",
+        "", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+    replace(find("Bring a chair.")[0], "");
+    EXPECT_TRUE(places().ends_with(
+        "the@272,64 big@50,76 hall@74,76 behind@104,76 the@146,76 village@170,76 school.@218,76 "))
+        << places();
+}
+
 // Narrow columns stretch some lines so far that their words stand like cells.
 TEST_F(Replacing, WordsOfAStretchedLineKeepTheirOrder) {
     open(
@@ -2318,6 +2331,34 @@ TEST_F(Replacing, ACellWithoutDrawnLinesGoesOnBelow) {
     EXPECT_TRUE(
         after.ends_with("90.00@250,80 the@110,94 city@130,94 Trainee@110,108 40.00@250,108 "))
         << after;
+}
+
+// Rows stand further apart than lines.
+TEST_F(Replacing, AValueGoesOnInALineOfItsRow) {
+    open(
+        "BT /F2 10 Tf 40 260 Td (Access) Tj 0 -22 Td (Season) Tj 0 -22 Td (Dogs) Tj 0 -22 Td "
+        "(Maps) Tj /F1 10 Tf 50 66 Td (road 12, then the car park at the bridge) Tj 0 -22 Td "
+        "(May to October) Tj 0 -22 Td (on a lead, except in the nature reserve at the top of the "
+        "old valley) Tj 0 -22 Td (at the baker) Tj ET");
+    replace(find("October")[0], "October, as long as there is no snow on the road, and at Easter");
+    const std::string after = places();
+    EXPECT_NE(after.find("May@90,64 "), std::string::npos) << after;
+    EXPECT_NE(after.find("@90,76 "), std::string::npos) << after;
+}
+
+// What is painted later would cover its end.
+TEST_F(Replacing, ACellEndsWhereTheGroundOfTheNextOneBegins) {
+    const auto cell = [](int left, int width, int bottom, const char* text) {
+        const std::string y = std::to_string(bottom);
+        return "q .9 g " + std::to_string(left) + " " + y + " " + std::to_string(width) +
+               " 20 re f Q BT /F1 12 Tf " + std::to_string(left + 5) + " " + y + " Td 0 6 Td (" +
+               text + ") Tj ET ";
+    };
+    open(cell(45, 120, 240, "Station") + cell(165, 80, 240, "6:10") + cell(245, 80, 240, "7:25") +
+         "BT /F1 12 Tf 50 226 Td (Market) Tj 120 0 Td (6:14) Tj 80 0 Td (7:30) Tj ET " +
+         cell(45, 120, 200, "Hospital") + cell(165, 80, 200, "6:20") + cell(245, 80, 200, "7:36"));
+    replace(find("Station")[0], "Station in the old town");
+    EXPECT_NE(places().find("town@50,"), std::string::npos) << places();
 }
 
 // The row is as high as its highest cell.
