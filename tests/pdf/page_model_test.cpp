@@ -342,6 +342,35 @@ TEST(PageModel, TellsWhatTextsAre) {
           {50, 672, "Nis"},
           {290, 30, "Page 1"}},
          {"label Ana Petrovic\nMain Street 5\nNis", "foot Page 1"}},
+        {"an address whose street begins with a small letter",
+         {{50, 700, "Signora Anna Rossi"},
+          {50, 688, "via dei Mille 12"},
+          {50, 676, "10123 Torino"}},
+         {"label Signora Anna Rossi\nvia dei Mille 12\n10123 Torino"}},
+        {"a verse",
+         {{50, 700, "The moon looks down on field and hill,"},
+          {50, 688, "the miller sleeps, his dog lies still,"},
+          {50, 676, "and only where the river bends,"},
+          {50, 664, "the mill wheel sings to all its friends."}},
+         {"label The moon looks down on field and hill,\nthe miller sleeps, his dog lies still,\n"
+          "and only where the river bends,\nthe mill wheel sings to all its friends."}},
+        {"entries of an index",
+         {{50, 700, "anchor, 4, 17"}, {50, 688, "bilge, 9, 41"}, {50, 676, "buoys, 30"}},
+         {"label anchor, 4, 17\nbilge, 9, 41\nbuoys, 30"}},
+        {"a short text in a narrow column",
+         {{50, 700, "The roof of the hall will be"},
+          {50, 688, "mended in May, when the"},
+          {50, 676, "school is closed."}},
+         {"run The roof of the hall will be\nmended in May, when the\nschool is closed."}},
+        {"dates beside what happens then",
+         {{50, 700, "3 May"},
+          {100, 700, "Spring cleaning"},
+          {50, 688, "12 May"},
+          {100, 688, "Match in Hill"},
+          {50, 676, "2 June"},
+          {100, 676, "Summer feast"}},
+         {"cell 3 May", "cell Spring cleaning", "cell 12 May", "cell Match in Hill", "cell 2 June",
+          "cell Summer feast"}},
     };
     for (const auto& test : cases)
         EXPECT_EQ(told(read(test.words)), test.blocks) << test.what;
@@ -378,6 +407,34 @@ TEST(PageModel, ShortTextsWithALineBetweenThemAreTwo) {
 }
 
 // Few words may have more white between them there than columns have.
+TEST(PageModel, NarrowColumnsMayBeStretchedFarMoreThanTheyStandApart) {
+    std::string drawn;
+    double x = 0, y = 0;
+    const auto line = [&](double blank, const std::vector<std::string>& words) {
+        drawn += "BT /F1 10 Tf 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm [";
+        for (const std::string& word : words)
+            drawn += "(" + word + ") " + std::to_string(-100 * blank) + " ";
+        drawn += "] TJ ET ";
+        y -= 12;
+    };
+    for (x = 50; x < 250; x += 160) {
+        y = 700;
+        line(7.21, {"The", "water", "board", "looks", "at", "all"});
+        line(5.40, {"houses", "and", "asks", "whoever", "has"});
+        line(6.42, {"a", "well", "of", "his", "own", "to", "write", "to"});
+        line(58.86, {"representatives", "with"});
+        line(29.38, {"neighbourhood", "experience"});
+        line(2.78, {"before", "the", "end", "of", "May."});
+    }
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({}, drawn))
+        texts.push_back(text_of(block));
+    const std::string text =
+        "The water board looks at all\nhouses and asks whoever has\na well of his own to write "
+        "to\nrepresentatives with\nneighbourhood experience\nbefore the end of May.";
+    EXPECT_EQ(texts, (std::vector<std::string>{text, text}));
+}
+
 TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
                                         {50, 695, "all cars since last week."},

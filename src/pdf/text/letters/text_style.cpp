@@ -87,11 +87,8 @@ std::string font_base_name(FPDF_FONT font) {
 }
 
 std::string normalize_font_name(const std::string& name) {
-    const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
-    if (name.find('+') != 6 || !std::all_of(name.begin(), name.begin() + 6, is_capital)) {
-        return name;
-    }
-    return name.substr(7);
+    constexpr std::size_t tag_length = 6;
+    return name.find('+') == tag_length ? name.substr(tag_length + 1) : name;
 }
 
 // TeX sets in fonts whose names shorten the words, and whose descriptions say nothing.

@@ -90,7 +90,8 @@ class Reading {
 
   private:
     // How much rather their writer ended each of the lines from `first` to `end` than that the next
-    // word had no room in it.
+    // word had no room in it. Each sign counts as much more as it is seen more often in the one
+    // than in the other, on pages of which one knows it.
     double odds_of_lines(std::size_t first, std::size_t end) const {
         const std::span<const LineShape> lines = std::span(lines_).subspan(first, end - first);
         const double left = std::ranges::min(lines, {}, &LineShape::left).left;
