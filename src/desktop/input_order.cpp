@@ -59,8 +59,9 @@ bool is_input(GdkEventType type) {
 bool may_open(const GdkEventKey& key) {
     const bool is_command = (key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK)) != 0;
     const bool is_function = key.keyval >= GDK_KEY_F1 && key.keyval <= GDK_KEY_F12;
-    return is_command || is_function || key.keyval == GDK_KEY_Return ||
-           key.keyval == GDK_KEY_KP_Enter;
+    constexpr guint opening[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_Tab,
+                                 GDK_KEY_ISO_Left_Tab};
+    return is_command || is_function || std::ranges::find(opening, key.keyval) != std::end(opening);
 }
 
 // The second press of a double click comes twice in a row, and the web view takes the latter.
