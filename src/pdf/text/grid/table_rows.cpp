@@ -20,6 +20,8 @@ using Column = std::vector<TextLine*>;
 struct Step {
     double above = 0;
     double below = 0;
+    // That is drawn around both. Then they tell nothing of what is outside of it.
+    std::optional<Rect> cell{};
 };
 
 // Lines below each other that begin a row each, however far they are apart.
@@ -58,7 +60,8 @@ std::vector<Table> find_amounts(const Column& lines) {
     known.reserve(lines.size());
     std::vector<Known*> open;  // that nothing covers from below
     const auto step = [](const Known& above, const Known& below) {
-        return Step{above.line->shape.baseline, below.line->shape.baseline};
+        return Step{above.line->shape.baseline, below.line->shape.baseline,
+                    above.line->cell == below.line->cell ? below.line->cell : std::nullopt};
     };
     for (TextLine* line : lines) {
         if (is_currency(*line)) continue;
@@ -120,7 +123,7 @@ class ColumnLines {
         const double bottom = shapes_.back().baseline - same_line * shapes_[0].size;
         std::size_t count = 0, shared = 0;
         for (const Step& step : table.steps) {
-            if (step.above > top || step.below < bottom) continue;
+            if (step.above > top || step.below < bottom || is_elsewhere(step)) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
         }
@@ -131,6 +134,7 @@ class ColumnLines {
     // gap.
     void add(const Table& table) {
         for (const Step& step : table.steps) {
+            if (is_elsewhere(step)) continue;
             std::size_t first = find(step.above);
             if (first > 0 && !has_line_at(step.above)) --first;
             const std::size_t last = find(step.below);
@@ -195,6 +199,10 @@ class ColumnLines {
     }
 
   private:
+    bool is_elsewhere(const Step& step) const {
+        return step.cell && step.cell != lines_.front()->cell;
+    }
+
     // The first line at or below a place.
     std::size_t find(double baseline) const {
         const auto line = std::ranges::lower_bound(shapes_, baseline + same_line * shapes_[0].size,
@@ -245,7 +253,7 @@ void add_word_tables(const Column& column, const Column& beside,
         if (!is_rest && others.has_line_at(above.baseline) && others.has_line_at(below.baseline) &&
             (are_dates ||
              (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
-            steps.push_back({above.baseline, below.baseline});
+            steps.push_back({above.baseline, below.baseline, column[0]->cell});
     }
     const auto close = std::ranges::partition(steps, [&](const Step& step) {
         return step.above - step.below > widest_leading * column[0]->shape.size;
