@@ -20,7 +20,7 @@ using Column = std::vector<TextLine*>;
 struct Step {
     double above = 0;
     double below = 0;
-    // That is drawn around both. Then they tell nothing of what is outside of it.
+    // That is drawn around an amount and words: these tell nothing of what is outside of it.
     std::optional<Rect> cell{};
 };
 
@@ -60,8 +60,10 @@ std::vector<Table> find_amounts(const Column& lines) {
     known.reserve(lines.size());
     std::vector<Known*> open;  // that nothing covers from below
     const auto step = [](const Known& above, const Known& below) {
+        const bool tells_all = above.line->cell != below.line->cell ||
+                               are_amounts(above.line->shape, below.line->shape);
         return Step{above.line->shape.baseline, below.line->shape.baseline,
-                    above.line->cell == below.line->cell ? below.line->cell : std::nullopt};
+                    tells_all ? std::nullopt : below.line->cell};
     };
     for (TextLine* line : lines) {
         if (is_currency(*line)) continue;
@@ -253,7 +255,7 @@ void add_word_tables(const Column& column, const Column& beside,
         if (!is_rest && others.has_line_at(above.baseline) && others.has_line_at(below.baseline) &&
             (are_dates ||
              (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
-            steps.push_back({above.baseline, below.baseline, column[0]->cell});
+            steps.push_back({above.baseline, below.baseline});
     }
     const auto close = std::ranges::partition(steps, [&](const Step& step) {
         return step.above - step.below > widest_leading * column[0]->shape.size;
