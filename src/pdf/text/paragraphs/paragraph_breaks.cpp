@@ -108,8 +108,9 @@ class Reading {
                 continue;
             }
             // A word that takes a third of the line has no room there by chance. One of the lines
-            // is the longest in any case.
-            if (&above != &*longest) odds *= 3 * here.first_word / width;
+            // is the longest in any case, and words below each other may be equally long.
+            const double reach = std::min(width, 2 * above.width());
+            if (&above != &*longest) odds *= 3 * here.first_word / reach;
             if (is_stretched(above, lines)) odds /= 10;
             if (above.ends_with_hyphen && here.begins_small) odds /= 100;
             // Verses and the lines of an address begin and end with what they say.
