@@ -38,7 +38,8 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     });
 }
 
-TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place) {
+TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place,
+                 const TextColumn* column) {
     const std::vector<TextLine>& lines = paragraph.lines;
     const LineShape& first = lines.front().shape;
     const auto is_mark = [](const TextLine& line) {
@@ -52,9 +53,12 @@ TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const Text
     // A sentence beside others is one of a form.
     const bool is_whole_sentence = place.lines.front().may_break && first.ends_sentence &&
                                    first.width() > 3 * first.first_word;
+    // What has others beside it in its column is a label.
+    const bool has_column = column && place.lines.front().room_right > column->right - same_place;
     const bool is_sentence =
         std::ranges::any_of(place.lines, &LinePlace::flows_on) ||
-        (lines.size() == 1 && (is_whole_sentence || is_like_running_text(page, paragraph)));
+        (lines.size() == 1 &&
+         (is_whole_sentence || (has_column && is_like_running_text(page, paragraph))));
     if (!is_sentence) return TextKind::Label;
     return first.begins_item || first.begins_bullet ? TextKind::Item : TextKind::Running;
 }
@@ -96,7 +100,7 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page) {
     place.anchor = anchor_of_lines(paragraph, column);
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
-    place.kind = kind_of(page, paragraph, place);
+    place.kind = kind_of(page, paragraph, place, column);
     // Where others stand behind its column, a heading keeps to that.
     for (LinePlace& line : place.lines) {
         if (column && !line.may_break && line.room_right > column->right)
