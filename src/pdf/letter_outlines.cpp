@@ -115,10 +115,13 @@ std::vector<LetterOutline> letter_outlines(FPDF_FONT font, const pdfobj::FontCod
         if (joins(character)) continue;
         const auto code = codes.code_of(std::u32string_view(&character, 1));
         if (!code) continue;
-        auto contours = outline_of(font, character);
-        const bool is_blank = character == ' ' || character == 0xA0;
-        if (!is_blank && (contours.empty() || is_same(contours, missing))) continue;
-        letters.push_back({character, codes.width(*code), std::move(contours)});
+        LetterOutline letter{character, codes.width(*code), {}};
+        // Fonts may lack the blank, which draws nothing in any case.
+        if (character != ' ' && character != 0xA0) {
+            letter.contours = outline_of(font, character);
+            if (letter.contours.empty() || is_same(letter.contours, missing)) continue;
+        }
+        letters.push_back(std::move(letter));
     }
     return letters;
 }
