@@ -407,6 +407,26 @@ TEST(PageModel, ShortTextsWithALineBetweenThemAreTwo) {
 }
 
 // Few words may have more white between them there than columns have.
+TEST(PageModel, ACellThatWrapsStaysOneTextBesideOthersWithTwo) {
+    std::string lines;
+    for (const int y : {715, 665, 625})
+        lines += "50 " + std::to_string(y) + " 400 .5 re f ";
+    for (const int x : {50, 180, 380, 450})
+        lines += std::to_string(x) + " 625 .5 90 re f ";
+    const PageTextLayout layout = read({{55, 700, "Support and"},
+                                        {55, 687, "maintenance, also at"},
+                                        {55, 674, "night"},
+                                        {185, 700, "Telephone, weekdays"},
+                                        {185, 685, "\\(1 May - 31 May 2024\\)"},
+                                        {420, 700, "25.00"},
+                                        {55, 650, "Extra address"},
+                                        {185, 650, "144.76.122.90"},
+                                        {185, 635, "\\(1 May - 31 May 2024\\)"},
+                                        {425, 650, "0.84"}},
+                                       lines);
+    EXPECT_EQ(text_of(layout.at(0)), "Support and\nmaintenance, also at\nnight");
+}
+
 TEST(PageModel, NarrowColumnsMayBeStretchedFarMoreThanTheyStandApart) {
     std::string drawn;
     double x = 0, y = 0;
