@@ -297,6 +297,22 @@ class Text(WindowCase):
                  lambda: page.text('[data-testid="paragraph-text"]').strip() == "Ink")
         self.assertEqual(" ".join(self.saved_text()).split(), ["Paper", "12", "Ink", "7"])
 
+    def test_digits_typed_without_a_rest_reach_their_cells(self):
+        rows = [250, 232, 214]
+        lines = "".join([*(f"{x} 205 m {x} 268 l " for x in (40, 140, 240)),
+                         *(f"40 {y} m 240 {y} l " for y in (268, 246, 228, 205))])
+        cells = " ".join(f"1 0 0 1 {x} {y} Tm ({name}{row}) Tj"
+                         for row, y in enumerate(rows) for name, x in (("a", 45), ("b", 145)))
+        page = self.open_text([f") Tj ET {lines} S BT /F 10 Tf {cells} ("])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 50, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press(*["End", "5", "Tab"] * 5, "End", "5")
+        wait_for("the last cell", lambda: "b25" in page.text('[data-testid="paragraph-text"]'))
+        self.assertEqual(" ".join(self.saved_text()).split(),
+                         ["a05", "b05", "a15", "b15", "a25", "b25"])
+
     def test_text_that_finds_no_room_leads_back_to_its_page(self):
         page = self.open_text(["First of all"], *[["Another page"]] * 9)
         self.use_tool("edit", "edit-text")
