@@ -236,9 +236,14 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     return count >= enough && differ;
 }
 
-// Whether a column ends before the word. At the ends of the row all do, and its gap differs from
-// the others.
+// Whether a column ends before the word. At the ends of the row all do.
 bool are_parted(const WordRow& row, std::size_t word) {
+    return word == 0 || word == row.size() || row[word].begins_column ||
+           width_of(gap_before(row, word)) > widest_gap * row[word].size;
+}
+
+// Whether the gaps before and behind the word differ, as in front of a column not yet known.
+bool ends_stretch(const WordRow& row, std::size_t word) {
     return word == 0 || word == row.size() || row[word].begins_column ||
            (word > 1 && !row[word - 1].begins_column &&
             !are_alike(width_of(gap_before(row, word - 1)), width_of(gap_before(row, word)),
@@ -250,13 +255,15 @@ bool are_parted(const WordRow& row, std::size_t word) {
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
     const double slack = std::max(same_place, edge_slack * size);
-    double begin = 0;
-    for (std::size_t i = 0; i < row.size(); ++i) {
-        if (are_parted(row, i)) begin = row[i].edges.left;
-        if (!row[i].is_figure && are_parted(row, i + 1) &&
-            std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
-            begin > edges.left - most_indent * size)
-            return true;
+    for (const auto& ends : {are_parted, ends_stretch}) {
+        double begin = 0;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            if (ends(row, i)) begin = row[i].edges.left;
+            if (!row[i].is_figure && ends(row, i + 1) &&
+                std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
+                begin > edges.left - most_indent * size)
+                return true;
+        }
     }
     return false;
 }
