@@ -76,7 +76,7 @@ double size_of(const pdfobj::PaintedText& text) {
     return std::abs(text.state->font_size) * std::sqrt(std::abs(m.a * m.d - m.b * m.c));
 }
 
-// What draws a text without any width there, on a page that paints the other one.
+// What draws a letter there, on a page that paints the other text.
 std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
     const pdfobj::GraphicsState& state = *like.state;
     std::vector<pdfobj::TextElement> letters = text_elements(like.operand, *state.font);
@@ -85,7 +85,7 @@ std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
     const double em = em_of(state);
     if (state.font_name.empty() || !state.font->is_known() || em == 0)
         throw AppError("Text like that beside this cell cannot be written here.");
-    letters.insert(letters.begin(), {.gap = advance_of(letters, state) / em * 1000});
+    letters.insert(letters.begin(), {.gap = cell.part * advance_of(letters, state) / em * 1000});
     Matrix place = like.matrix.then(state.matrix);
     place.e = cell.place.x;
     place.f = cell.place.y;

@@ -18,7 +18,8 @@ namespace orvan::edit {
 struct NewCell {
     std::uint64_t id = 0;
     std::uint64_t like = 0;  // whose looks it has
-    Point place;             // where it begins on the page
+    Point place{};           // on the page: there its first letter begins,
+    double part = 0;         // or this part of it is before that
 };
 
 // What PDFium tells about a page: its text objects in the order in which they are painted, and how

@@ -2,14 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <utility>
 
 #include "base/json_writer.h"
 #include "edited_page.h"
 #include "pdf/object_edit.h"
+#include "pdf/standard_fonts.h"
 #include "pdf/text/grid/drawn_shapes.h"
 #include "pdf/text/grid/table_grid.h"
+#include "pdf/text/page_inspection.h"
 #include "pdf/text/search/line_rects.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -20,6 +23,7 @@ namespace {
 
 constexpr const char* failure = "Could not inspect page text.";
 constexpr std::size_t most_cells = 20'000;  // of a table that anybody fills in by hand
+constexpr double least_distance = 1;        // points between a text and the lines around it
 
 // By their corners.
 std::map<std::pair<double, double>, Rect> cells_of(const pdf::TableGrid& grid) {
@@ -85,11 +89,8 @@ void write_cells(JsonWriter& json, const pdf::Page& page, const pdfobj::PageFram
     }
 }
 
-using pdf::Edges;
-using pdf::TextAnchor;
-
 // On the line of what stands beside it, or else as far down as the other one in its own cell.
-float baseline_in(const Rect& cell, const pdf::TextPlace& like, const pdf::PageTextLayout& page) {
+double baseline_in(const Rect& cell, const pdf::TextPlace& like, const pdf::PageTextLayout& page) {
     for (const pdf::TextBlock& other : page) {
         const std::optional<Rect>& beside = other.place.cell;
         const bool is_in_row = beside && other.place.direction == like.direction &&
@@ -98,43 +99,47 @@ float baseline_in(const Rect& cell, const pdf::TextPlace& like, const pdf::PageT
         if (is_in_row) return other.place.lines.front().baseline;
     }
     const pdf::LinePlace& first = like.lines.front();
-    const double above = like.cell ? like.cell->top - first.baseline : first.size;
-    return static_cast<float>(cell.top - above);
+    return cell.top - (like.cell ? like.cell->top - first.baseline : first.size);
 }
 
-pdf::TextPlace place_in(const Rect& drawn, const pdf::TextBlock& like,
-                        const pdf::PageTextLayout& page) {
-    pdf::TextPlace place = like.place;
+// As far from the lines around its cell as the other text is.
+NewCell begin_in(const Rect& drawn, const pdf::TextBlock& like, const pdf::PageTextLayout& page) {
+    using pdf::TextAnchor;
+    const bool right_to_left = like.right_to_left;
     const Rect former = like.place.cell.value_or(drawn);
-    const Edges cell = Edges{drawn.left, drawn.right}.turned(like.right_to_left);
-    const Edges own = Edges{former.left, former.right}.turned(like.right_to_left);
-    const float left = std::ranges::min(place.lines, {}, &pdf::LinePlace::left).left;
-    const float right = std::ranges::max(place.lines, {}, &pdf::LinePlace::right).right;
-    const double most = (cell.right - cell.left) / 2;
-    const double before = std::clamp(left - own.left, 0.0, most);
-    const double behind = std::clamp(own.right - right, 0.0, most);
-    const double margin = std::min(before, behind);
-    pdf::LinePlace line = place.lines.front();
-    if (place.anchor == TextAnchor::Point) place.anchor = TextAnchor::Right;
-    if (place.anchor == TextAnchor::Right && before < behind) place.anchor = TextAnchor::Left;
-    const double start = place.anchor == TextAnchor::Left    ? cell.left + before
-                         : place.anchor == TextAnchor::Right ? cell.right - behind
-                                                             : (cell.left + cell.right) / 2;
-    line.first_run = 0;
-    line.left = line.right = static_cast<float>(start);
-    line.baseline = baseline_in(drawn, like.place, page);
-    line.room_left = static_cast<float>(cell.left + margin);
-    line.room_right = static_cast<float>(cell.right - margin);
-    line.flows_on = false;
-    line.may_break = true;
-    place.kind = pdf::TextKind::Cell;
-    place.is_justified = false;
-    place.lines = {line};
-    place.column_left = line.room_left;
-    place.column_right = line.room_right;
-    place.text_left = line.left;
-    place.cell = drawn;
-    return place;
+    const pdf::Edges cell = pdf::Edges{drawn.left, drawn.right}.turned(right_to_left);
+    const pdf::Edges own = pdf::Edges{former.left, former.right}.turned(right_to_left);
+    const pdf::Edges text = pdf::edges_of(like.place.lines);
+    const double middle = (cell.left + cell.right) / 2;
+    const double before = text.left - own.left, behind = own.right - text.right;
+    NewCell begin{.like = like.id};
+    double x = middle;
+    if (like.place.anchor == TextAnchor::Centre) {
+        begin.part = 0.5;
+    } else if (like.place.anchor == TextAnchor::Left || before < behind) {
+        x = std::min(cell.left + std::max(before, least_distance), middle);
+    } else {
+        x = std::max(cell.right - std::max(behind, least_distance), middle);
+        begin.part = 1;
+    }
+    if (right_to_left) begin.part = 1 - begin.part;
+    begin.place = pdf::turned_for_reading(360 - like.place.direction, false)
+                      .apply({right_to_left ? -x : x, baseline_in(drawn, like.place, page)});
+    return begin;
+}
+
+// What people read on the page when a letter stands where the new text is to begin.
+pdf::PageTextLayout read_with_letter(const pdf::PdfiumDocument& document, std::size_t page,
+                                     PageReading& reading) {
+    const SharedBytes bytes = pdf::read_objects(document).shared_bytes();
+    pdf::EngineDocument copy(bytes, bytes, document.load_changed(bytes), {});
+    const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
+        pdf::StandardFonts standard_fonts(copy.pdfium());
+        pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
+        EditedPage(objects, pdfobj::page_at(objects, page), reading, fonts, {}).write_content();
+    };
+    const pdf::AmendedDocument changed = pdf::amended_document(copy, failure, draw);
+    return pdf::inspect_page_text(copy.load(changed.contents), page);
 }
 
 }  // namespace
@@ -159,30 +164,23 @@ std::string empty_cells(pdf::Engine& engine, const std::string& document_id, std
 void begin_cell(const pdf::PdfiumDocument& document, std::size_t page, PageReading& reading,
                 TextEdit& edit) {
     if (!edit.cell) return;
-    const auto like = std::ranges::find(reading.blocks, edit.block_id, &pdf::TextBlock::id);
-    if (like == reading.blocks.end()) throw AppError("That text was not found on the page.");
-    const int direction = like->place.direction;
+    const auto find = [&](std::uint64_t id) {
+        const auto found = std::ranges::find(reading.blocks, id, &pdf::TextBlock::id);
+        if (found == reading.blocks.end()) throw AppError("That text was not found on the page.");
+        return found;
+    };
+    const pdf::TextBlock& like = *find(edit.block_id);
     const Rect cell =
-        pdf::turned_for_reading(direction, false)
+        pdf::turned_for_reading(like.place.direction, false)
             .bounds(norm_rect_to_pdf(pdf::displayed_frame(document.load_page(page)), *edit.cell));
-    pdf::TextBlock block;
-    block.id = reading.next_id++;
-    block.object_ids = {block.id};
-    block.bbox = *edit.cell;
-    block.cell = edit.cell;
-    block.runs = {like->runs.front()};
-    block.runs[0].text.clear();
-    block.runs[0].char_boxes.clear();
-    block.right_to_left = like->right_to_left;
-    block.place = place_in(cell, *like, reading.blocks);
-    const pdf::LinePlace& line = block.place.lines.front();
-    const double along = block.right_to_left ? -line.left : line.left;
-    reading.new_cell = {
-        block.id, like->id,
-        pdf::turned_for_reading(360 - direction, false).apply({along, line.baseline})};
-    edit.block_id = block.id;
-    edit.object_ids = {block.id};
-    reading.blocks.push_back(std::move(block));
+    reading.new_cell = begin_in(cell, like, reading.blocks);
+    reading.new_cell->id = reading.next_id++;
+    reading.blocks = read_with_letter(document, page, reading);
+    pdf::TextRun& letter = find(reading.new_cell->id)->runs.front();
+    letter.text.clear();
+    letter.char_boxes.clear();
+    edit.block_id = reading.new_cell->id;
+    edit.object_ids = {edit.block_id};
 }
 
 }  // namespace orvan::edit

@@ -73,7 +73,13 @@ void measure(PagePart& part, std::vector<PagePart*>& texts) {
     for (std::size_t i = 1; i < part.parts.size() && !part.has_columns; ++i) {
         PagePart& above = part.parts[i - 1];
         const Rect& row = part.parts[i].place;
-        if (above.end < row.bottom) above.end = row.top;  // its cell reaches over both
+        if (above.end >= row.bottom) continue;
+        // One of its cells reaches over both: it ends with the others.
+        above.end = unlimited;
+        for (const PagePart& cell : above.parts) {
+            if (cell.end > row.top) above.end = std::min(above.end, cell.end);
+        }
+        if (above.end == unlimited) above.end = row.top;
     }
     part.end = std::ranges::min_element(part.parts, {}, &PagePart::end)->end;
 }

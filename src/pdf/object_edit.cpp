@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/app_error.h"
+#include "pdfium_writer.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 
@@ -64,6 +65,19 @@ pdfobj::Document read_objects(EngineDocument& document, const char* failure, boo
     } catch (const pdfobj::PdfError&) {
         throw AppError(failure);
     }
+}
+
+pdfobj::Document read_objects(const PdfiumDocument& document) {
+    const SharedBytes& bytes = document.bytes();
+    try {
+        return pdfobj::Document::open(bytes);
+    } catch (const pdfobj::PdfError& error) {
+        if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) throw;
+    }
+    std::optional<Bytes> clear =
+        write_pdfium_document(document.get(), FPDF_REMOVE_SECURITY, bytes->size());
+    if (!clear) throw pdfobj::PdfError(pdfobj::PdfError::Kind::Unsupported, "encrypted");
+    return pdfobj::Document::open(share(std::move(*clear)));
 }
 
 pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure) {

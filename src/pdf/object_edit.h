@@ -13,6 +13,9 @@ namespace orvan::pdf {
 pdfobj::Document read_objects(EngineDocument& document, const char* failure,
                               bool is_only_read = false);
 
+// The same, in the clear, for whoever has nothing but what PDFium reads. Throws PdfError.
+pdfobj::Document read_objects(const PdfiumDocument& document);
+
 // Changes the document's objects outside of PDFium, which then loads the result. `edit` finds the
 // same pages under the same indexes. Everything that goes wrong and has no words for the user yet
 // ends as an AppError with the text `failure`, with the document as it was. Engine thread only,

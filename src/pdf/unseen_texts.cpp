@@ -1,7 +1,7 @@
 #include "unseen_texts.h"
 
+#include "object_edit.h"
 #include "page_content.h"
-#include "pdfium_writer.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
@@ -15,19 +15,6 @@ namespace {
 using pdfobj::entry_of;
 
 constexpr const char* unseen_key = "OrvanUnseen";
-
-pdfobj::Document open_objects(const PdfiumDocument& document) {
-    const SharedBytes& bytes = document.bytes();
-    try {
-        return pdfobj::Document::open(bytes);
-    } catch (const pdfobj::PdfError& error) {
-        if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) throw;
-    }
-    std::optional<Bytes> clear =
-        write_pdfium_document(document.get(), FPDF_REMOVE_SECURITY, bytes->size());
-    if (!clear) throw pdfobj::PdfError(pdfobj::PdfError::Kind::Unsupported, "encrypted");
-    return pdfobj::Document::open(share(std::move(*clear)));
-}
 
 // Marks what pages draw in hidden layers.
 class Marking {
@@ -95,7 +82,7 @@ class Marking {
 
 UnseenTexts::UnseenTexts(const PdfiumDocument& document) {
     try {
-        objects_ = open_objects(document);
+        objects_ = read_objects(document);
         if (entry_of(objects_->catalog(), "/OCProperties").isNull()) objects_.reset();
     } catch (const pdfobj::PdfError&) {
         objects_.reset();  // only PDFium can read it
