@@ -244,7 +244,7 @@ BlockChange BlockEditor::write() {
 }  // namespace
 
 double SetBlock::last_line() const {
-    double last = old_block.lines.back().baseline;
+    double last = old_block.lines.front().baseline;
     for (const NewLine& line : lines) {
         if (!line.pieces.empty()) last = line.baseline;
     }

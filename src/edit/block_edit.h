@@ -10,8 +10,8 @@ struct SetBlock {
     BlockText old_block;
     std::vector<NewLine> lines;
 
-    // Where the lowest line of text is now. Where the old one was when nothing is left: then people
-    // see an empty line that they can write into.
+    // Where the lowest line of text is now. Where the first one was when nothing is left: then
+    // people see an empty line that they can write into.
     double last_line() const;
     // How far each of the old lines has gone up.
     std::vector<double> line_shifts() const;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <tuple>
 #include <utility>
 
 #include "base/json_writer.h"
@@ -45,23 +46,33 @@ struct FilledCell {
     Rect cell;
 };
 
-// Of what is nearest in its column, or else in its row.
+bool look_alike(const pdf::TextBlock& a, const pdf::TextBlock& b) {
+    const pdf::TextRun& one = a.runs.front();
+    const pdf::TextRun& other = b.runs.front();
+    return one.color == other.color && one.font_flags == other.font_flags &&
+           pdf::are_of_one_size(one.size, other.size);
+}
+
+// The nearest in its column that looks like what stands in its row: heads of tables and titles in
+// them do not. Or else one in its row.
 const pdf::TextBlock* find_like(const Rect& cell, const std::vector<FilledCell>& filled) {
-    const pdf::TextBlock* found = nullptr;
-    double least = 0;
+    std::vector<FilledCell> row, column;
     for (const FilledCell& other : filled) {
-        const bool is_in_column = other.cell.left < cell.right && other.cell.right > cell.left;
-        const bool is_in_row = other.cell.bottom < cell.top && other.cell.top > cell.bottom;
-        if (!is_in_column && !is_in_row) continue;
-        constexpr double row_after_columns = 1e6;
-        const double distance = is_in_column
-                                    ? std::abs(other.cell.top - cell.top)
-                                    : row_after_columns + std::abs(other.cell.left - cell.left);
-        if (found && distance >= least) continue;
-        found = other.block;
-        least = distance;
+        if (other.cell.bottom < cell.top && other.cell.top > cell.bottom) row.push_back(other);
+        if (other.cell.left < cell.right && other.cell.right > cell.left) column.push_back(other);
     }
-    return found;
+    const auto in_row = [&](const FilledCell& other) {
+        return std::abs(other.cell.left - cell.left);
+    };
+    const auto in_column = [&](const FilledCell& other) {
+        const bool is_as_wide = std::abs(other.cell.left - cell.left) < 1 &&
+                                std::abs(other.cell.right - cell.right) < 1;
+        const bool is_in_style = std::ranges::any_of(
+            row, [&](const FilledCell& beside) { return look_alike(*beside.block, *other.block); });
+        return std::tuple(!is_as_wide, !is_in_style, std::abs(other.cell.top - cell.top));
+    };
+    if (!column.empty()) return std::ranges::min_element(column, {}, in_column)->block;
+    return row.empty() ? nullptr : std::ranges::min_element(row, {}, in_row)->block;
 }
 
 void write_cells(JsonWriter& json, const pdf::Page& page, const pdfobj::PageFrame& frame,
