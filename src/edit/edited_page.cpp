@@ -80,11 +80,13 @@ double size_of(const pdfobj::PaintedText& text) {
 std::string text_in_cell(const pdfobj::PaintedText& like, const NewCell& cell) {
     const pdfobj::GraphicsState& state = *like.state;
     std::vector<pdfobj::TextElement> letters = text_elements(like.operand, *state.font);
-    std::erase_if(letters, [](const pdfobj::TextElement& element) { return !element.is_letter; });
-    letters.resize(1);
+    std::erase_if(letters, [&](const pdfobj::TextElement& element) {
+        return !element.is_letter || is_blank(element, *state.font);
+    });
     const double em = em_of(state);
-    if (state.font_name.empty() || !state.font->is_known() || em == 0)
+    if (state.font_name.empty() || !state.font->is_known() || em == 0 || letters.empty())
         throw AppError("Text like that beside this cell cannot be written here.");
+    letters.resize(1);
     letters.insert(letters.begin(), {.gap = cell.part * advance_of(letters, state) / em * 1000});
     Matrix place = like.matrix.then(state.matrix);
     place.e = cell.place.x;

@@ -458,7 +458,8 @@ TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndTextsOnOneLineStayTogether) {
         "take another line of it";
     apply({{{"text", more}}, {{"text", "\nit all"}}});
     const std::string words = places();
-    EXPECT_NE(words.find("line@173,80 of@195,80 it@209,80 it@50,94 all@59,94 "), std::string::npos) << words;
+    EXPECT_NE(words.find("line@173,80 of@195,80 it@209,80 it@50,94 all@59,94 "), std::string::npos)
+        << words;
     EXPECT_NE(words.find("below@50,134 "), std::string::npos) << words;
     EXPECT_NE(words.find("beside@198,134 "), std::string::npos) << words;
 }
@@ -2242,6 +2243,62 @@ TEST_F(TextEdits, EmptyCellsCanBeFilled) {
             }
         }
     }
+}
+
+// Beside a cell that reaches over two rows. The page looks as if it had been drawn like this, and
+// as before when the cell is emptied again.
+TEST_F(TextEdits, RowsGrowWithWhatIsTypedIntoAnEmptyCell) {
+    const auto table = [](int more, const std::string& remark) {
+        const auto y = [more](int place) { return " " + std::to_string(place - more) + " "; };
+        std::string content = "40 280 m 240 280 l 40 260 m 240 260 l 100" + y(240) + "m 240" +
+                              y(240) + "l 40" + y(220) + "m 240" + y(220) + "l S ";
+        for (const char* x : {"40", "100", "170", "240"})
+            content += std::string(x) + " 280 m " + x + y(220) + "l S ";
+        return content +
+               "BT /F2 10 Tf 45 266 Td (Day) Tj 60 0 Td (Who) Tj 70 0 Td (Remark) Tj ET "
+               "BT /F1 10 Tf 45 246 Td (Monday) Tj 60 0 Td (Anna) Tj ET BT /F1 10 Tf 105" +
+               y(226) + "Td (Ben) Tj 70 0 Td (is late) Tj -130 -30 Td (Thank you.) Tj ET " +
+               "BT /F1 10 Tf 175 246 Td 12 TL " + remark + " ET";
+    };
+    const auto picture = [](const std::string& file) {
+        return output_of("pdftoppm", {"-r", "100", "-gray", file});
+    };
+    const auto edit = [&](const json& block, const char* text, const json& cell) {
+        const json asked = {{"blockId", block["id"]},
+                            {"objectIds", block["objectIds"]},
+                            {"newRuns", {{{"text", text}}}},
+                            {"cell", cell}};
+        const json args = {{"documentId", id}, {"page", 0}, {"edit", asked}};
+        const json moved = program.json("typed_lines", args)["moved"];
+        program.text("apply_text_edit", args);
+        return moved;
+    };
+    open(table(12, "(Ask her who) Tj T* (has the key.) Tj"));
+    const std::string expected = picture(folder / "a.pdf");
+    open(table(0, ""));
+    const json cells = program.json("empty_cells", {{"documentId", id}, {"page", 0}});
+    ASSERT_EQ(cells.size(), 1u);
+    const json moved = edit({{"id", cells[0]["like"]}, {"objectIds", json::array()}},
+                            "Ask her who has the key.", cells[0]["cell"]);
+    EXPECT_EQ(moved.at(0)["shift"], 12) << "while people type";
+    EXPECT_TRUE(picture(saved()) == expected) << places();
+    for (const json& block : blocks()) {
+        if (block["runs"][0]["text"].get<std::string>().starts_with("Ask"))
+            edit(block, "", nullptr);
+    }
+    EXPECT_TRUE(picture(saved()) == picture(folder / "a.pdf")) << places();
+}
+
+TEST_F(TextEdits, NothingIsTypedInTheLookOfATablesHead) {
+    open(
+        "0 0 .4 rg 40 260 200 20 re f 40 280 m 240 280 l 40 260 m 240 260 l 40 240 m 240 240 l 40 "
+        "220 m 240 220 l 40 280 m 40 220 l 140 280 m 140 220 l 240 280 m 240 220 l S "
+        "BT 1 g /F2 10 Tf 45 266 Td (Room) Tj 130 0 Td (State) Tj "
+        "0 g /F1 10 Tf -130 -20 Td (Hall) Tj 0 -20 Td (Attic) Tj 100 0 Td (dry) Tj ET");
+    const json cells = program.json("empty_cells", {{"documentId", id}, {"page", 0}});
+    ASSERT_EQ(cells.size(), 1u);
+    for (const json& block : blocks())
+        EXPECT_EQ(block["id"] == cells[0]["like"], block["runs"][0]["text"] == "dry");
 }
 
 TEST_F(Replacing, TheCellsOfAFormDoNotGrow) {
