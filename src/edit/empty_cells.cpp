@@ -142,15 +142,19 @@ NewCell begin_in(const Rect& drawn, const pdf::TextBlock& like, const pdf::PageT
 // What people read on the page when a letter stands where the new text is to begin.
 pdf::PageTextLayout read_with_letter(const pdf::PdfiumDocument& document, std::size_t page,
                                      PageReading& reading) {
-    const SharedBytes bytes = pdf::read_objects(document).shared_bytes();
-    pdf::EngineDocument copy(bytes, bytes, document.load_changed(bytes), {});
-    const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
-        pdf::StandardFonts standard_fonts(copy.pdfium());
-        pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
-        EditedPage(objects, pdfobj::page_at(objects, page), reading, fonts, {}).write_content();
-    };
-    const pdf::AmendedDocument changed = pdf::amended_document(copy, failure, draw);
-    return pdf::inspect_page_text(copy.load(changed.contents), page);
+    try {
+        const SharedBytes bytes = pdf::read_objects(document).shared_bytes();
+        pdf::EngineDocument copy(bytes, bytes, document.load_changed(bytes), {});
+        const auto draw = [&](const pdfobj::Document& objects, const pdfobj::Document&) {
+            pdf::StandardFonts standard_fonts(copy.pdfium());
+            pdfobj::FontTable fonts(std::bind_front(&pdf::StandardFonts::width, &standard_fonts));
+            EditedPage(objects, pdfobj::page_at(objects, page), reading, fonts, {}).write_content();
+        };
+        const pdf::AmendedDocument changed = pdf::amended_document(copy, failure, draw);
+        return pdf::inspect_page_text(copy.load(changed.contents), page);
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(failure);
+    }
 }
 
 }  // namespace
