@@ -118,18 +118,16 @@ class Stacking {
         constexpr double least_distance = 1.5;  // type sizes
         const TextLine& line = lines_[below];
         const std::size_t above = row.back();
-        if (line.is_cell || is_alone(below) || is_alone(row.front())) return false;
-        const bool is_apart = distance(above, below) > least_distance * line.shape.size;
-        // The rest of what a row says may have nothing beside it.
-        if (is_alone(above)) return is_apart && !goes_on(stack, above, below);
         const auto are_both = [&](auto is_so) {
             return (is_so(lines_[above]) || any_beside(above, is_so)) &&
                    (is_so(line) || any_beside(below, is_so));
         };
         const auto is_name = [](const TextLine& text) { return text.shape.ends_with_colon; };
         const auto is_short = [](const TextLine& text) { return !text.shape.is_long(); };
-        return are_both(is_name) ||
-               (is_apart && (are_both(is_short) || !goes_on(stack, above, below)));
+        const auto is_beside = [&](std::size_t other) { return is_beside_others(other); };
+        return !line.is_cell && std::ranges::any_of(row, is_beside) && is_beside(below) &&
+               (are_both(is_name) || (distance(above, below) > least_distance * line.shape.size &&
+                                      (are_both(is_short) || !goes_on(stack, above, below))));
     }
 
     bool is_next_line(const Stack& stack, std::size_t below) const {
@@ -171,8 +169,8 @@ class Stacking {
     }
 
     // What has others beside it is not the rest of a text further left or right.
-    bool is_alone(std::size_t line) const {
-        return !any_beside(line, [](const TextLine&) { return true; });
+    bool is_beside_others(std::size_t line) const {
+        return any_beside(line, [](const TextLine&) { return true; });
     }
 
     // Where one line reaches over what stands beside another, columns begin or end.
