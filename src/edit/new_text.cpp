@@ -75,6 +75,7 @@ class Distribution {
 
     std::vector<NewLine> run() {
         match_texts();
+        keep_breaks_with_lines();
         keep_accents_with_letters();
         find_owners();
         fill_emptied();
@@ -117,6 +118,22 @@ class Distribution {
             return;
         replaced_ = {};
         places_ = match_words(old_text, text);
+    }
+
+    // Whoever types a line between two others, at the end of the one or in front of the other, adds
+    // the break before its words: the old one stays with the line below.
+    void keep_breaks_with_lines() {
+        for (std::size_t i = 0; i < text_.size(); ++i) {
+            if (text_[i] != '\n' || places_[i] == is_new) continue;
+            std::size_t next = i + 1;
+            while (next < text_.size() && places_[next] == is_new)
+                ++next;
+            if (next == i + 1 || next == text_.size() || text_[next - 1] != '\n' ||
+                places_[next] != places_[i] + 1)
+                continue;
+            std::swap(places_[i], places_[next - 1]);
+            i = next - 1;
+        }
     }
 
     // They may be drawn one after the other, in either order.

@@ -733,19 +733,28 @@ TEST_F(TextEdits, RowsWithoutLinesGrowWithAllTheirGrounds) {
 }
 
 TEST_F(TextEdits, DrawnBulletsGoWithTheirItems) {
-    open(
-        "40 253 4 4 re f 40 241 4 4 re f BT /F1 10 Tf 50 250 Td (Books are handed out at the first "
-        "lesson.) Tj 0 -12 Td (Who stays away gets no certificate.) Tj ET");
-    apply({{{"text",
-             "Books are handed out at the first lesson, and whoever comes later fetches them from "
-             "the office.\nWho stays away gets no certificate."}}});
-    const std::string picture = output_of(
-        "pdftoppm", {"-r", "72", "-gray", "-x", "42", "-y", "0", "-W", "1", "-H", "300", saved()});
-    const std::string column = picture.substr(picture.size() - 300);
-    const auto is_drawn = [&](int y) { return static_cast<unsigned char>(column[y]) < 100; };
-    EXPECT_TRUE(is_drawn(45));
-    EXPECT_FALSE(is_drawn(57)) << "a further line of the first item";
-    EXPECT_TRUE(is_drawn(69)) << places();
+    const std::string bullets = "40 253 4 4 re f 40 241 4 4 re f ";
+    const struct {
+        std::string content, text;
+    } cases[] = {
+        {"BT /F1 10 Tf 50 250 Td (Books are handed out at the first lesson.) Tj 0 -12 Td (Who "
+         "stays "
+         "away gets no certificate.) Tj ET",
+         "Books are handed out at the first lesson, and whoever comes later fetches them from the "
+         "office.\nWho stays away gets no certificate."},
+        {"BT /F1 10 Tf 50 250 Td (Books) Tj 0 -12 Td (Maps) Tj ET", "Books\nPens\nMaps"},
+    };
+    for (const auto& [content, text] : cases) {
+        open(bullets + content);
+        apply({{{"text", text}}});
+        const std::string picture = output_of("pdftoppm", {"-r", "72", "-gray", "-x", "42", "-y",
+                                                           "0", "-W", "1", "-H", "300", saved()});
+        const std::string column = picture.substr(picture.size() - 300);
+        const auto is_drawn = [&](int y) { return static_cast<unsigned char>(column[y]) < 100; };
+        EXPECT_TRUE(is_drawn(45));
+        EXPECT_FALSE(is_drawn(57)) << "a line between the items";
+        EXPECT_TRUE(is_drawn(69)) << places();
+    }
 }
 
 // Two tables below each other, with running text beside them and more below both.

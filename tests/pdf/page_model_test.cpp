@@ -911,6 +911,21 @@ TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {
     EXPECT_EQ(layout.size(), 6U);
 }
 
+// A line added to one of the values has nothing beside it.
+TEST(PageModel, RowsStayApartWhereOneHasMoreLines) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Dutch"},
+                                        {120, 700, "mother tongue"},
+                                        {50, 684, "English"},
+                                        {120, 684, "fluent"},
+                                        {120, 670, "also at work"},
+                                        {50, 654, "French"},
+                                        {120, 654, "simple talks"}}))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Dutch", "mother tongue", "English",
+                                               "fluent\nalso at work", "French", "simple talks"}));
+}
+
 // Few lines are full by chance.
 TEST(PageModel, ParagraphsOfOneLineStayApart) {
     EXPECT_EQ(read({{50, 700, "Your invoice of 3 May for the new windows and doors"},

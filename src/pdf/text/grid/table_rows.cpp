@@ -22,6 +22,7 @@ struct Step {
     double below = 0;
     // That is drawn around an amount and words: these tell nothing of what is outside of it.
     std::optional<Rect> cell{};
+    bool is_drawn = false;  // by a line between two cells
 };
 
 // Lines below each other that begin a row each, however far they are apart.
@@ -60,10 +61,10 @@ std::vector<Table> find_amounts(const Column& lines) {
     known.reserve(lines.size());
     std::vector<Known*> open;  // that nothing covers from below
     const auto step = [](const Known& above, const Known& below) {
-        const bool tells_all = above.line->cell != below.line->cell ||
-                               are_amounts(above.line->shape, below.line->shape);
+        const std::optional<Rect>&upper = above.line->cell, &lower = below.line->cell;
+        const bool tells_all = upper != lower || are_amounts(above.line->shape, below.line->shape);
         return Step{above.line->shape.baseline, below.line->shape.baseline,
-                    tells_all ? std::nullopt : below.line->cell};
+                    tells_all ? std::nullopt : lower, upper && lower && upper != lower};
     };
     for (TextLine* line : lines) {
         if (is_currency(*line)) continue;
@@ -201,8 +202,11 @@ class ColumnLines {
     }
 
   private:
+    // A cell may reach over several rows that are drawn beside it.
     bool is_elsewhere(const Step& step) const {
-        return step.cell && step.cell != lines_.front()->cell;
+        const std::optional<Rect>& cell = lines_.front()->cell;
+        return (step.cell && step.cell != cell) ||
+               (step.is_drawn && cell && cell->top > step.above && cell->bottom < step.below);
     }
 
     // The first line at or below a place.
@@ -245,8 +249,8 @@ void add_word_tables(const Column& column, const Column& beside,
         column[0]->cell != beside[0]->cell)
         return;
     const ColumnLines others(beside, unlimited);
-    const bool are_dates = std::ranges::all_of(
-        column, [](const TextLine* line) { return line->shape.begins_digit; });
+    const bool are_dates =
+        std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
     std::vector<Step> steps;
     for (std::size_t i = 1; i < column.size(); ++i) {
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;

@@ -61,8 +61,7 @@ class Stacking {
         std::vector<Stack> parted;
         for (const Stack& stack : stacks) {
             for (const std::size_t line : stack.lines) {
-                if (line == stack.lines.front() ||
-                    are_in_rows(stack, parted.back().lines.back(), line))
+                if (line == stack.lines.front() || are_in_rows(stack, parted.back().lines, line))
                     parted.push_back({{}, stack.bounds});
                 parted.back().lines.push_back(line);
             }
@@ -114,16 +113,19 @@ class Stacking {
 
     // Outside of tables, names and what is said of each beside them end in colons, or stand further
     // apart than the lines of a text: each is in a row of its own.
-    bool are_in_rows(const Stack& stack, std::size_t above, std::size_t below) const {
+    bool are_in_rows(const Stack& stack, const std::vector<std::size_t>& row,
+                     std::size_t below) const {
         constexpr double least_distance = 1.5;  // type sizes
         const TextLine& line = lines_[below];
+        const std::size_t above = row.back();
         const auto are_both = [&](auto is_so) {
             return (is_so(lines_[above]) || any_beside(above, is_so)) &&
                    (is_so(line) || any_beside(below, is_so));
         };
         const auto is_name = [](const TextLine& text) { return text.shape.ends_with_colon; };
         const auto is_short = [](const TextLine& text) { return !text.shape.is_long(); };
-        return !line.is_cell && !is_alone(above) && !is_alone(below) &&
+        const auto is_beside = [&](std::size_t other) { return is_beside_others(other); };
+        return !line.is_cell && std::ranges::any_of(row, is_beside) && is_beside(below) &&
                (are_both(is_name) || (distance(above, below) > least_distance * line.shape.size &&
                                       (are_both(is_short) || !goes_on(stack, above, below))));
     }
@@ -167,8 +169,8 @@ class Stacking {
     }
 
     // What has others beside it is not the rest of a text further left or right.
-    bool is_alone(std::size_t line) const {
-        return !any_beside(line, [](const TextLine&) { return true; });
+    bool is_beside_others(std::size_t line) const {
+        return any_beside(line, [](const TextLine&) { return true; });
     }
 
     // Where one line reaches over what stands beside another, columns begin or end.
