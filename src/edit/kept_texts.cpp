@@ -51,9 +51,14 @@ class KeptLetters {
         const auto known = places_.find(code_of(letter));
         if (known == places_.end()) return false;
         const Point place{letter.box.x + way.x, letter.box.y + way.y};
-        auto next = std::ranges::lower_bound(known->second, place.x - same_place, {}, &Point::x);
-        for (; next != known->second.end() && next->x < place.x + same_place; ++next) {
-            if (std::abs(next->y - place.y) < same_place) return true;
+        // PDFium rounds the width of each letter. What moves is placed anew, and no longer by the
+        // widths of all that is before it on its line.
+        const bool is_level = letter.direction % 180 == 0;
+        const double across = (is_level ? 2 : 1) * same_place;
+        const double down = (is_level ? 1 : 2) * same_place;
+        auto next = std::ranges::lower_bound(known->second, place.x - across, {}, &Point::x);
+        for (; next != known->second.end() && next->x < place.x + across; ++next) {
+            if (std::abs(next->y - place.y) < down) return true;
         }
         return false;
     }

@@ -667,6 +667,25 @@ TEST(PageModel, HeadingsStandInTheMiddleOfTheirColumn) {
     }
 }
 
+// As in timetables.
+TEST(PageModel, ACellBesideTwoRowsHoldsOneText) {
+    const auto in_middle = [](const char* text, double y) {
+        const Edges edges = edges_of(read({{0, 700, text}}).at(0).place.lines);
+        return Word{200 - (edges.left + edges.right) / 2, y, text};
+    };
+    const PageTextLayout layout =
+        read({{60, 707, "8.00"},
+              {60, 687, "8.55"},
+              in_middle("workshops", 711),
+              in_middle("in the hall", 699),
+              in_middle("14", 687)},
+             "50 680 100 20 re S 50 700 100 20 re S 150 680 100 40 re S 50 720 200 20 re S "
+             "50 660 200 20 re S");
+    const auto cell = std::ranges::find(layout, "workshops\nin the hall\n14", text_of);
+    ASSERT_NE(cell, layout.end());
+    EXPECT_EQ(cell->place.anchor, TextAnchor::Centre);
+}
+
 TEST(PageModel, TheClosingOfALetterIsNoPartOfAFullLineAboveIt) {
     const PageTextLayout layout =
         read({{50, 700, "The work is done, and we thank you for the time that you gave us in"},

@@ -212,8 +212,11 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
     if (end_together(lines)) return TextAnchor::Right;
     // Some programs count the blank that a line ends with.
     const double half_blank = size / 7;
-    const bool is_centred = spread_of_middles(lines) < same_place + half_blank && begins > size / 2;
-    return is_centred ? TextAnchor::Centre : TextAnchor::Left;
+    if (spread_of_middles(lines) > same_place + half_blank) return TextAnchor::Left;
+    const std::optional<Rect>& cell = paragraph.lines.front().cell;
+    const bool is_in_middle = cell && std::abs(cell->left + cell->right - lines.back().left -
+                                               lines.back().right) < 2 * same_place;
+    return is_in_middle || begins > size / 2 ? TextAnchor::Centre : TextAnchor::Left;
 }
 
 void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
