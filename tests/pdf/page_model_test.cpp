@@ -667,7 +667,7 @@ TEST(PageModel, HeadingsStandInTheMiddleOfTheirColumn) {
     }
 }
 
-// As in timetables.
+// As in timetables: texts in the middle of cells, some of them beside two rows.
 TEST(PageModel, ACellBesideTwoRowsHoldsOneText) {
     const auto in_middle = [](const char* text, double y) {
         const Edges edges = edges_of(read({{0, 700, text}}).at(0).place.lines);
@@ -676,14 +676,19 @@ TEST(PageModel, ACellBesideTwoRowsHoldsOneText) {
     const PageTextLayout layout =
         read({{60, 707, "8.00"},
               {60, 687, "8.55"},
-              in_middle("workshops", 711),
-              in_middle("in the hall", 699),
-              in_middle("14", 687)},
-             "50 680 100 20 re S 50 700 100 20 re S 150 680 100 40 re S 50 720 200 20 re S "
-             "50 660 200 20 re S");
-    const auto cell = std::ranges::find(layout, "workshops\nin the hall\n14", text_of);
-    ASSERT_NE(cell, layout.end());
-    EXPECT_EQ(cell->place.anchor, TextAnchor::Centre);
+              {60, 667, "9.50"},
+              in_middle("workshops", 707),
+              in_middle("in the hall", 697),
+              in_middle("14", 687),
+              in_middle("visit the", 672),
+              in_middle("museum", 662)},
+             "50 660 100 20 re S 50 680 100 20 re S 50 700 100 20 re S 150 680 100 40 re S "
+             "150 660 100 20 re S 50 720 200 20 re S 50 640 200 20 re S");
+    for (const char* text : {"workshops\nin the hall\n14", "visit the\nmuseum"}) {
+        const auto cell = std::ranges::find(layout, text, text_of);
+        ASSERT_NE(cell, layout.end()) << text;
+        EXPECT_EQ(cell->place.anchor, TextAnchor::Centre) << text;
+    }
 }
 
 TEST(PageModel, TheClosingOfALetterIsNoPartOfAFullLineAboveIt) {
