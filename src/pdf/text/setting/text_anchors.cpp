@@ -137,6 +137,18 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
+// Where others stand behind its column, a heading keeps to that.
+void keep_headings_in_columns(const PageSetting& page, std::vector<TextPlace>& places) {
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i].kind == TextKind::Cell) continue;
+        const TextColumn* column = page.columns.around(page.paragraphs[i]);
+        for (LinePlace& line : places[i].lines) {
+            if (column && !line.may_break && line.room_right > column->right)
+                line.room_right = std::max(line.right, static_cast<float>(column->right));
+        }
+    }
+}
+
 // Where no lines are drawn, the cells of a column tell together how far it reaches.
 void find_cell_columns(std::vector<TextPlace>& places) {
     const auto is_open = [](const TextPlace& place) {
@@ -220,6 +232,7 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
 }
 
 void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
+    keep_headings_in_columns(page, places);
     std::vector<const LineShape*> lines;
     std::vector<Edges> full_lines;
     for (std::size_t i = 0; i < places.size(); ++i) {

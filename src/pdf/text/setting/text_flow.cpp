@@ -11,7 +11,10 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const TextColumn own = extent_of(paragraph);
     const Edges room = room_of(place);
     const bool begins_together = place.anchor == TextAnchor::Left;
-    double right = column ? std::min(column->right, room.right) : room.right;
+    // A line alone doesn't tell how far its column reaches.
+    const bool is_alone =
+        lines.size() == 1 && column && column->top == own.top && column->bottom == own.bottom;
+    double right = column && !is_alone ? std::min(column->right, room.right) : room.right;
     const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
     const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
     // Lines end as far from one edge of a cell as they begin from the other.

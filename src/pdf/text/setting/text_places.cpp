@@ -101,11 +101,6 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page) {
     if (place.cell || paragraph.lines.front().is_cell) column = nullptr;
     find_flow(page, paragraph, column, place);
     place.kind = kind_of(page, paragraph, place, column);
-    // Where others stand behind its column, a heading keeps to that.
-    for (LinePlace& line : place.lines) {
-        if (column && !line.may_break && line.room_right > column->right)
-            line.room_right = std::max(line.right, static_cast<float>(column->right));
-    }
     place.is_justified = is_justified(page, paragraph, place, column);
     if (place.is_justified && std::ranges::any_of(place.lines, &LinePlace::flows_on))
         place.column_right = static_cast<float>(edges_of(place.lines).right);
