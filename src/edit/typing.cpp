@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <functional>
 #include <iterator>
 #include <map>
@@ -184,10 +185,10 @@ void describe_lines(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
     json.key("flowingOn").list(flowing);
 }
 
-void write_text(JsonWriter& json, const NewPiece& piece, const BlockText& block) {
+void write_text(JsonWriter& json, const NewPiece& piece, const BlockText& block, double left) {
     const BlockPiece& old = block.pieces[piece.piece];
     json.begin_object().key("text").value(utf8_of(piece.text));
-    json.key("start").value(piece.start - block.edges().left);
+    json.key("start").value(piece.start - left);
     json.key("width").value(piece.width - piece.hang);
     json.key("rise").value(old.baseline - block.lines[old.line].baseline);
     json.key("letterSpacing").value(piece.state.char_spacing * piece.state.scale * old.unit);
@@ -212,12 +213,26 @@ void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& blo
     json.key("turn").value(std::round(turn * 180 / std::numbers::pi * 100) / 100);
 }
 
-// Where a column is full, the last lines go to the next one or to the next page.
+// That of a text, and of those in the next columns that take words from it or give some back.
+std::deque<TextEdit> edits_in_columns(TypedPage& typed, bool is_written) {
+    EditedPage& page = typed.page();
+    std::deque<TextEdit> edits{typed.edit()};
+    const pdf::TextBlock* block = page.read(typed.edit().block_id).block;
+    while (!is_written && block && block->place.lines.back().flows_on) {
+        block = rest_in_column(page.reading().blocks, *block);
+        TextEdit rest = block ? unchanged(*block) : TextEdit();
+        if (!block || !even_out_ends(page, typed.fonts(), edits.back(), *block, rest)) break;
+        edits.push_back(std::move(rest));
+    }
+    return edits;
+}
+
+// Where a page or a column is full, the last lines go to the next one.
 std::size_t count_lines_here(const pdf::PdfiumDocument& document, std::size_t index,
-                             TypedPage& typed, const SetBlock& set) {
+                             TypedPage& typed, TextEdit edit, const SetBlock& set) {
     EditedPage& page = typed.page();
     const std::size_t count = set.old_block.lines.size();
-    const pdf::TextBlock* own = page.read(typed.edit().block_id).block;
+    const pdf::TextBlock* own = page.read(edit.block_id).block;
     if (set.lines.size() <= count || !own || !own->place.lines.back().flows_on)
         return set.lines.size();
     pdf::PageTextLayout next_page;
@@ -227,30 +242,59 @@ std::size_t count_lines_here(const pdf::PdfiumDocument& document, std::size_t in
         rest = rest_on_next_page(next_page, *own);
     }
     if (!rest) return set.lines.size();
-    TextEdit edit = typed.edit(), rest_edit = unchanged(*rest);
+    TextEdit rest_edit = unchanged(*rest);
     return even_out_ends(page, typed.fonts(), edit, *rest, rest_edit) ? count : set.lines.size();
 }
 
-std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, TypedPage& typed) {
+// `here` of them stay on the page. Places are told from the upper left corner of the typed text.
+void write_lines(JsonWriter& json, const SetBlock& set, std::size_t here, Point corner) {
+    json.key("here").value(here).key("lines").begin_array();
+    for (const NewLine& line : set.lines) {
+        json.begin_object().key("baseline").value(corner.y - line.baseline).key("texts");
+        json.list(line.pieces, [&](JsonWriter& texts, const NewPiece& piece) {
+            write_text(texts, piece, set.old_block, corner.x);
+        });
+        json.end_object();
+    }
+    json.end_array();
+}
+
+std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, TypedPage& typed,
+                      bool is_written) {
     EditedPage& page = typed.page();
-    const SetBlock set = set_block(page, typed.fonts(), typed.edit());
-    const BlockText& block = set.old_block;
-    const std::size_t here = count_lines_here(document, index, typed, set);
-    BlockChange change{set};
-    change.lines.erase(change.lines.begin() + here, change.lines.end());
-    const MadeWay way = find_way(page, change);
+    const std::deque<TextEdit> edits = edits_in_columns(typed, is_written);
+    std::vector<SetBlock> parts;
+    for (const TextEdit& edit : edits)
+        parts.push_back(set_block(page, typed.fonts(), edit));
+    SetBlock& own = parts.front();
+    // Who has begun a line is about to write there.
+    for (NewLine& line : own.lines) {
+        if (line.pieces.empty() && own.lines.size() > 1)
+            line.pieces.push_back({.start = line.left});
+    }
+    // Only the last part gets longer or shorter.
+    BlockChange last{parts.back()};
+    last.lines.resize(count_lines_here(document, index, typed, edits.back(), last));
+    last.is_gone = parts.size() > 1 && edits.back().new_runs.front().text.empty();
+    const MadeWay way = find_way(page, last);
+
+    Point corner{own.old_block.edges().left, own.old_block.lines.front().baseline};
     JsonWriter json;
     json.begin_object();
-    write_origin(json, page, block, way.own_shift);
-    json.key("lines").begin_array();
-    for (const NewLine& line : set.lines) {
-        json.begin_object().key("baseline").value(block.lines.front().baseline - line.baseline);
-        json.key("texts").begin_array();
-        for (const NewPiece& piece : line.pieces)
-            write_text(json, piece, block);
-        json.end_array().end_object();
+    write_origin(json, page, own.old_block, parts.size() == 1 ? way.own_shift : 0);
+    write_lines(json, own, parts.size() == 1 ? last.lines.size() : own.lines.size(), corner);
+    const Edges column = own.old_block.column();
+    json.key("column").begin_object().key("start").value(column.left - corner.x);
+    json.key("width").value(column.right - column.left).end_object();
+    json.key("nextColumns").begin_array();
+    for (std::size_t i = 1; i < parts.size(); ++i) {
+        const bool is_last = i + 1 == parts.size();
+        if (is_last) corner.y -= way.own_shift;
+        json.begin_object().key("blockId").value(edits[i].block_id);
+        write_lines(json, parts[i], is_last ? last.lines.size() : parts[i].lines.size(), corner);
+        json.end_object();
     }
-    json.end_array().key("here").value(here);
+    json.end_array();
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
     json.key("moved").list(way.areas, [&](JsonWriter& list, const MovedArea& area) {
         list.begin_object().key("place");
@@ -286,8 +330,10 @@ std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std
     const Bytes answer = engine.request_apart(
         pdf::RequestKind::ExtractTextLayout, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::string text) {
-            TypedPage typed(document, index, read_text_edit(nlohmann::json::parse(text)));
-            return to_bytes(set_lines(document.pdfium(), index, typed));
+            const nlohmann::json edit = nlohmann::json::parse(text);
+            TypedPage typed(document, index, read_text_edit(edit));
+            const bool is_written = edit.value("isWritten", false);
+            return to_bytes(set_lines(document.pdfium(), index, typed, is_written));
         },
         page, asked);
     return std::string(as_text(answer));

@@ -256,14 +256,22 @@ export interface TypedLine {
   texts: TypedText[];
 }
 
-export interface TypedLines {
+/** What stands in one column. */
+export interface TypedPart {
+  lines: TypedLine[];
+  /** How many of them stay on the page: the others go to the next one. */
+  here: number;
+}
+
+export interface TypedLines extends TypedPart {
   /** Where the paragraph's first line will begin on the displayed page, in fractions of it. */
   origin: { x: number; y: number };
   /** How far the lines are turned clockwise there, in degrees. */
   turn: number;
-  lines: TypedLine[];
-  /** How many of them stay: the others go to the next column or page. */
-  here: number;
+  /** From the origin. */
+  column: { start: number; width: number };
+  /** The blocks that the paragraph goes on in, where words pass from one to the other. */
+  nextColumns: (TypedPart & { blockId: number })[];
   /** What makes way. */
   moved: MovedPart[];
 }
@@ -275,8 +283,11 @@ export interface MovedPart {
   shift: number;
 }
 
-/** How a paragraph would stand with this text, which is not written yet. */
-export const typedLines = command<[documentId: string, page: number, edit: TextEdit], TypedLines>(
+/** How a paragraph would stand with this text. Once it was written, other columns have its last words. */
+export const typedLines = command<
+  [documentId: string, page: number, edit: TextEdit & { isWritten?: boolean }],
+  TypedLines
+>(
   'typed_lines',
   'documentId',
   'page',

@@ -181,6 +181,12 @@ export function part<Some extends Piece>(pieces: readonly Some[], from: number, 
   });
 }
 
+/** The web view shows an empty last line only where another line feed follows, which nobody has typed. */
+export function withoutLastFeed<Some extends Piece>(pieces: readonly Some[]): Some[] {
+  const text = pieces.map((piece) => piece.text).join('');
+  return part(pieces, 0, text.endsWith('\n') ? text.length - 1 : text.length);
+}
+
 /** Changes the looks of the letters from one place up to another. */
 export function restyled<Some extends Piece>(
   pieces: readonly Some[],

@@ -23,6 +23,7 @@ export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFon
       baseline: 0,
       wordSpacing: 0,
       letterSpacing: 0,
+      aside: 0,
     };
     const last = pieces.at(-1);
     const isNewLine = run.text.startsWith('\n');
