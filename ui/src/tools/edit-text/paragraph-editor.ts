@@ -61,7 +61,7 @@ interface State {
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
 /** In milliseconds: so long nobody minds that lines are not set. */
-const shortWait = 150;
+const shortWait = 400;
 
 /** One paragraph of a page, to be typed into where it stands and as it looks. */
 export class ParagraphEditor {
