@@ -150,6 +150,8 @@ export class ParagraphEditor {
     field.addEventListener('input', (event) => {
       if ((event as InputEvent).isComposing) return;
       this.#dress();
+      // It may be more than a line has room for.
+      if ((event as InputEvent).inputType === 'insertFromPaste') this.#loosen();
       this.#changed();
     });
     field.addEventListener('keydown', (event) => this.#key(event));
@@ -274,6 +276,7 @@ export class ParagraphEditor {
 
   #loosen() {
     this.#sheet.loosen(this.shownAlignment);
+    this.#caret?.show();
   }
 
   /** Shows the text in these lines, and what becomes of the columns that it goes on in. */
