@@ -9,6 +9,8 @@ const points = (number: number) => `calc(${number} * var(--point))`;
 const enlargement = 32;
 const enlarged = (number: number) => points(number * enlargement);
 
+const lightness = (rgb: string) => rgb.match(/\d+/g)!.reduce((sum, part) => sum + Number(part), 0);
+
 const ways = { leftEdge: 'left', middle: 'center', rightEdge: 'right', justified: 'left' };
 
 /** A text in its lines, where the page will have them, with the field that people type it into. */
@@ -28,7 +30,7 @@ export class TypedSheet {
     private width: number,
     family: string,
     direction: string,
-    ground: string,
+    private ground: string,
   ) {
     this.#pitch = size;
     this.element.className = 'typed-sheet';
@@ -101,14 +103,17 @@ export class TypedSheet {
       if (newLine) span.className = `new-line ${newLine}`;
       span.classList.toggle('overleaf', piece.isOverleaf ?? false);
       if (newLine) line++;
-      span.textContent = piece.text;
+      // The room before a line stands behind the end of the one above.
+      const letters = newLine ? span.appendChild(document.createElement('span')) : span;
+      letters.textContent = piece.text;
+      letters.style.marginInlineStart = enlarged(piece.shift);
       span.style.fontFamily = familyFor(piece);
       span.style.fontSize = enlarged(fontSize);
       span.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
+      span.classList.toggle('light', lightness(span.style.color) > lightness(this.ground));
       // The font itself is bold or slanted already where the document's is.
       if (bold && (fontFamily || !run.fontFlags.bold)) span.style.fontWeight = '700';
       if (italic && (fontFamily || !run.fontFlags.italic)) span.style.fontStyle = 'italic';
-      span.style.marginInlineStart = enlarged(piece.shift);
       // Typed lines are evenly spaced.
       span.style.top = enlarged(baseline - line * this.#pitch);
       span.style.insetInlineStart = enlarged(piece.aside);
