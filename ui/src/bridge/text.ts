@@ -229,8 +229,6 @@ export interface TypingFonts {
   brokenWords: number[];
   /** As it stands in the document. */
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
-  /** The texts that begin a line only because the one before was full. */
-  flowingOn: number[];
 }
 
 /** In which these texts of a page can be typed as the document shows them. */
@@ -256,22 +254,19 @@ export interface TypedLine {
   texts: TypedText[];
 }
 
-/** What stands in one column. */
-export interface TypedPart {
-  lines: TypedLine[];
-  /** How many of them stay on the page: the others go to the next one. */
-  here: number;
-}
-
-export interface TypedLines extends TypedPart {
+export interface TypedLines {
   /** Where the paragraph's first line will begin on the displayed page, in fractions of it. */
   origin: { x: number; y: number };
   /** How far the lines are turned clockwise there, in degrees. */
   turn: number;
-  /** From the origin. */
-  column: { start: number; width: number };
-  /** The blocks that the paragraph goes on in, where words pass from one to the other. */
-  nextColumns: (TypedPart & { blockId: number })[];
+  /** In its own column, and in those where other texts take words from it or give some back. */
+  columns: TypedLine[][];
+  /** The blocks of these texts. */
+  nextColumns: number[];
+  /** How many lines of the last column stay: the others go to the next page. */
+  here: number;
+  /** From where to where its lines may reach. */
+  room: [from: number, to: number];
   /** What makes way. */
   moved: MovedPart[];
 }

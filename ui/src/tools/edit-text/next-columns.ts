@@ -20,7 +20,7 @@ export class NextColumns {
   constructor(private view: PageView) {}
 
   async load({ nextColumns }: TypedLines): Promise<NextColumn[]> {
-    const columns = nextColumns.map(({ blockId }) => {
+    const columns = nextColumns.map((blockId) => {
       let column = this.#known.get(blockId);
       if (!column) this.#known.set(blockId, (column = this.#read(blockId)));
       return column;

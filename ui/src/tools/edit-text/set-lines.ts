@@ -33,16 +33,6 @@ interface Found extends TypedText {
   isBehindHyphen: boolean;
 }
 
-interface PlacedLine extends TypedLine {
-  column: number;
-  isOverleaf: boolean;
-}
-
-const placedLines = (set: TypedLines) =>
-  [set, ...set.nextColumns].flatMap(({ lines, here }, column): PlacedLine[] =>
-    lines.map((line, index) => ({ ...line, column, isOverleaf: index >= here })),
-  );
-
 /** None when the two are not the same text. */
 function findTexts(content: string, lines: readonly TypedLine[]): Found[] | undefined {
   const found: Found[] = [];
@@ -101,7 +91,9 @@ function widthOf(piece: SetPiece, text: string) {
 
 /** The pieces as these lines show them, cut where that differs. `left` is the edge of the field. */
 export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: number) {
-  const lines = placedLines(set);
+  const lines = set.columns.flat();
+  const inColumn = set.columns[0]!.length;
+  const onPage = lines.length - set.columns.at(-1)!.length + set.here;
   const content = pieces.map(({ text }) => text).join('');
   const found = findTexts(content, lines);
   if (!found) return undefined;
@@ -117,8 +109,7 @@ export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: num
 
     const inner = part(own, 0, core.length);
     const natural = inner.reduce((sum, piece) => sum + widthOf(piece, piece.text), 0);
-    const { column, isOverleaf, texts } = lines[text.line]!;
-    const aside = column > 0 ? texts[0]!.start - left : 0;
+    const aside = text.line < inColumn ? 0 : lines[text.line]!.texts[0]!.start - left;
     const letters = [...core.replace(/[\u200b\u00ad]/g, '')].length;
     const blanks = core.split(/[ \u00a0]/).length - 1;
     const stretch = text.width - natural - text.letterSpacing * letters;
@@ -143,7 +134,7 @@ export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: num
       wordSpacing,
       letterSpacing,
       aside,
-      isOverleaf,
+      isOverleaf: text.line >= onPage,
     }) as SetPiece);
   });
 }

@@ -1,4 +1,5 @@
 import type { TextEdit, TypedLines } from '../../bridge/text';
+import { part } from './edited-text';
 import { type SetPiece, familyFor, setLines } from './set-lines';
 
 const points = (number: number) => `calc(${number} * var(--point))`;
@@ -19,7 +20,7 @@ export class TypedSheet {
   readonly field = document.createElement('div');
   /** What other texts of the page will show in their columns, once words have passed between them. */
   #beside = document.createElement('div');
-  #column: TypedLines['column'] = { start: 0, width: 0 };
+  #room: TypedLines['room'] = [0, 0];
   #count = 1;
   /** From line to line. All lengths are points. */
   #pitch: number;
@@ -47,13 +48,14 @@ export class TypedSheet {
 
   /** The pieces in these lines; none when they are those of another text. */
   set(pieces: readonly SetPiece[], set: TypedLines) {
-    const { lines, here, column, nextColumns } = set;
+    const { columns, here, room } = set;
+    const lines = columns[0]!;
     const texts = lines.flatMap((line) => line.texts);
     const left = Math.min(0, ...texts.map(({ start }) => start));
     const placed = setLines(pieces, set, left);
     if (!placed) return undefined;
-    this.#column = column;
-    this.#count = Math.max(here, 1);
+    this.#room = room;
+    this.#count = columns.length > 1 ? lines.length : here;
     // A line alone must not hide those that stand close above and below it.
     this.#pitch = lines.length > 1 ? lines.at(-1)!.baseline / (lines.length - 1) : this.size;
     const right = Math.max(this.width, ...texts.map(({ start, width }) => start + width));
@@ -69,29 +71,26 @@ export class TypedSheet {
     // The frame of several lines stays as wide as they are until the engine has set them anew.
     this.field.style.maxWidth = lines.length > 1 ? this.field.style.minWidth : '';
     // What stands in other columns takes no room in this one.
-    this.field.style.height = nextColumns.length > 0 ? enlarged(this.#pitch * this.#count) : '';
+    this.field.style.height = columns.length > 1 ? enlarged(this.#pitch * this.#count) : '';
     return placed;
   }
 
   /** Whose lines nobody knows, or has room for, stays in its column and scrolls there. */
   loosen(alignment: NonNullable<TextEdit['alignment']> | 'justified') {
     this.element.classList.add('loose');
-    this.element.style.insetInlineStart = points(this.#column.start);
+    this.element.style.insetInlineStart = points(this.#room[0]);
     const { style } = this.field;
     style.textAlign = ways[alignment];
-    style.minWidth = style.maxWidth = enlarged(this.#column.width);
+    style.minWidth = style.maxWidth = enlarged(this.#room[1] - this.#room[0]);
     style.height = enlarged(this.#pitch * this.#count);
   }
 
   /** `typed` of the letters stand in the field: the others belong to texts in the next columns. */
   showBeside(pieces: readonly SetPiece[], typed: number) {
-    let place = 0;
-    const spans = this.spansOf(pieces);
-    for (const span of spans) {
-      span.classList.toggle('in-field', place < typed);
-      place += span.textContent!.length;
-    }
-    this.#beside.replaceChildren(...(place > typed ? spans : []));
+    const others = part(pieces, typed, Infinity).length;
+    const spans = others > 0 ? this.spansOf(pieces) : [];
+    for (const span of spans.slice(0, -others)) span.className += ' in-field';
+    this.#beside.replaceChildren(...spans);
   }
 
   spansOf(pieces: readonly SetPiece[]) {
