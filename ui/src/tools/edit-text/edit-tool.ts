@@ -304,6 +304,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     const { id } = view.page.peek();
     views.set(id, view);
     returnTo(view);
+    let shownPlaces: readonly TypingPlace[] = [];
     const stop = effect(() => {
       const shown = view.page.value;
       const showFrames = async () => {
@@ -311,9 +312,13 @@ const layerFor = (document: OpenDocument): PageLayer => ({
         const places = come ? await typingPlaces(view, come) : [];
         if (view.page.peek() !== shown) return;
         const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : come!.copy(one));
+        const focused = shownPlaces.find((one) => frames.get(one) === window.document.activeElement);
         layer.replaceChildren(
           ...places.map((one) => frameOf(view, one, ownCell(one, places), wordsOf(one))),
         );
+        shownPlaces = places;
+        const same = focused && paragraphBeside(places, focused, 0);
+        if (same) frames.get(same)!.focus({ preventScroll: true });
       };
       showFrames().catch(notifyFailure);
     });
