@@ -21,6 +21,7 @@ import {
   retyped,
   stretchAround,
   toRuns,
+  withoutBreaks,
   withoutLastFeed,
 } from './edited-text';
 import { piecesOf } from './paragraph-pieces';
@@ -260,7 +261,8 @@ export class ParagraphEditor {
       this.#asking = 'once';
       const isWritten = this.#writtenState !== undefined;
       const replaced = isWritten ? [] : replacedIn(this.paragraph.block.runs, this.#typed);
-      const edit = { ...this.#block, ...this.#edited, replaced, isWritten };
+      const newRuns = toRuns(isWritten ? withoutBreaks(this.#typed) : this.#typed);
+      const edit = { ...this.#block, newRuns, alignment: this.alignment.peek(), replaced, isWritten };
       const waiting = setTimeout(() => this.#loosen(), shortWait);
       let refusal: unknown;
       const set = await typedLines(file.id, index.peek(), edit).catch((reason) => void (refusal = reason));
