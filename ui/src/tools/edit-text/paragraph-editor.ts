@@ -265,12 +265,13 @@ export class ParagraphEditor {
       const edit = { ...this.#block, newRuns, alignment: this.alignment.peek(), replaced, isWritten };
       const waiting = setTimeout(() => this.#loosen(), shortWait);
       let refusal: unknown;
-      const set = await typedLines(file.id, index.peek(), edit).catch((reason) => void (refusal = reason));
-      const columns = set ? await this.#nextColumns.load(set) : [];
+      const answer = await typedLines(file.id, index.peek(), edit)
+        .then(async (set) => ({ set, columns: await this.#nextColumns.load(set) }))
+        .catch((reason) => void (refusal = reason));
       clearTimeout(waiting);
       this.refusal.value = refusal;
       if (!this.element.isConnected || this.#former) continue;
-      if (set) this.#stand(set, columns);
+      if (answer) this.#stand(answer.set, answer.columns);
       else this.#loosen();
     } while ((this.#asking as string) === 'again');
     this.#asking = undefined;
