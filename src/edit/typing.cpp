@@ -1,6 +1,7 @@
 #include "typing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <iterator>
@@ -34,35 +35,28 @@ namespace {
 constexpr const char* failure = "Could not inspect page text.";
 
 // With all that the edit needs, which is not made.
-class TypedPage {
-  public:
-    TypedPage(pdf::EngineDocument& document, std::size_t index, TextEdit edit)
-        : objects_(pdf::read_objects(document, failure)),
-          standard_fonts_(document.pdfium()),
-          table_(std::bind_front(&pdf::StandardFonts::width, &standard_fonts_)),
-          reading_(read_page(document.pdfium(), index)),
-          edit_(in_cell(document, index, std::move(edit))),
-          page_(objects_, pdfobj::page_at(objects_, index), reading_, table_,
-                block_object_ids(edit_)),
-          fonts_(objects_, table_, all_new_text(edit_)) {}
+struct TypedPage {
+    TypedPage(pdf::EngineDocument& document, std::size_t index, TextEdit asked)
+        : objects(pdf::read_objects(document, failure)),
+          standard_fonts(document.pdfium()),
+          table(std::bind_front(&pdf::StandardFonts::width, &standard_fonts)),
+          reading(read_page(document.pdfium(), index)),
+          edit(in_cell(document.pdfium(), index, std::move(asked))),
+          page(objects, pdfobj::page_at(objects, index), reading, table, block_object_ids(edit)),
+          fonts(objects, table, all_new_text(edit)) {}
 
-    EditedPage& page() { return page_; }
-    EditFonts& fonts() { return fonts_; }
-    const TextEdit& edit() const { return edit_; }
-
-  private:
-    TextEdit in_cell(pdf::EngineDocument& document, std::size_t index, TextEdit edit) {
-        begin_cell(document.pdfium(), index, reading_, edit);
-        return edit;
+    TextEdit in_cell(const pdf::PdfiumDocument& document, std::size_t index, TextEdit asked) {
+        begin_cell(document, index, reading, asked);
+        return asked;
     }
 
-    const pdfobj::Document objects_;
-    pdf::StandardFonts standard_fonts_;
-    pdfobj::FontTable table_;
-    PageReading reading_;
-    const TextEdit edit_;
-    EditedPage page_;
-    EditFonts fonts_;
+    const pdfobj::Document objects;
+    pdf::StandardFonts standard_fonts;
+    pdfobj::FontTable table;
+    PageReading reading;
+    const TextEdit edit;
+    EditedPage page;
+    EditFonts fonts;
 };
 
 // What people type in European languages and Hebrew; other letters come from the texts.
@@ -171,27 +165,15 @@ void describe_lines(JsonWriter& json, EditedPage& page, const TextEdit& edit) {
     std::vector<std::u32string> lines(block.lines.size());
     for (const BlockPiece& piece : block.pieces)
         lines[piece.line] += (piece.joint == U" " ? U" " : U"") + piece.shown.text;
-    std::vector<std::uint64_t> broken, flowing;
+    std::vector<std::uint64_t> broken;
     for (std::size_t i = 1; i < block.pieces.size(); ++i) {
         const std::size_t line = block.pieces[i].line, before = block.pieces[i - 1].line;
         if (line == before) continue;
         if (page.words().is_broken(lines[before], lines[line]))
             broken.push_back(page.text_id(block.pieces[i - 1].text));
-        if (block.lines[before].flows_on) flowing.push_back(page.text_id(block.pieces[i].text));
     }
     json.key("brokenWords").list(broken);
     json.key("alignment").value(alignment_name(block));
-    json.key("flowingOn").list(flowing);
-}
-
-void write_text(JsonWriter& json, const NewPiece& piece, const BlockText& block) {
-    const BlockPiece& old = block.pieces[piece.piece];
-    json.begin_object().key("text").value(utf8_of(piece.text));
-    json.key("start").value(piece.start - block.edges().left);
-    json.key("width").value(piece.width - piece.hang);
-    json.key("rise").value(old.baseline - block.lines[old.line].baseline);
-    json.key("letterSpacing").value(piece.state.char_spacing * piece.state.scale * old.unit);
-    json.end_object();
 }
 
 // The point of the displayed page, in points from its upper left corner.
@@ -212,46 +194,84 @@ void write_origin(JsonWriter& json, const EditedPage& page, const BlockText& blo
     json.key("turn").value(std::round(turn * 180 / std::numbers::pi * 100) / 100);
 }
 
-// Where a column is full, the last lines go to the next one or to the next page.
+SetBlock set_typed(TypedPage& typed, const TextEdit& edit) {
+    SetBlock set = set_block(typed.page, typed.fonts, edit);
+    for (NewLine& line : set.lines) {
+        // Who has begun a line is about to write there.
+        if (line.pieces.empty() && set.lines.size() > 1)
+            line.pieces.push_back({.start = line.left});
+    }
+    return set;
+}
+
+// Where a page or a column is full, the last lines go to the next one.
 std::size_t count_lines_here(const pdf::PdfiumDocument& document, std::size_t index,
-                             TypedPage& typed, const SetBlock& set) {
-    EditedPage& page = typed.page();
+                             TypedPage& typed, TextEdit edit, const SetBlock& set) {
     const std::size_t count = set.old_block.lines.size();
-    const pdf::TextBlock* own = page.read(typed.edit().block_id).block;
+    const pdf::TextBlock* own = typed.page.read(edit.block_id).block;
     if (set.lines.size() <= count || !own || !own->place.lines.back().flows_on)
         return set.lines.size();
     pdf::PageTextLayout next_page;
-    const pdf::TextBlock* rest = rest_in_column(page.reading().blocks, *own);
+    const pdf::TextBlock* rest = rest_in_column(typed.reading.blocks, *own);
     if (!rest && std::cmp_less(index + 1, document.page_count())) {
         next_page = pdf::inspect_page_text(document, index + 1);
         rest = rest_on_next_page(next_page, *own);
     }
     if (!rest) return set.lines.size();
-    TextEdit edit = typed.edit(), rest_edit = unchanged(*rest);
-    return even_out_ends(page, typed.fonts(), edit, *rest, rest_edit) ? count : set.lines.size();
+    TextEdit rest_edit = unchanged(*rest);
+    return even_out_ends(typed.page, typed.fonts, edit, *rest, rest_edit) ? count
+                                                                          : set.lines.size();
 }
 
-std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, TypedPage& typed) {
-    EditedPage& page = typed.page();
-    const SetBlock set = set_block(page, typed.fonts(), typed.edit());
-    const BlockText& block = set.old_block;
-    const std::size_t here = count_lines_here(document, index, typed, set);
-    BlockChange change{set};
-    change.lines.erase(change.lines.begin() + here, change.lines.end());
-    const MadeWay way = find_way(page, change);
-    JsonWriter json;
-    json.begin_object();
-    write_origin(json, page, block, way.own_shift);
-    json.key("lines").begin_array();
+void write_lines(JsonWriter& json, const SetBlock& set, Point origin) {
+    json.begin_array();
     for (const NewLine& line : set.lines) {
-        json.begin_object().key("baseline").value(block.lines.front().baseline - line.baseline);
+        json.begin_object().key("baseline").value(origin.y - line.baseline);
         json.key("texts").begin_array();
-        for (const NewPiece& piece : line.pieces)
-            write_text(json, piece, block);
+        for (const NewPiece& piece : line.pieces) {
+            const BlockPiece& old = set.old_block.pieces[piece.piece];
+            json.begin_object().key("text").value(utf8_of(piece.text));
+            json.key("start").value(piece.start - origin.x);
+            json.key("width").value(piece.width - piece.hang);
+            json.key("rise").value(old.baseline - set.old_block.lines[old.line].baseline);
+            const double spacing = piece.state.char_spacing * piece.state.scale * old.unit;
+            json.key("letterSpacing").value(spacing).end_object();
+        }
         json.end_array().end_object();
     }
-    json.end_array().key("here").value(here);
-    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    json.end_array();
+}
+
+// Once the text was written, the next column has its last words already.
+std::string set_lines(const pdf::PdfiumDocument& document, std::size_t index, TypedPage& typed,
+                      bool is_written) {
+    TextEdit edit = typed.edit;
+    const BlockText own = read_block(typed.page, edit);
+    Point origin{own.edges().left, own.lines.front().baseline};
+    const pdf::TextBlock* block = typed.page.read(edit.block_id).block;
+    std::vector<std::uint64_t> next_columns;
+    JsonWriter json;
+    json.begin_object().key("columns").begin_array();
+    while (!is_written && block && block->place.lines.back().flows_on) {
+        block = rest_in_column(typed.reading.blocks, *block);
+        TextEdit rest = block ? unchanged(*block) : TextEdit();
+        if (!block || !even_out_ends(typed.page, typed.fonts, edit, *block, rest)) break;
+        write_lines(json, set_typed(typed, edit), origin);
+        edit = std::move(rest);
+        next_columns.push_back(edit.block_id);
+    }
+    // Only the last one gets longer or shorter.
+    const SetBlock set = set_typed(typed, edit);
+    BlockChange change{set};
+    change.lines.resize(count_lines_here(document, index, typed, edit, set));
+    change.is_gone = !next_columns.empty() && edit.new_runs.front().text.empty();
+    const MadeWay way = find_way(typed.page, change);
+    if (!next_columns.empty()) origin.y -= way.own_shift;
+    write_lines(json, set, origin);
+    json.end_array().key("here").value(change.lines.size()).key("nextColumns").list(next_columns);
+    json.key("room").list(std::array{own.column().left - origin.x, own.column().right - origin.x});
+    write_origin(json, typed.page, own, next_columns.empty() ? way.own_shift : 0);
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(typed.page.page());
     json.key("moved").list(way.areas, [&](JsonWriter& list, const MovedArea& area) {
         list.begin_object().key("place");
         write_norm_rect(list, pdf_rect_to_norm(frame, area.place));
@@ -272,8 +292,8 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
             TypedPage typed(document, index, {ids.at(0), ids});
             JsonWriter json;
             json.begin_object().key("fonts");
-            describe_fonts(json, document.pdfium().load_page(index), typed.page(), ids);
-            describe_lines(json, typed.page(), typed.edit());
+            describe_fonts(json, document.pdfium().load_page(index), typed.page, ids);
+            describe_lines(json, typed.page, typed.edit);
             json.end_object();
             return to_bytes(json.text());
         },
@@ -286,8 +306,10 @@ std::string typed_lines(pdf::Engine& engine, const std::string& document_id, std
     const Bytes answer = engine.request_apart(
         pdf::RequestKind::ExtractTextLayout, document_id, failure,
         [](pdf::EngineDocument& document, std::size_t index, std::string text) {
-            TypedPage typed(document, index, read_text_edit(nlohmann::json::parse(text)));
-            return to_bytes(set_lines(document.pdfium(), index, typed));
+            const nlohmann::json edit = nlohmann::json::parse(text);
+            TypedPage typed(document, index, read_text_edit(edit));
+            const bool is_written = edit.value("isWritten", false);
+            return to_bytes(set_lines(document.pdfium(), index, typed, is_written));
         },
         page, asked);
     return std::string(as_text(answer));

@@ -334,6 +334,11 @@ TEST_F(TextEdits, TypedLinesAreThoseThatAreWritten) {
     const std::string sentence =
         "BT /F1 12 Tf 50 250 Td (Most of these lines reach as far as the first one) Tj 0 -14 Td "
         "(does, and the last of them goes on until here) Tj 0 -14 Td (and ends.) Tj ET";
+    const std::string story =
+        "BT /F1 9 Tf 11 TL 40 250 Td (The people of the town came to see) Tj T* (the bridge that "
+        "was built over the) Tj T* (river in the year of the flood, and) Tj 170 22 Td (they said "
+        "that the council would) Tj T* (have to mend it before anybody) Tj T* (could go over it "
+        "again.) Tj ET";
     const struct {
         const char* what;
         std::string content;
@@ -352,6 +357,15 @@ TEST_F(TextEdits, TypedLinesAreThoseThatAreWritten) {
          "BT /F1 12 Tf 300 250 Td (100.00) Tj 0 -14 Td (200.00) Tj 6.67 -14 Td (30.00) Tj ET",
          "1100.00", nullptr},
         {"another edge", sentence, "Most of these lines\nreach as far", "rightEdge"},
+        {"words go on in the next column", story,
+         "The people of the small town in the hills came to see\nthe bridge that was built over "
+         "the\nriver in "
+         "the year of the flood, and",
+         nullptr},
+        {"and come back", story,
+         "The people came to see\nthe bridge that was built over the\nriver in the year of the "
+         "flood, and",
+         nullptr},
     };
     for (const auto& [what, content, text, alignment] : cases) {
         open(content);
@@ -369,7 +383,11 @@ TEST_F(TextEdits, TypedLinesAreThoseThatAreWritten) {
         // "word@left,bottom" for each word of the page.
         std::istringstream words(places());
         long top = 0;
-        for (const json& line : typed["lines"]) {
+        json lines = typed["columns"][0];
+        if (typed["columns"].size() > 1)
+            lines.insert(lines.end(), typed["columns"][1].begin(), typed["columns"][1].end());
+        EXPECT_EQ(typed["columns"].size() > 1, content == story) << what;
+        for (const json& line : lines) {
             std::string typed_words;
             for (const json& part : line["texts"])
                 typed_words += part["text"].get<std::string>();
@@ -956,6 +974,29 @@ TEST_F(TextEdits, WhatIsShownToMakeWayIsWhatMoves) {
             << before[i]["runs"][0]["text"];
     }
     EXPECT_EQ(moved, 1) << "the words below, and neither the other column nor the page's number";
+}
+
+// People see where they are about to write.
+TEST_F(TextEdits, ABegunLineHasTheRoomOfAWrittenOne) {
+    open(two_columns());
+    const json block = blocks()[0];
+    const auto typed = [&](const std::string& more) {
+        std::string text;
+        for (const json& run : block["runs"])
+            text += run["text"].get<std::string>();
+        return program.json("typed_lines", {{"documentId", id},
+                                            {"page", 0},
+                                            {"edit",
+                                             {{"blockId", block["id"]},
+                                              {"objectIds", block["objectIds"]},
+                                              {"newRuns", {{{"text", text + more}}}}}}});
+    };
+    const json before = typed(""), begun = typed("\n"), written = typed("\nI");
+    EXPECT_NE(begun["moved"], before["moved"]);
+    EXPECT_EQ(begun["moved"], written["moved"]);
+    const json &line = begun["columns"][0].back(), &other = written["columns"][0].back();
+    EXPECT_EQ(line["baseline"], other["baseline"]);
+    EXPECT_EQ(line["texts"][0]["start"], other["texts"][0]["start"]);
 }
 
 // All letters are as wide as each other, so that lines with as many of them end together.
@@ -1697,7 +1738,7 @@ TEST_F(Replacing, AFullPageHandsWordsToTheNext) {
                                                       {"objectIds", block["objectIds"]},
                                                       {"newRuns", {{{"text", text}}}}}}});
     EXPECT_EQ(typed["here"], 4);
-    EXPECT_EQ(typed["lines"].size(), 5);
+    EXPECT_EQ(typed["columns"][0].size(), 5);
     replace(find("the council")[0], "the town council");
     EXPECT_EQ(output_of("pdftotext", {"-layout", "-f", "2", saved(), "-"}).substr(0, 47),
               "these before anybody could go over it again.\n\n\n")

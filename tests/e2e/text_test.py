@@ -252,6 +252,35 @@ class Text(WindowCase):
             "return document.elementFromPoint(...arguments[0]).tagName",
             self.place_on(1, 60, 72)) == "CANVAS")
 
+    def test_a_new_line_has_its_room_and_the_caret(self):
+        page = self.open_text(["First of all", "What follows"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.wait_for_picture(1)
+        self.desktop.click(*self.place_on(1, 60, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("End", "Return")
+        wait_for("what follows", lambda: page.run(
+            "return document.elementFromPoint(...arguments[0]).tagName",
+            self.place_on(1, 60, 122)) == "CANVAS")
+        left, top = page.run("""const { x, y } = document.querySelector('.scaled-caret').getBoundingClientRect();
+                                return [x, y]""")
+        expected = self.place_on(1, 40, 55)
+        self.assertAlmostEqual(left, expected[0], delta=3)
+        self.assertAlmostEqual(top, expected[1], delta=5)
+
+    def test_tab_goes_on_from_the_text_that_was_left(self):
+        page = self.open_text(["First of all", "Second line", "Third line"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 60, 108))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("End")
+        self.desktop.type(" too")
+        self.desktop.press("Escape", "Tab", "Return")
+        wait_for("the next one", lambda: page.text(
+            '[data-testid="paragraph-text"]:focus') == "Third line")
+
     def test_new_words_look_like_those_that_they_replace_or_follow(self):
         page = self.open_text(["By ) Tj 1 0 0 rg (Helen) Tj 0 g ( and ) Tj 1 0 0 rg (Ann) Tj 0 g (, both"])
         self.use_tool("edit", "edit-text")
@@ -319,8 +348,15 @@ class Text(WindowCase):
         page.wait('[data-testid="paragraph"]')
         self.desktop.click(*self.place_on(1, 60, 48))
         page.wait('[data-testid="paragraph-text"]:focus')
-        page.run("""document.execCommand('insertText', false, 'and so on '.repeat(300));
-                    document.querySelector('.viewer').scrollTop = 1e6""")
+        page.run("document.execCommand('insertText', false, 'and so on '.repeat(300))")
+        # It stays in its column meanwhile, and covers nothing below.
+        right, bottom = self.place_on(1, 400, 75)
+        wait_for("the frame", lambda: page.run(
+            """const text = document.querySelector('[data-testid="paragraph-text"]');
+               const place = text.getBoundingClientRect();
+               return getComputedStyle(text).overflow === 'hidden' &&
+                   place.right < arguments[0] && place.bottom < arguments[1]""", right, bottom))
+        page.run("document.querySelector('.viewer').scrollTop = 1e6")
         self.wait_for_picture(10)
         page.click("edit-done")
         notice = '[data-testid="notice"][role=alert]'

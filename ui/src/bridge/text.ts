@@ -229,8 +229,6 @@ export interface TypingFonts {
   brokenWords: number[];
   /** As it stands in the document. */
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
-  /** The texts that begin a line only because the one before was full. */
-  flowingOn: number[];
 }
 
 /** In which these texts of a page can be typed as the document shows them. */
@@ -261,9 +259,14 @@ export interface TypedLines {
   origin: { x: number; y: number };
   /** How far the lines are turned clockwise there, in degrees. */
   turn: number;
-  lines: TypedLine[];
-  /** How many of them stay: the others go to the next column or page. */
+  /** In its own column, and in those where other texts take words from it or give some back. */
+  columns: TypedLine[][];
+  /** The blocks of these texts. */
+  nextColumns: number[];
+  /** How many lines of the last column stay: the others go to the next page. */
   here: number;
+  /** From where to where its lines may reach. */
+  room: [from: number, to: number];
   /** What makes way. */
   moved: MovedPart[];
 }
@@ -275,8 +278,11 @@ export interface MovedPart {
   shift: number;
 }
 
-/** How a paragraph would stand with this text, which is not written yet. */
-export const typedLines = command<[documentId: string, page: number, edit: TextEdit], TypedLines>(
+/** How a paragraph would stand with this text. Once it was written, other columns have its last words. */
+export const typedLines = command<
+  [documentId: string, page: number, edit: TextEdit & { isWritten?: boolean }],
+  TypedLines
+>(
   'typed_lines',
   'documentId',
   'page',

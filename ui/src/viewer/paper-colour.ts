@@ -1,6 +1,7 @@
 import type { Rect } from './places';
 
 const samples = 48;
+const white = 'rgb(255 255 255)';
 
 interface Colour {
   r: number;
@@ -14,7 +15,7 @@ interface Colour {
  */
 export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, letters?: Colour) {
   const picture = onPage.closest('.page')?.querySelector<HTMLImageElement>('.page-picture > img');
-  if (!picture?.complete || !picture.naturalWidth) return '#fff';
+  if (!picture?.complete || !picture.naturalWidth) return white;
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = samples;
   const context = canvas.getContext('2d')!;
@@ -40,7 +41,7 @@ export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, 
     counts.set(colour, (counts.get(colour) ?? 0) + 1);
   }
   const isLight = letters && isAlike(letters, { r: 255, g: 255, b: 255 });
-  return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most), [isLight ? '#000' : '#fff', 0])[0];
+  return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most), [isLight ? 'rgb(0 0 0)' : white, 0])[0];
 }
 
 function isAlike(one: Colour, other: Colour) {

@@ -12,7 +12,7 @@ export class ScaledCaret {
     this.#caret.className = 'scaled-caret';
     this.#caret.hidden = true;
     ground.append(this.#caret);
-    document.addEventListener('selectionchange', this.#show);
+    document.addEventListener('selectionchange', this.show);
   }
 
   hide() {
@@ -20,15 +20,14 @@ export class ScaledCaret {
   }
 
   close() {
-    document.removeEventListener('selectionchange', this.#show);
+    document.removeEventListener('selectionchange', this.show);
     this.#caret.remove();
   }
 
-  #show = () => {
-    const selection = getSelection();
-    const isHere = selection?.rangeCount && this.field.contains(selection.anchorNode);
-    const range = isHere ? selection.getRangeAt(0) : undefined;
-    const rect = range?.collapsed ? (range.getClientRects()[0] ?? this.#atEnd()) : undefined;
+  /** Also asked for where the text has moved under it. */
+  show = () => {
+    let rect = this.#find();
+    if (rect && this.#scrollTo(rect)) rect = this.#find();
     this.#caret.hidden = !rect;
     if (!rect) return;
     const page = this.ground.getBoundingClientRect();
@@ -41,6 +40,22 @@ export class ScaledCaret {
     // Begins to blink anew. Putting the element in again would draw the whole window.
     for (const blinking of this.#caret.getAnimations()) blinking.currentTime = 0;
   };
+
+  #find() {
+    const selection = getSelection();
+    const isHere = selection?.rangeCount && this.field.contains(selection.anchorNode);
+    const range = isHere ? selection.getRangeAt(0) : undefined;
+    return range?.collapsed ? (range.getClientRects()[0] ?? this.#atEnd()) : undefined;
+  }
+
+  /** Where the field shows a part of its text only. */
+  #scrollTo(caret: DOMRect) {
+    const { top, bottom, height } = this.field.getBoundingClientRect();
+    const hidden = Math.max(caret.bottom - bottom, 0) + Math.min(caret.top - top, 0);
+    const { scrollTop, offsetHeight } = this.field;
+    this.field.scrollTop += (hidden * offsetHeight) / height;
+    return this.field.scrollTop !== scrollTop;
+  }
 
   /** Where nothing stands that would have a place: behind the last letter, or in an empty field. */
   #atEnd() {

@@ -30,10 +30,14 @@ let writing: Promise<unknown> = Promise.resolve();
 /** What people asked for last: a paragraph that is still being opened gives way to it. */
 let wanted = {};
 
+let ended: Promise<unknown> = Promise.resolve();
+/** Where people typed last: Tab leads on from there. */
+let lastTyped: Pick<ParagraphEditor, 'view' | 'paragraph'> | undefined;
+
 /** Takes the text over and ends the typing; if it cannot be written, that goes on. */
 export function endEditing(): Promise<void> {
   wanted = {};
-  return takeOver();
+  return (ended = takeOver());
 }
 
 async function takeOver() {
@@ -183,13 +187,14 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   if (wanted !== asked) return editor.close();
   follow(editor);
   current.value = editor;
+  lastTyped = { view, paragraph };
   editor.focus(at);
 }
 
 const beginsAt = (one: Rect, other: Rect) => one.x === other.x && one.y === other.y;
 
 /** The next one before or behind it that can be typed into; none at the ends of the page. */
-function paragraphBeside(paragraphs: readonly TypingPlace[], own: TypingPlace, step: 1 | -1) {
+function paragraphBeside(paragraphs: readonly TypingPlace[], own: TypingPlace, step: 1 | 0 | -1) {
   const { bbox, objectIds } = own.block;
   // What was typed into an empty cell is a paragraph by now.
   const isInside = ({ x, y, width, height }: Rect) => holdsPoint(bbox, x + width / 2, y + height / 2);
@@ -198,8 +203,29 @@ function paragraphBeside(paragraphs: readonly TypingPlace[], own: TypingPlace, s
   let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
   if (index < 0) return undefined;
   do index += step;
-  while (paragraphs[index]?.block.overImage);
+  while (step !== 0 && paragraphs[index]?.block.overImage);
   return paragraphs[index];
+}
+
+const frames = new WeakMap<TypingPlace, HTMLElement>();
+
+/** Tab leads on from there as from its frame. */
+function leadOn(event: KeyboardEvent) {
+  const isOnPages = (event.target as Element).matches('.viewer');
+  if (!lastTyped || !isOnPages || event.code !== 'Tab' || event.ctrlKey || event.altKey) return;
+  const { view } = lastTyped;
+  if (views.get(view.page.peek().id) !== view) return;
+  event.preventDefault();
+  keysWaitFor(goOnFrom(lastTyped, event.shiftKey ? -1 : 1));
+  lastTyped = undefined;
+}
+
+async function goOnFrom({ view, paragraph }: NonNullable<typeof lastTyped>, step: 1 | -1) {
+  await ended;
+  const text = await textOf(view.document, view.page.peek());
+  const places = text ? await typingPlaces(view, text) : [];
+  const next = paragraphBeside(places, paragraph, step) ?? paragraphBeside(places, paragraph, 0);
+  if (next) frames.get(next)?.focus();
 }
 
 /** Within its frame, or else in the empty part of its cell, or a little beside it. */
@@ -243,6 +269,7 @@ function frameOf(view: PageView, paragraph: TypingPlace, cell: Rect | undefined,
   frame.ariaLabel = words;
   if (!paragraph.block.overImage) frame.tabIndex = 0;
   putAt(frame, cell ?? paragraph.block.bbox);
+  frames.set(paragraph, frame);
   frame.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
@@ -256,11 +283,12 @@ const layerFor = (document: OpenDocument): PageLayer => ({
   kind: 'tool',
   show(view) {
     if (view.document !== document) return undefined;
-    const frames = window.document.createElement('div');
-    frames.className = 'paragraph-frames';
-    view.element.append(frames);
+    const layer = window.document.createElement('div');
+    layer.className = 'paragraph-frames';
+    view.element.append(layer);
     const press = (event: PointerEvent) => {
       if (event.button !== 0) return;
+      lastTyped = undefined;
       const unit = unitOf(event);
       const editor = current.peek();
       // Another one stays to be seen until its text is written.
@@ -276,6 +304,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     const { id } = view.page.peek();
     views.set(id, view);
     returnTo(view);
+    let shownPlaces: readonly TypingPlace[] = [];
     const stop = effect(() => {
       const shown = view.page.value;
       const showFrames = async () => {
@@ -283,9 +312,13 @@ const layerFor = (document: OpenDocument): PageLayer => ({
         const places = come ? await typingPlaces(view, come) : [];
         if (view.page.peek() !== shown) return;
         const wordsOf = (one: TypingPlace) => (one.isEmptyCell ? text().emptyCell : come!.copy(one));
-        frames.replaceChildren(
+        const focused = shownPlaces.find((one) => frames.get(one) === window.document.activeElement);
+        layer.replaceChildren(
           ...places.map((one) => frameOf(view, one, ownCell(one, places), wordsOf(one))),
         );
+        shownPlaces = places;
+        const same = focused && paragraphBeside(places, focused, 0);
+        if (same) frames.get(same)!.focus({ preventScroll: true });
       };
       showFrames().catch(notifyFailure);
     });
@@ -318,7 +351,7 @@ export function startEditing(document: OpenDocument, ended: () => void) {
   // Also from the fields beside the page, which take over what they hold when they are left.
   const pressed = (event: KeyboardEvent) => {
     const editor = current.peek();
-    if (!editor) return;
+    if (!editor) return leadOn(event);
     if ((event.target as Element).closest('.tool-panel button')) editor.useShortcut(event);
     if (editor.isFrozen && event.key.length === 1 && !event.ctrlKey && !event.altKey) {
       event.preventDefault();

@@ -8,6 +8,8 @@ import {
   retyped,
   stretchAround,
   toRuns,
+  withoutBreaks,
+  withoutLastFeed,
 } from './edited-text';
 
 const run = {
@@ -27,6 +29,15 @@ it('hands back the lines of the document, and breaks that people have typed', ()
     { text: 'onetwo\nthree', ...untouched },
   ]);
   expect(toRuns([])).toEqual([{ text: '', ...untouched }]);
+});
+
+it('leaves out what nobody has typed', () => {
+  const textOf = (pieces: readonly Piece[]) => toRuns(pieces).map(({ text }) => text).join('');
+  expect(textOf(withoutLastFeed([piece('one'), piece('\n\n')]))).toBe('one\n');
+  expect(textOf(withoutLastFeed([piece('one')]))).toBe('one');
+  // The page has its lines otherwise by now.
+  const broken = [piece('most popu'), piece('\u00adlar', { break: '\u00ad' }), piece(' words', { break: ' ' })];
+  expect(textOf(withoutBreaks([...broken, piece('\nhere')]))).toBe('most popular words\nhere');
 });
 
 it('ends a line before the blank that it was broken at', () => {

@@ -181,6 +181,16 @@ export function part<Some extends Piece>(pieces: readonly Some[], from: number, 
   });
 }
 
+/** The web view shows an empty last line only where another line feed follows, which nobody has typed. */
+export function withoutLastFeed<Some extends Piece>(pieces: readonly Some[]): Some[] {
+  const text = pieces.map((piece) => piece.text).join('');
+  return part(pieces, 0, text.endsWith('\n') ? text.length - 1 : text.length);
+}
+
+/** For a page whose lines end elsewhere by now. */
+export const withoutBreaks = (pieces: readonly Piece[]): Piece[] =>
+  pieces.map((piece) => ({ ...piece, text: piece.text.replace(/[\u200b\u00ad]/g, ''), break: undefined }));
+
 /** Changes the looks of the letters from one place up to another. */
 export function restyled<Some extends Piece>(
   pieces: readonly Some[],

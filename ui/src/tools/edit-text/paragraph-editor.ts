@@ -9,19 +9,24 @@ import { type PageView, putAt } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { ScaledCaret } from '../../viewer/scaled-caret';
 import { MovedParts } from './moved-parts';
+import { type NextColumn, NextColumns, coverOf } from './next-columns';
 import {
   type Changes,
   areAlike,
   endOfLine,
   firstGone,
+  part,
   replacedIn,
   restyled,
   retyped,
   stretchAround,
   toRuns,
+  withoutBreaks,
+  withoutLastFeed,
 } from './edited-text';
 import { piecesOf } from './paragraph-pieces';
-import { type SetPiece, familyFor, setLines } from './set-lines';
+import type { SetPiece } from './set-lines';
+import { TypedSheet } from './typed-sheet';
 import { type TypingFonts, typingFonts } from './typing-fonts';
 import type { TypingPlace } from './typing-places';
 
@@ -54,20 +59,17 @@ interface State {
   end: number;
 }
 
-const points = (number: number) => `calc(${number} * var(--point))`;
-/**
- * The web view begins letters and lines on whole pixels, and small text would grow longer than it is on
- * the page. So it is laid out large, and shown in its own size.
- */
-const enlargement = 32;
-const enlarged = (number: number) => points(number * enlargement);
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
+/** In milliseconds: so long nobody minds that lines are not set. */
+const shortWait = 400;
+
 /** One paragraph of a page, to be typed into where it stands and as it looks. */
 export class ParagraphEditor {
   readonly element = document.createElement('div');
   /** Hides the former text. What moves up from below is shown over it, and the new text over both. */
-  #cover: HTMLElement;
+  #cover = document.createElement('div');
+  #otherCovers = document.createElement('div');
   readonly alignment = signal<TextEdit['alignment']>(null);
   /** Of the letters at the caret, or of those that are selected. */
   readonly looks = signal<Looks | undefined>(undefined);
@@ -76,7 +78,8 @@ export class ParagraphEditor {
   /** Why the page cannot take the text as it is now. */
   readonly refusal = signal<unknown>(undefined);
 
-  #field = document.createElement('div');
+  #sheet: TypedSheet;
+  #field: HTMLElement;
   #caret?: ScaledCaret;
   #pieces = new Map<Node, SetPiece>();
   #selection = { start: 0, end: 0 };
@@ -89,6 +92,7 @@ export class ParagraphEditor {
   /** What the page has in place of the paragraph, once this was written into it. */
   #block: EditedBlock;
   #moved?: MovedParts;
+  #nextColumns!: NextColumns;
   #colour: string;
   #past: State[] = [];
   #future: State[] = [];
@@ -97,9 +101,6 @@ export class ParagraphEditor {
   #written: string;
   /** The document's, after this text was last written into it. */
   #writtenState?: number;
-  /** In points: from line to line, and how wide the paragraph was. */
-  #pitch: number;
-  #width: number;
 
   static async open(view: PageView, text: PageText, paragraph: TypingPlace) {
     const { document: file, index, page } = view;
@@ -125,34 +126,20 @@ export class ParagraphEditor {
     const { width, height } = view.page.peek();
     const colour = paperColour(view.element, bbox, color);
     this.#block = blockOf(paragraph);
-    this.#pitch = size;
     const isLevel = set.turn % 180 === 0;
-    this.#width = paragraph.isEmptyCell ? size / 2 : isLevel ? bbox.width * width : bbox.height * height;
+    const length = isLevel ? bbox.width * width : bbox.height * height;
+    const { family } = pieces[0]!;
+    this.#sheet = new TypedSheet(size, paragraph.isEmptyCell ? size / 2 : length, family, direction, colour);
+    if (!paragraph.isEmptyCell) this.#cover.append(coverOf(bbox, colour));
+    this.#cover.append(this.#otherCovers);
 
-    const cover = document.createElement('div');
-    cover.className = 'paragraph-cover';
-    putAt(cover, bbox);
-    cover.style.background = colour;
-    // Letters reach a little out of their boxes.
-    cover.style.boxShadow = `0 0 0 2px ${colour}`;
-    this.#cover = document.createElement('div');
-    if (!paragraph.isEmptyCell) this.#cover.append(cover);
-
-    const field = this.#field;
-    field.className = 'paragraph-text';
+    const { field } = this.#sheet;
+    this.#field = field;
     field.contentEditable = 'plaintext-only';
     field.spellcheck = false;
     field.role = 'textbox';
     field.ariaMultiLine = 'true';
-    field.dir = direction;
     field.dataset.testid = 'paragraph-text';
-    field.style.background = colour;
-    field.style.transform = `scale(${1 / enlargement})`;
-    field.style.outlineWidth = `${1.5 * enlargement}px`;
-    field.style.outlineOffset = `${3 * enlargement}px`;
-    field.style.borderRadius = `${enlargement}px`;
-    field.style.fontFamily = pieces[0]!.family;
-    field.style.fontSize = enlarged(size);
     field.addEventListener('beforeinput', () => {
       this.#remember();
       this.#former ??= this.#read();
@@ -164,13 +151,15 @@ export class ParagraphEditor {
     field.addEventListener('input', (event) => {
       if ((event as InputEvent).isComposing) return;
       this.#dress();
+      // It may be more than a line has room for.
+      if ((event as InputEvent).inputType === 'insertFromPaste') this.#loosen();
       this.#changed();
     });
     field.addEventListener('keydown', (event) => this.#key(event));
     document.addEventListener('selectionchange', this.#selected);
 
     this.element.className = 'paragraph-editor';
-    this.element.append(field);
+    this.element.append(this.#sheet.element);
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
     this.#colour = colour;
     this.moveTo(view);
@@ -187,6 +176,7 @@ export class ParagraphEditor {
     view.element.append(this.#cover, this.element);
     this.#caret = new ScaledCaret(this.#field, view.element);
     this.#moved = new MovedParts(view, this.#colour, this.element);
+    this.#nextColumns = new NextColumns(view);
   }
 
   /** Puts the caret where the pointer is, or to the end. */
@@ -226,7 +216,11 @@ export class ParagraphEditor {
   }
 
   get #edited() {
-    return { newRuns: toRuns(this.#read()), alignment: this.alignment.peek() };
+    return { newRuns: toRuns(this.#typed), alignment: this.alignment.peek() };
+  }
+
+  get #typed() {
+    return withoutLastFeed(this.#read());
   }
 
   /** Changes the selected letters, or all when none are. */
@@ -265,51 +259,55 @@ export class ParagraphEditor {
     const { document: file, index } = this.view;
     do {
       this.#asking = 'once';
-      const pieces = this.#read();
-      const replaced = this.#writtenState === undefined ? replacedIn(this.paragraph.block.runs, pieces) : [];
-      const edit = { ...this.#block, ...this.#edited, replaced };
+      const isWritten = this.#writtenState !== undefined;
+      const replaced = isWritten ? [] : replacedIn(this.paragraph.block.runs, this.#typed);
+      const newRuns = toRuns(isWritten ? withoutBreaks(this.#typed) : this.#typed);
+      const edit = { ...this.#block, newRuns, alignment: this.alignment.peek(), replaced, isWritten };
+      const waiting = setTimeout(() => this.#loosen(), shortWait);
       let refusal: unknown;
-      const set = await typedLines(file.id, index.peek(), edit).catch((reason) => void (refusal = reason));
+      const answer = await typedLines(file.id, index.peek(), edit)
+        .then(async (set) => ({ set, columns: await this.#nextColumns.load(set) }))
+        .catch((reason) => void (refusal = reason));
+      clearTimeout(waiting);
       this.refusal.value = refusal;
-      if (set && this.element.isConnected && !this.#former) this.#stand(set);
+      if (!this.element.isConnected || this.#former) continue;
+      if (answer) this.#stand(answer.set, answer.columns);
+      else this.#loosen();
     } while ((this.#asking as string) === 'again');
     this.#asking = undefined;
   }
 
-  /** Shows the text in these lines. */
-  #stand(set: TypedLines) {
-    const { lines, here, origin, turn, moved } = set;
-    const texts = lines.flatMap((line) => line.texts);
-    const left = Math.min(0, ...texts.map(({ start }) => start));
-    const pieces = setLines(this.#read(), lines, here, left);
-    if (!pieces) return;
-    const { size } = this.paragraph.block.runs[0]!;
-    // A line alone must not hide those that stand close above and below it.
-    this.#pitch = lines.length > 1 ? lines.at(-1)!.baseline / (lines.length - 1) : size;
-    const right = Math.max(this.#width, ...texts.map(({ start, width }) => start + width));
+  #loosen() {
+    this.#sheet.loosen(this.shownAlignment);
+    this.#caret?.show();
+  }
+
+  /** Shows the text in these lines, and what becomes of the columns that it goes on in. */
+  #stand(set: TypedLines, columns: readonly NextColumn[] = []) {
+    const typed = this.#read();
+    const length = typed.reduce((sum, { text }) => sum + text.length, 0);
+    const all = [...typed, ...columns.flatMap((column) => column.pieces)];
+    const placed = this.#sheet.set(all, set);
+    if (!placed) return;
+    const { origin, turn, moved } = set;
     putAt(this.element, { ...origin, width: 0, height: 0 });
     this.element.style.transform = `rotate(${turn}deg)`;
-    const { style } = this.#field;
-    style.minWidth = enlarged(right - left);
-    // The frame of several lines stays as wide as they are until the engine has set them anew.
-    style.maxWidth = lines.length > 1 ? style.minWidth : '';
-    style.insetInlineStart = points(left);
-    style.lineHeight = enlarged(this.#pitch);
-    // Fonts for typing are one em high, four fifths of it above the baseline.
-    style.top = points(-(this.#pitch - size) / 2 - 0.8 * size);
     // It has not been told of the last letter yet.
     this.#selected();
     const { start, end } = this.#selection;
+    const pieces = part(placed, 0, length);
     // An empty text keeps its place, and what new letters will look like.
     if (pieces.length > 0) this.#render(pieces);
-    this.#field.classList.toggle('typed-on', this.#isElsewhere(end));
+    this.#field.classList.toggle('typed-on', this.#isOverleaf(end));
     if (pieces.length > 0 && document.activeElement === this.#field) this.#select(start, end);
+    this.#sheet.showBeside(placed, length);
+    this.#otherCovers.replaceChildren(...columns.map(({ cover }) => cover));
     if (turn === 0) this.#moved?.move(moved);
   }
 
-  /** Whether what stands there goes to the next column or page. People see it as long as they type there. */
-  #isElsewhere(place: number) {
-    const here = this.#read().filter((piece) => !piece.isElsewhere);
+  /** Whether what stands there goes to the next page. People see it as long as they type there. */
+  #isOverleaf(place: number) {
+    const here = this.#read().filter((piece) => !piece.isOverleaf);
     return place > here.reduce((length, { text }) => length + text.length, 0);
   }
 
@@ -321,7 +319,7 @@ export class ParagraphEditor {
     const { document: file, index } = this.view;
     const page = index.peek();
     const edited = this.#edited;
-    const replaced = replacedIn(this.paragraph.block.runs, this.#read());
+    const replaced = replacedIn(this.paragraph.block.runs, this.#typed);
     const edit = { ...blockOf(this.paragraph), ...edited, replaced };
     const former = this.#written;
     this.#written = JSON.stringify(edited);
@@ -357,7 +355,7 @@ export class ParagraphEditor {
     const { x, y, width, height } = this.#field.getBoundingClientRect();
     const cover = document.createElement('div');
     cover.className = 'paragraph-cover';
-    cover.style.background = this.#field.style.background;
+    cover.style.background = this.#colour;
     putAt(cover, {
       x: (x - page.x) / page.width,
       y: (y - page.y) / page.height,
@@ -469,31 +467,8 @@ export class ParagraphEditor {
   }
 
   #render(pieces: readonly SetPiece[]) {
-    this.#pieces.clear();
-    let line = 0;
-    const spans = pieces.map((piece) => {
-      const span = document.createElement('span');
-      const { run, changes, newLine, baseline } = piece;
-      const { color = run.color, fontSize = run.size, fontFamily, bold, italic } = changes;
-      if (newLine) span.className = `new-line ${newLine}`;
-      span.classList.toggle('elsewhere', piece.isElsewhere ?? false);
-      if (newLine) line++;
-      span.textContent = piece.text;
-      span.style.fontFamily = familyFor(piece);
-      span.style.fontSize = enlarged(fontSize);
-      span.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
-      // The font itself is bold or slanted already where the document's is.
-      if (bold && (fontFamily || !run.fontFlags.bold)) span.style.fontWeight = '700';
-      if (italic && (fontFamily || !run.fontFlags.italic)) span.style.fontStyle = 'italic';
-      span.style.marginInlineStart = enlarged(piece.shift);
-      // Typed lines are evenly spaced.
-      span.style.top = enlarged(baseline - line * this.#pitch);
-      span.style.wordSpacing = enlarged(piece.wordSpacing);
-      span.style.letterSpacing = enlarged(piece.letterSpacing);
-      line += piece.text.split('\n').length - 1;
-      this.#pieces.set(span, piece);
-      return span;
-    });
+    const spans = this.#sheet.spansOf(pieces);
+    this.#pieces = new Map(spans.map((span, index) => [span, pieces[index]!]));
     this.#field.replaceChildren(...spans);
   }
 
@@ -548,7 +523,8 @@ export class ParagraphEditor {
     let last: Text | undefined;
     while (texts.nextNode()) {
       last = texts.currentNode as Text;
-      if (left <= last.length) return [last, left];
+      // Behind a line feed, the place is on the next line.
+      if (left < last.length || (left === last.length && !last.data.endsWith('\n'))) return [last, left];
       left -= last.length;
     }
     return last ? [last, last.length] : [this.#field, 0];

@@ -11,6 +11,7 @@ export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFon
   const { block, lines } = paragraph;
   const pieces: SetPiece[] = [];
   let place = paragraph.start;
+  let line = 0;
   block.runs.forEach((run, index) => {
     const id = block.objectIds[index] ?? block.id;
     const font = typing.fonts.get(id);
@@ -23,13 +24,14 @@ export function piecesOf(text: PageText, paragraph: Paragraph, typing: TypingFon
       baseline: 0,
       wordSpacing: 0,
       letterSpacing: 0,
+      aside: 0,
     };
     const last = pieces.at(-1);
     const isNewLine = run.text.startsWith('\n');
     if (isNewLine) {
-      const line = lines.find(({ start }) => start === place);
-      const isInWord = line && text.breakBefore(paragraph, line) === 'word';
-      const breaks = !typing.flowingOn.has(id) ? 'author' : isInWord ? 'word' : 'room';
+      const shown = lines.find(({ start }) => start === place);
+      const isInWord = shown && text.breakBefore(paragraph, shown) === 'word';
+      const breaks = !block.flowsOn[line++] ? 'author' : isInWord ? 'word' : 'room';
       // Many programs leave the blank at the end of the former line.
       const hasBlank = breaks === 'room' && last?.text.endsWith(' ');
       let sign: '\n' | Break = signs[hasBlank ? 'word' : breaks];

@@ -1,4 +1,4 @@
-import type { TypedLine, TypedText } from '../../bridge/text';
+import type { TypedLine, TypedLines, TypedText } from '../../bridge/text';
 import { familyOf } from '../../viewer/program-fonts';
 import { type Piece, part } from './edited-text';
 
@@ -15,8 +15,10 @@ export interface SetPiece extends Piece {
   baseline: number;
   wordSpacing: number;
   letterSpacing: number;
-  /** It goes to the next column or page. */
-  isElsewhere?: boolean;
+  /** From the first column to the one that it stands in. */
+  aside: number;
+  /** It goes to the next page. */
+  isOverleaf?: boolean;
 }
 
 /** What stands for the ends of lines, and blanks: only the other letters are the same for the engine. */
@@ -37,6 +39,14 @@ function findTexts(content: string, lines: readonly TypedLine[]): Found[] | unde
   let place = 0;
   let hasHyphen = false;
   for (const [line, { baseline, texts }] of lines.entries()) {
+    if (texts[0] && texts.every(({ text }) => [...text].every((letter) => signs.test(letter)))) {
+      // An empty line: people are about to type there.
+      const begin = line > 0 ? content.indexOf('\n', place) + 1 : 0;
+      if (begin === 0 && line > 0) continue;
+      found.push({ ...texts[0], place: begin, line, baseline, isBehindHyphen: false });
+      place = begin;
+      continue;
+    }
     for (const text of texts) {
       const isBehindHyphen = hasHyphen;
       let begin: number | undefined;
@@ -79,11 +89,11 @@ function widthOf(piece: SetPiece, text: string) {
   return (measuring.measureText(seen).width * (changes.fontSize ?? run.size)) / measuredSize;
 }
 
-/**
- * The pieces as these lines show them, cut where that differs. The first ones stay in their column: `here`.
- * `left` is the edge of the field.
- */
-export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[], here: number, left: number) {
+/** The pieces as these lines show them, cut where that differs. `left` is the edge of the field. */
+export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: number) {
+  const lines = set.columns.flat();
+  const inColumn = set.columns[0]!.length;
+  const onPage = lines.length - set.columns.at(-1)!.length + set.here;
   const content = pieces.map(({ text }) => text).join('');
   const found = findTexts(content, lines);
   if (!found) return undefined;
@@ -99,19 +109,20 @@ export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[
 
     const inner = part(own, 0, core.length);
     const natural = inner.reduce((sum, piece) => sum + widthOf(piece, piece.text), 0);
+    const aside = text.line < inColumn ? 0 : lines[text.line]!.texts[0]!.start - left;
     const letters = [...core.replace(/[\u200b\u00ad]/g, '')].length;
     const blanks = core.split(/[ \u00a0]/).length - 1;
     const stretch = text.width - natural - text.letterSpacing * letters;
     // Blanks may be wide, but never vanish: what takes less room than here does so letter by letter.
     const isInBlanks = blanks > 0 && stretch > 0;
     const wordSpacing = isInBlanks ? stretch / blanks : 0;
-    const letterSpacing = text.letterSpacing + (isInBlanks ? 0 : stretch / letters);
+    const letterSpacing = text.letterSpacing + (isInBlanks || letters === 0 ? 0 : stretch / letters);
 
-    const shift = text.start - end;
+    const shift = text.start - aside - end;
     const outer = part(own, core.length, Infinity);
     const behind = outer.reduce((sum, piece) => sum + widthOf(piece, piece.text), 0);
     const outerBlanks = content.slice(from + core.length, next).replace(/[\u200b\u00ad\n]/g, '').length;
-    end = text.start + text.width + behind + outerBlanks * (wordSpacing + letterSpacing);
+    end = text.start - aside + text.width + behind + outerBlanks * (wordSpacing + letterSpacing);
     // Behind a line feed there is a new line anyway.
     const isBroken = isNewLine && !content.slice(former.place, from).includes('\n');
     const newLine = isBroken ? (text.isBehindHyphen ? 'hyphen' : 'plain') : undefined;
@@ -122,7 +133,8 @@ export function setLines(pieces: readonly SetPiece[], lines: readonly TypedLine[
       baseline,
       wordSpacing,
       letterSpacing,
-      isElsewhere: text.line >= here,
+      aside,
+      isOverleaf: text.line >= onPage,
     }) as SetPiece);
   });
 }

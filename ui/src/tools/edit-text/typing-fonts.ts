@@ -9,12 +9,10 @@ export interface TypingFont {
 }
 
 export interface TypingFonts
-  extends Omit<commands.TypingFonts, 'fonts' | 'brokenWords' | 'flowingOn'> {
+  extends Omit<commands.TypingFonts, 'fonts' | 'brokenWords'> {
   fonts: ReadonlyMap<number, TypingFont>;
   /** The texts that end with the first half of a word. */
   brokenWords: ReadonlySet<number>;
-  /** The texts that begin a line only because the one before was full. */
-  flowingOn: ReadonlySet<number>;
 }
 
 const loaded = new Map<string, Promise<TypingFont>>();
@@ -48,6 +46,5 @@ export async function typingFonts(
     const font = await load(file);
     for (const id of file.objects) fonts.set(id, font);
   }
-  const [brokenWords, flowingOn] = [new Set(found.brokenWords), new Set(found.flowingOn)];
-  return { ...found, fonts, brokenWords, flowingOn };
+  return { ...found, fonts, brokenWords: new Set(found.brokenWords) };
 }
