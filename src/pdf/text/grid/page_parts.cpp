@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <ranges>
 
 #include "table_cells.h"
 
@@ -216,6 +217,22 @@ bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit 
            }) > 1;
 }
 
+// Whether it is one text across that begins further out than all that stands above it: then it is in
+// none of these columns, but below them. They may have their texts at the right or in the middle.
+bool begins_outside(const PagePieces& row, const PagePieces& above, Unit unit) {
+    const Parts columns = columns_of(above, unit);
+    if (columns.size() < 2 || columns_of(row, unit).size() > 1) return false;
+    const Rect own = around(row);
+    for (const PagePieces& texts : columns) {
+        const Rect column = around(texts);
+        if (column.right < own.left) continue;
+        const double left = column.left - own.left, right = own.right - column.right;
+        return left > same_place && std::abs(right) > same_place &&
+               std::abs(left - right) > same_place;
+    }
+    return false;
+}
+
 // A title belongs to all columns below it. It may be short enough to stand above one of them only,
 // but then they begin together.
 bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
@@ -311,9 +328,21 @@ class PageParts {
             if (unit == Unit::Cell && columns.size() < texts.size())
                 return next_parts(texts, Unit::Text);
             apart = columns;
+        } else if (Parts below = cut_below(rows, unit); below.size() > 1) {
+            return {false, std::move(below)};
         }
         if (right_to_left_) std::ranges::reverse(apart);
         return {true, std::move(apart)};
+    }
+
+    // Columns end above the first row that is in none of them.
+    static Parts cut_below(const Parts& rows, Unit unit) {
+        Parts parts{rows.front()};
+        for (const PagePieces& row : rows | std::views::drop(1)) {
+            if (parts.size() == 1 && begins_outside(row, parts.front(), unit)) parts.emplace_back();
+            std::ranges::copy(row, std::back_inserter(parts.back()));
+        }
+        return parts;
     }
 
     // Whether a row has nothing but further lines of a cell above it.

@@ -284,7 +284,11 @@ class Arrangement {
         };
         const bool is_row =
             level % 2 != 0 && parts.size() > 1 &&
-            std::ranges::any_of(parts, [](const auto& part) { return part.size() == 1; }) &&
+            std::ranges::any_of(parts,
+                                [level](const PagePieces& part) {
+                                    return part.size() == 1 &&
+                                           part.front().part.size() == level + 1;
+                                }) &&
             std::ranges::any_of(pieces, is_cell) && std::ranges::all_of(pieces, may_be_cell);
         if (!is_row) {
             for (const PagePieces& part : parts)
