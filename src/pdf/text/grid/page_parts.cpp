@@ -106,8 +106,8 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
         return std::abs(one - other) < same_line / 2 * std::max(a.size, b.size);
     };
     const double first = first_baseline(a), other = first_baseline(b);
-    if (are_near(first, other) || a.table != b.table) return are_near(first, other);
-    return are_near(a.bounds.bottom, b.bounds.bottom) ||
+    if (a.table != b.table) return are_near(first, other);
+    return are_near(first, other) || are_near(a.bounds.bottom, b.bounds.bottom) ||
            are_near((first + a.bounds.bottom) / 2, (other + b.bounds.bottom) / 2);
 }
 
