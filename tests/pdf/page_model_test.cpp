@@ -794,6 +794,23 @@ TEST(PageModel, PagesAreReadByColumnsAndTablesByRows) {
           {330, 670, "Large"},
           {430, 670, "19.00"}},
          {text, "cell Size", "cell Price", "cell Small", "cell 12.00", "cell Large", "cell 19.00"}},
+        {"short lines that begin further out than the two texts above them",
+         {{45, 700, sentence},
+          {45, 688, sentence},
+          {45, 676, "until it ends."},
+          {330, 700, sentence},
+          {330, 688, sentence},
+          {330, 676, "until it ends."},
+          {40, 650, "Care"},
+          {40, 626, "Wipe it dry."}},
+         {text, text, "label Care", "label Wipe it dry."}},
+        {"a longer line below others that are set to the right",
+         {{89.96, 700, "the old house"},
+          {33.28, 660, "at the bridge over the river"},
+          {330, 706, sentence},
+          {330, 694, sentence},
+          {330, 682, "until it ends."}},
+         {"label the old house", "label at the bridge over the river", text}},
     };
     for (const auto& [what, words, expected] : cases)
         EXPECT_EQ(told(read(words)), expected) << what;
@@ -812,6 +829,28 @@ TEST(PageModel, WhatHasAFrameIsReadTogether) {
         texts.push_back(text_of(block));
     EXPECT_EQ(texts, (std::vector<std::string>{"Basic", "19.00", "Two visits a week", "Plus",
                                                "34.00", "Any day"}));
+}
+
+// Some of its lines stand beside others by chance.
+TEST(PageModel, WhatHasAGroundOfItsOwnIsReadTogether) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Contact"},
+                                        {50, 675, "Mill Lane 5"},
+                                        {50, 650, "Languages"},
+                                        {50, 625, "English"},
+                                        {50, 600, "Polish"},
+                                        {50, 575, "Some Welsh"},
+                                        {200, 693, "Ann Dale"},
+                                        {200, 662, "Work"},
+                                        {200, 637, sentence},
+                                        {200, 625, "until it ends."},
+                                        {200, 600, "School"},
+                                        {200, 575, sentence},
+                                        {200, 563, "until it ends."}},
+                                       ".9 g 40 540 130 180 re f 0 g "))
+        texts.push_back(text_of(block).substr(0, 5));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Conta", "Mill ", "Langu", "Engli", "Polis", "Some ",
+                                               "Ann D", "Work", "these", "Schoo", "these"}));
 }
 
 // However near they are: what is white through many lines parts them.
@@ -908,6 +947,20 @@ TEST(PageModel, OuterColumnsBelongToTheirTable) {
                                        "50 693 300 .5 re f 50 715 300 .5 re f ");
     EXPECT_EQ(cells_of(layout), (std::vector<std::string>{"Iron 0 0", "11.00 0 1", "Zenica 0 2",
                                                           "Zinc 1 0", "21.00 1 1", "Celje 1 2"}));
+}
+
+// A heading beside them is no cell, but the begin of another column.
+TEST(PageModel, ColumnsOfCellsBesideATextKeepTheirRows) {
+    const PageTextLayout layout = read({{50, 700, "Hours"},
+                                        {50, 682, "12.00"},
+                                        {50, 664, "19.00"},
+                                        {200, 673, sentence},
+                                        {200, 661, sentence},
+                                        {200, 649, "until it ends."}},
+                                       "BT /F1 16 Tf 200 693 Td (Ann Dale) Tj ET ");
+    std::vector<std::string> cells = cells_of(layout);
+    cells.resize(3);
+    EXPECT_EQ(cells, (std::vector<std::string>{"Hours 0 0", "12.00 2 0", "19.00 3 0"}));
 }
 
 // Forms have labels with empty cells between them.

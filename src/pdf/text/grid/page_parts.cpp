@@ -99,12 +99,14 @@ double top_of_letters(const PagePiece& piece) {
 }
 
 // Whether they stand in a row by their first or last lines, or by their middles. Lines of two
-// columns come nearly as near to each other by chance.
+// columns come nearly as near to each other by chance, and what has a ground of its own is set by
+// itself.
 bool share_line(const PagePiece& a, const PagePiece& b) {
     const auto are_near = [&](double one, double other) {
         return std::abs(one - other) < same_line / 2 * std::max(a.size, b.size);
     };
     const double first = first_baseline(a), other = first_baseline(b);
+    if (a.table != b.table) return are_near(first, other);
     return are_near(first, other) || are_near(a.bounds.bottom, b.bounds.bottom) ||
            are_near((first + a.bounds.bottom) / 2, (other + b.bounds.bottom) / 2);
 }
@@ -147,11 +149,8 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
 // their first row.
 bool begin_together(const PagePieces& pieces, Unit unit) {
     std::vector<double> begins;
-    for (const PagePieces& column : columns_of(pieces, unit)) {
-        begins.push_back(-unlimited);
-        for (const PagePiece& piece : column)
-            begins.back() = std::max(begins.back(), first_baseline(piece));
-    }
+    for (const PagePieces& column : columns_of(pieces, unit))
+        begins.push_back(first_baseline(std::ranges::max(column, {}, first_baseline)));
     const auto [lowest, highest] = std::ranges::minmax(begins);
     const double slack = unit == Unit::Table ? 1.5 * pieces.front().size : 1;
     return begins.size() > 1 && highest - lowest < slack;
@@ -311,9 +310,32 @@ class PageParts {
             if (unit == Unit::Cell && columns.size() < texts.size())
                 return next_parts(texts, Unit::Text);
             apart = columns;
+        } else {
+            bands = join(rows, [&](const PagePieces& above, const PagePieces& row) {
+                return !begins_outside(row, above, unit);
+            });
+            if (bands.size() > 1) return {false, std::move(bands)};
         }
         if (right_to_left_) std::ranges::reverse(apart);
         return {true, std::move(apart)};
+    }
+
+    // Whether it is one text across that begins further out than the columns above it: then it is
+    // in none of them, but stands below all. Columns may be set to their end or their middle, too.
+    bool begins_outside(const PagePieces& row, const PagePieces& above, Unit unit) const {
+        const auto edges_around = [this](const PagePieces& pieces) {
+            const Rect room = around(pieces);
+            return Edges{room.left, room.right}.turned(right_to_left_);
+        };
+        const Parts columns = columns_of(above, unit);
+        const auto [left, right] = edges_around(row);
+        return columns.size() > 1 && columns_of(row, unit).size() == 1 &&
+               std::ranges::any_of(columns, [&](const PagePieces& column) {
+                   const Edges other = edges_around(column);
+                   const double begin = other.left - left, end = right - other.right;
+                   return left < other.right && right > other.left && begin > same_place &&
+                          std::abs(end) > same_place && std::abs(begin - end) > same_place;
+               });
     }
 
     // Whether a row has nothing but further lines of a cell above it.
@@ -338,17 +360,10 @@ class PageParts {
 
     // A row of a table begins with its first cell. What has nothing but further lines of another
     // one is the rest of the row above it.
-    Parts join_rests(Parts rows) const {
-        Parts joined;
-        for (std::size_t i = 0; i < rows.size(); ++i) {
-            const PagePieces* next = i + 1 < rows.size() ? &rows[i + 1] : nullptr;
-            if (!joined.empty() && is_rest(joined.back(), rows[i], next)) {
-                std::ranges::move(rows[i], std::back_inserter(joined.back()));
-            } else {
-                joined.push_back(std::move(rows[i]));
-            }
-        }
-        return joined;
+    Parts join_rests(const Parts& rows) const {
+        return join(rows, [&](const PagePieces& above, const PagePieces& row) {
+            return is_rest(above, row, &row == &rows.back() ? nullptr : &row + 1);
+        });
     }
 
     std::vector<TextPlace>& places_;

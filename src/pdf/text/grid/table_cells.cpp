@@ -282,9 +282,11 @@ class Arrangement {
         const auto may_be_cell = [&](const PagePiece& piece) {
             return is_cell(piece) || (!piece.is_running && piece.lines <= most_lines);
         };
+        const auto is_alone = [level](const PagePieces& part) {
+            return part.size() == 1 && part.front().part.size() == level + 1;
+        };
         const bool is_row =
-            level % 2 != 0 && parts.size() > 1 &&
-            std::ranges::any_of(parts, [](const auto& part) { return part.size() == 1; }) &&
+            level % 2 != 0 && parts.size() > 1 && std::ranges::any_of(parts, is_alone) &&
             std::ranges::any_of(pieces, is_cell) && std::ranges::all_of(pieces, may_be_cell);
         if (!is_row) {
             for (const PagePieces& part : parts)
