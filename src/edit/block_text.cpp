@@ -305,7 +305,9 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
     const bool begins_anywhere = place.anchor != pdf::TextAnchor::Left;
     const double left =
         begins_anywhere ? std::max<double>(place.column_left, old.room_left) : own.left;
-    return {std::min(left, own.left),
+    // PDFium rounds the widths of what stands before the text in its operation, as in other cells.
+    const double begin = std::min<double>(own.left, place.text_left);
+    return {std::min(left, begin),
             std::max(std::min<double>(place.column_right, old.room_right), own.right)};
 }
 

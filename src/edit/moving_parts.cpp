@@ -58,7 +58,7 @@ const std::optional<Rect>& cell_of(const PagePart& part) {
 // do as well.
 bool is_beside(const PagePart& cell, const PagePart& row) {
     const std::optional<Rect>& place = cell_of(cell);
-    return place && place->bottom < row.place.bottom &&
+    return place && place->bottom < row.place.top &&
            std::ranges::find(row.parts, place, cell_of) == row.parts.end();
 }
 
@@ -73,7 +73,7 @@ void measure(PagePart& part, std::vector<PagePart*>& texts) {
     for (std::size_t i = 1; i < part.parts.size() && !part.has_columns; ++i) {
         PagePart& above = part.parts[i - 1];
         const Rect& row = part.parts[i].place;
-        if (above.end >= row.bottom) continue;
+        if (above.end >= row.top) continue;
         // One of its cells reaches over both: it ends with the others.
         above.end = unlimited;
         for (const PagePart& cell : above.parts) {

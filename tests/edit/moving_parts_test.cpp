@@ -44,6 +44,29 @@ TEST(MovingParts, WholeRowsMakeWay) {
     EXPECT_EQ(shifts(layout, "Page 1", 14), (Shifts{{"Page 1", 14}})) << "stands on the page";
 }
 
+// One cell reaches over the first two rows, the next one over the second and the third.
+TEST(MovingParts, RowsGrowBesideCellsThatReachOverSeveral) {
+    std::string lines = "50 720 300 20 re S ";
+    const char* cells[] = {"50 700", "50 680", "50 660"};
+    for (const char* cell : cells)
+        lines += cell + std::string(" 100 20 re S ");
+    lines += "150 680 100 40 re S 150 660 100 20 re S 250 700 100 20 re S 250 660 100 40 re S";
+    const pdf::PageTextLayout layout = read({{60, 707, "8.00"},
+                                             {160, 707, "workshops"},
+                                             {160, 695, "in the hall"},
+                                             {260, 707, "History"},
+                                             {60, 687, "8.55"},
+                                             {260, 675, "Museum"},
+                                             {60, 667, "9.50"},
+                                             {160, 667, "Music"}},
+                                            lines);
+    const Shifts others{{"9.50", -12}, {"Music", -12}};
+    EXPECT_EQ(shifts(layout, "workshops\nin the hall", 20), others);
+    Shifts below_first = others;
+    below_first.merge(Shifts{{"8.55", -12}, {"Museum", -12}});
+    EXPECT_EQ(shifts(layout, "History", 12), below_first);
+}
+
 // Three paragraphs on the left, and beside them three others; the second one of these is `shorter`
 // by some lines, but the third ones begin together again.
 TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
