@@ -1948,6 +1948,21 @@ TEST_F(Replacing, CellsOfARowMayHaveLigatures) {
     EXPECT_EQ(places(), "Wages@50,52 \uFB02uent@172,52 ");
 }
 
+// As a common maker names them in all of its fonts.
+TEST_F(Replacing, BlanksThatAreNamedTabsPartWords) {
+    write_file(folder / "a.pdf",
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                          "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
+                          stream_object("BT /F1 10 Tf 50 250 Td (New keel) Tj ET"),
+                          stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
+                                        "beginbfchar <20> <0009> endbfchar")}));
+    id = program.open(folder / "a.pdf");
+    replace(find("New")[0], "New keel and new");
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], "New keel and new keel");
+}
+
 // Where every letter is drawn alone, the blank may stand before one that goes.
 TEST_F(Replacing, ABlankStaysWithoutTheLetterThatItLedTo) {
     open(

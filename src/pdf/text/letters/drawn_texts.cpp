@@ -20,9 +20,10 @@ namespace orvan::pdf {
 namespace {
 
 // Fonts that do not say which characters their glyphs are leave bare codes, or none. They are
-// letters all the same.
+// letters all the same. A common maker names its blanks as tabs.
 char32_t readable(unsigned code) {
-    const bool is_character = code <= 0x10FFFF && (code >= 0x20 || code == '\t');
+    if (code == '\t') return U' ';
+    const bool is_character = code <= 0x10FFFF && code >= 0x20;
     return is_character ? static_cast<char32_t>(code) : U'\uFFFD';
 }
 
