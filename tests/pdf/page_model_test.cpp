@@ -540,6 +540,30 @@ TEST(PageModel, GroundsThatDifferEndCells) {
     }
 }
 
+// One of its two full lines needs no wider blanks.
+TEST(PageModel, AParagraphIsJustifiedAsTheOtherColumnsAre) {
+    constexpr const char* lines[] = {"After three weeks of work the pool is open",
+                                     "again. The tiles are new and light, so we", "ask for care."};
+    const auto width = [](const char* line) {
+        return edges_of(read({{0, 700, line}}).at(0).place.lines).right;
+    };
+    const double full = width(lines[0]);
+    const auto paragraph = [&](double x, double first_blank, double blank) {
+        std::string content;
+        const double blanks[] = {first_blank, blank, 0};
+        for (int i = 0; i < 3; ++i) {
+            content += std::to_string(blanks[i]) + " Tw 1 0 0 1 " + std::to_string(x) + " " +
+                       std::to_string(700 - 12 * i) + " Tm (" + lines[i] + ") Tj ";
+        }
+        return content;
+    };
+    const double blank = (full - width(lines[1])) / 8;
+    const std::string own = "BT /F1 10 Tf " + paragraph(50, 0, blank);
+    const std::string justified = paragraph(320, 1, blank + 1), ragged = paragraph(320, 0, 0);
+    EXPECT_TRUE(read({}, own + justified + "ET").at(0).place.is_justified);
+    EXPECT_FALSE(read({}, own + ragged + "ET").at(0).place.is_justified);
+}
+
 TEST(PageModel, StretchedBlanksMakeAJustifiedText) {
     for (const bool is_stretched : {true, false}) {
         const std::string full = is_stretched ? "2 Tw" : "0 Tw";

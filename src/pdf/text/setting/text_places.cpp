@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "page_setting.h"
 
@@ -64,11 +65,12 @@ TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const Text
 }
 
 // Few lines tell it together with those of their column that look like them: above justified text
-// headings are ragged.
+// headings are ragged. Several that end together do so by chance only where no column is justified.
 bool is_justified(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place,
                   const TextColumn* column) {
     const LineShape& first = paragraph.lines.front().shape;
-    StretchedLines lines;
+    std::map<const TextColumn*, StretchedLines> columns;
+    StretchedLines& lines = columns[column];
     for (std::size_t i = 0; i < place.lines.size(); ++i)
         lines.add(paragraph.lines[i].shape, place.lines[i].flows_on);
     if (lines.ends.size() > 1 && lines.are_justified()) return true;
@@ -77,13 +79,16 @@ bool is_justified(const PageSetting& page, const Paragraph& paragraph, const Tex
         return StretchedLines::end_together(end, column->right, first.size);
     };
     if (!std::ranges::all_of(lines.ends, is_full)) return false;
+    const bool may_be_like_others = lines.ends.size() > 1;
     for (const Paragraph& other : page.paragraphs) {
         const LineShape& theirs = other.lines.front().shape;
         if (&other != &paragraph && are_of_one_size(theirs.size, first.size) &&
-            theirs.is_bold == first.is_bold && page.columns.around(other) == column)
-            lines.add(other);
+            theirs.is_bold == first.is_bold)
+            columns[page.columns.around(other)].add(other);
     }
-    return lines.are_justified();
+    return std::ranges::any_of(columns, [&](const auto& entry) {
+        return (may_be_like_others || entry.first == column) && entry.second.are_justified();
+    });
 }
 
 TextPlace place_of(const Paragraph& paragraph, const PageSetting& page) {
