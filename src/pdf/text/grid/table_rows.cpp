@@ -61,10 +61,10 @@ std::vector<Table> find_amounts(const Column& lines) {
     known.reserve(lines.size());
     std::vector<Known*> open;  // that nothing covers from below
     const auto step = [](const Known& above, const Known& below) {
-        const std::optional<Rect>&upper = above.line->cell, &lower = below.line->cell;
-        const bool tells_all = upper != lower || are_amounts(above.line->shape, below.line->shape);
+        const bool is_drawn = above.line->cell != below.line->cell;
+        const bool tells_all = is_drawn || are_amounts(above.line->shape, below.line->shape);
         return Step{above.line->shape.baseline, below.line->shape.baseline,
-                    tells_all ? std::nullopt : lower, upper && lower && upper != lower};
+                    tells_all ? std::nullopt : below.line->cell, is_drawn};
     };
     for (TextLine* line : lines) {
         if (is_currency(*line)) continue;

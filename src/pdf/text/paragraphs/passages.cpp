@@ -124,8 +124,8 @@ class Stacking {
         };
         const auto is_name = [](const TextLine& text) { return text.shape.ends_with_colon; };
         const auto is_short = [](const TextLine& text) { return !text.shape.is_long(); };
-        const auto is_beside = [&](std::size_t other) { return is_beside_others(other); };
-        return !line.is_cell && std::ranges::any_of(row, is_beside) && is_beside(below) &&
+        const auto has_others = [&](std::size_t other) { return has_others_beside(other); };
+        return !line.is_cell && std::ranges::any_of(row, has_others) && has_others(below) &&
                (are_both(is_name) || (distance(above, below) > least_distance * line.shape.size &&
                                       (are_both(is_short) || !goes_on(stack, above, below))));
     }
@@ -169,7 +169,7 @@ class Stacking {
     }
 
     // What has others beside it is not the rest of a text further left or right.
-    bool is_beside_others(std::size_t line) const {
+    bool has_others_beside(std::size_t line) const {
         return any_beside(line, [](const TextLine&) { return true; });
     }
 
