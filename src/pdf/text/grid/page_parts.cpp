@@ -129,7 +129,8 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || is_behind(piece, gutter) == is_behind(other, gutter)) continue;
             const auto [fewest, most] = std::minmax(piece.lines, other.lines);
-            const bool are_texts = piece.is_running && other.is_running && most > 1;
+            const bool are_texts = fewest > 1 ? piece.is_running || other.is_running
+                                              : most > 1 && piece.is_running && other.is_running;
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
             const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
@@ -215,6 +216,17 @@ bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit 
            }) > 1;
 }
 
+// Whether boxes stand side by side with their upper edges level.
+bool is_row_of_boxes(const PagePieces& pieces, Unit unit) {
+    std::vector<double> tops;
+    for (const PagePieces& column : columns_of(pieces, unit)) {
+        const std::optional<Rect>& box = std::ranges::max(column, {}, first_baseline).table;
+        tops.push_back(box ? box->top : unlimited);
+    }
+    const auto [lowest, highest] = std::ranges::minmax(tops);
+    return unit == Unit::Table && tops.size() > 1 && highest - lowest < thickest_rule;
+}
+
 // A title belongs to all columns below it. It may be short enough to stand above one of them only,
 // but then they begin together.
 bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
@@ -235,21 +247,22 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
     };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
         const double size = std::ranges::max(row, {}, &PagePiece::size).size;
+        const double top = around(above).bottom, bottom = around(row).top;
+        const Parts columns = columns_of(both(above, row), unit);
+        const auto goes_on = [&](const PagePieces& column) { return around(column).bottom < top; };
         const bool begins_anew =
             begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
+            std::ranges::all_of(columns, goes_on) &&
             (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
-            around(above).bottom - around(row).top > least_white * size;
+            top - bottom > least_white * size;
         const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
-        const bool heads_next =
-            next && row.size() == 1 && !is_text(row.front()) &&
-            reaches_over_columns(*next, above, unit) &&
-            around(row).bottom - around(*next).top < around(above).bottom - around(row).top;
-        if (begins_anew || heads_next || is_title_of(above, row, unit) ||
-            reaches_over_columns(row, above, unit))
+        const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
+                                reaches_over_columns(*next, above, unit) &&
+                                around(row).bottom - around(*next).top < top - bottom;
+        if (is_row_of_boxes(above, unit) || is_row_of_boxes(row, unit) || begins_anew ||
+            heads_next || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
             return false;
-        const Parts columns = columns_of(both(above, row), unit);
         const double begin = around(columns.front()).right, end = around(columns.back()).left;
-        const double top = around(above).bottom, bottom = around(row).top;
         return columns.size() > 1 && std::ranges::none_of(rules, [&](const Rect& rule) {
                    return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
                           rule.top < top;

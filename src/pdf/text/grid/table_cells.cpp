@@ -329,6 +329,11 @@ class TextRows {
     std::map<std::vector<std::uint32_t>, std::size_t> depths_;  // of the parts that are in each
 };
 
+// Of the parts of the page, TextPlace::part, that both are in.
+std::size_t shared_level(const TextPlace& one, const TextPlace& other) {
+    return std::ranges::mismatch(one.part, other.part).in1 - one.part.begin();
+}
+
 // The drawn one that the text is in or stands beside.
 std::optional<Rect> table_around(const PagePiece& piece, const std::vector<Rect>& tables) {
     const auto table = std::ranges::find_if(tables, [&](const Rect& drawn) {
@@ -350,13 +355,20 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
     Arrangement arrangement;
     std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
+    const TextPlace* text = nullptr;  // the last running one
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
         const bool is_in_row = place.kind != TextKind::Cell && !is_at_edge && rows.hold(place);
         const bool is_text = holds_sentences(place.kind) && !is_in_row;
-        if (is_text) end();
+        // Columns of running text have nothing to do with what stands beside them.
+        const std::size_t level = i > 0 ? shared_level(places[i - 1], place) : 0;
+        if (level % 2 != 0 && text && shared_level(*text, places[i - 1]) > level) end();
+        if (is_text) {
+            text = &place;
+            end();
+        }
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
         const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
         if (std::exchange(edge, own_edge) != own_edge) end();
