@@ -505,6 +505,18 @@ TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
         EXPECT_NEAR(layout[name].place.column_right, 241.4 - 4, 0.1) << text_of(layout[name]);
 }
 
+TEST(PageModel, TheLastTextOfAColumnKeepsToItBesideNothing) {
+    std::vector<Word> words{{50, 600, "a warm coat"}};
+    for (const double y : {700.0, 688.0, 676.0}) {
+        words.push_back({20, y, sentence});
+        words.push_back({320, y - 5, sentence});
+    }
+    const PageTextLayout layout = read(words);
+    const auto last = std::ranges::find(layout, "a warm coat", text_of);
+    ASSERT_NE(last, layout.end());
+    EXPECT_LT(last->place.lines[0].room_right, 320);
+}
+
 // Two figures as wide as each other say nothing: the lines around them do.
 // Two lines say nothing by their ends: the blanks of the full one tell.
 // Whatever draws the box. Words keep as far from its right side as from its left one.
