@@ -867,6 +867,54 @@ TEST(PageModel, WhatHasAFrameIsReadTogether) {
                                                "34.00", "Any day"}));
 }
 
+TEST(PageModel, BoxesThatStandLevelAreReadRowByRow) {
+    std::vector<std::string> texts;
+    std::vector<std::uint32_t> rows;
+    for (const TextBlock& block : read({{50, 700, "Bowl"},
+                                        {50, 682, "Walnut, oiled"},
+                                        {50, 670, "by hand"},
+                                        {150, 655, "34.00"},
+                                        {230, 700, "Apron"},
+                                        {230, 682, "Linen"},
+                                        {330, 667, "27.50"},
+                                        {50, 600, "Jug"},
+                                        {50, 582, "Clay"},
+                                        {150, 567, "41.00"},
+                                        {230, 600, "Blanket"},
+                                        {230, 582, "Wool, woven"},
+                                        {230, 570, "in Shetland"},
+                                        {330, 555, "96.00"}},
+                                       "40 650 150 70 re 220 650 150 70 re S "
+                                       "40 550 150 70 re 220 550 150 70 re S ")) {
+        texts.push_back(text_of(block).substr(0, 4));
+        rows.push_back(block.place.part.at(0));
+    }
+    EXPECT_EQ(texts, (std::vector<std::string>{"Bowl", "Waln", "34.0", "Apro", "Line", "27.5",
+                                               "Jug", "Clay", "41.0", "Blan", "Wool", "96.0"}));
+    EXPECT_EQ(rows, (std::vector<std::uint32_t>{0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1}));
+}
+
+// Its last row has nothing beside it.
+TEST(PageModel, ATableStaysInItsColumn) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, sentence},
+                                        {50, 688, "until it ends."},
+                                        {50, 660, "Water"},
+                                        {330, 660, "4,310"},
+                                        {50, 640, "Power"},
+                                        {330, 640, "2,905"},
+                                        {50, 612, "Garden"},
+                                        {330, 612, "1,200"},
+                                        {400, 700, sentence},
+                                        {400, 688, "until it ends."},
+                                        {400, 665, "Party"},
+                                        {400, 645, sentence},
+                                        {400, 633, "until it ends."}}))
+        texts.push_back(text_of(block).substr(0, 5));
+    EXPECT_EQ(texts, (std::vector<std::string>{"these", "Water", "4,310", "Power", "2,905", "Garde",
+                                               "1,200", "these", "Party", "these"}));
+}
+
 // Some of its lines stand beside others by chance.
 TEST(PageModel, WhatHasAGroundOfItsOwnIsReadTogether) {
     std::vector<std::string> texts;

@@ -129,8 +129,7 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const bool are_of_one_table = piece.table && piece.table == other.table;
             if (are_of_one_table || is_behind(piece, gutter) == is_behind(other, gutter)) continue;
             const auto [fewest, most] = std::minmax(piece.lines, other.lines);
-            const bool are_texts = fewest > 1 ? piece.is_running || other.is_running
-                                              : most > 1 && piece.is_running && other.is_running;
+            const bool are_texts = piece.is_running && other.is_running && most > 1;
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
             const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
@@ -158,14 +157,12 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
 }
 
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
-// entries of a list and what is said of each: the shorter side waits for the other. Columns that
-// are read one after the other wait for nobody, though all of their paragraphs may be equally long.
+// entries of a list and what is said of each: the shorter side waits. No column of a text does so.
 bool wait_for_each_other(const PagePieces& columns, double gutter) {
-    // A few may begin together by chance, and even be equally long.
-    constexpr std::size_t fewest = 3, fewest_alike = 8;
+    constexpr std::size_t fewest = 3;  // a few may begin together by chance
     std::size_t count = 0;
     std::optional<bool> shorter;  // side: whether the one behind the gutter
-    bool waits = false, are_pairs = true;
+    bool waits = false;
     for (const PagePieces& row : rows_of(columns, Unit::Text)) {
         double ends[] = {unlimited, unlimited};
         for (const PagePiece& piece : row) {
@@ -179,12 +176,11 @@ bool wait_for_each_other(const PagePieces& columns, double gutter) {
         }
         if (!begin_together(row, Unit::Text)) return false;
         ++count;
-        are_pairs &= row.size() == 2;
         waits |= shorter.has_value();
         shorter.reset();
         if (!are_on_one_line(ends[0], ends[1], row.front().size)) shorter = is_behind_shorter;
     }
-    return (waits && count >= fewest) || (are_pairs && count >= fewest_alike);
+    return waits && count >= fewest;
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
@@ -216,15 +212,13 @@ bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit 
            }) > 1;
 }
 
-// Whether boxes stand side by side with their upper edges level.
-bool is_row_of_boxes(const PagePieces& pieces, Unit unit) {
-    std::vector<double> tops;
-    for (const PagePieces& column : columns_of(pieces, unit)) {
-        const std::optional<Rect>& box = std::ranges::max(column, {}, first_baseline).table;
-        tops.push_back(box ? box->top : unlimited);
-    }
-    const auto [lowest, highest] = std::ranges::minmax(tops);
-    return unit == Unit::Table && tops.size() > 1 && highest - lowest < thickest_rule;
+// Whether they stand in boxes side by side, with their upper edges level.
+bool are_in_row_of_boxes(const PagePieces& pieces) {
+    return unit_of(pieces) == Unit::Table &&
+           std::ranges::all_of(pieces, [&](const PagePiece& piece) {
+               return piece.table &&
+                      std::abs(piece.table->top - pieces.front().table->top) < thickest_rule;
+           });
 }
 
 // A title belongs to all columns below it. It may be short enough to stand above one of them only,
@@ -252,15 +246,15 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
         const auto goes_on = [&](const PagePieces& column) { return around(column).bottom < top; };
         const bool begins_anew =
             begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
-            std::ranges::all_of(columns, goes_on) &&
+            goes_on(columns.front()) && goes_on(columns.back()) &&
             (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
             top - bottom > least_white * size;
         const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
         const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
                                 reaches_over_columns(*next, above, unit) &&
                                 around(row).bottom - around(*next).top < top - bottom;
-        if (is_row_of_boxes(above, unit) || is_row_of_boxes(row, unit) || begins_anew ||
-            heads_next || is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
+        if (are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew || heads_next ||
+            is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
             return false;
         const double begin = around(columns.front()).right, end = around(columns.back()).left;
         return columns.size() > 1 && std::ranges::none_of(rules, [&](const Rect& rule) {
@@ -401,8 +395,7 @@ void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
         PagePieces own;
         std::ranges::copy_if(pieces, std::back_inserter(own),
                              [&](const PagePiece& piece) { return is_in(piece, box); });
-        const bool is_part = own.size() > 1 && own.size() < pieces.size();
-        if (is_part && rows_of(own, Unit::Text).size() > 1) drawn.push_back(box);
+        if (own.size() < pieces.size() && rows_of(own, Unit::Text).size() > 1) drawn.push_back(box);
     }
     for (const Rect& table : joined_areas(drawn, thickest_rule)) {
         for (PagePiece& piece : pieces) {
@@ -500,7 +493,12 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     }
     std::vector<Rect> boxes = shapes.frames;
     std::ranges::copy(shapes.grounds, std::back_inserter(boxes));
-    PageParts page(places, shapes.rules, 2 * right_to_left > places.size());
+    // Some programs draw lines cell by cell.
+    const auto go_on = [](const Rect& a, const Rect& b) {
+        return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
+    };
+    const std::vector<Rect> lines = joined_areas(shapes.rules, go_on);
+    PageParts page(places, lines, 2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;

@@ -1,10 +1,11 @@
 #include "table_cells.h"
 
 #include <algorithm>
-#include <map>
+#include <iterator>
 #include <numeric>
 #include <optional>
 #include <set>
+#include <span>
 #include <utility>
 
 namespace orvan::pdf {
@@ -308,30 +309,14 @@ class Arrangement {
 
 // Running text is of a table where it stands in a row with others, each of them alone in its
 // column. Whole columns are no cells.
-class TextRows {
-  public:
-    explicit TextRows(const std::vector<TextPlace>& places) {
-        for (const TextPlace& place : places) {
-            for (std::vector<std::uint32_t> around = place.part; !around.empty();) {
-                around.pop_back();
-                std::size_t& depth = depths_[around];
-                depth = std::max(depth, place.part.size());
-            }
-        }
-    }
-
-    bool hold(const TextPlace& text) const {
-        if (text.part.empty() || text.part.size() % 2 != 0) return false;
-        return depths_.at({text.part.begin(), text.part.end() - 1}) == text.part.size();
-    }
-
-  private:
-    std::map<std::vector<std::uint32_t>, std::size_t> depths_;  // of the parts that are in each
-};
-
-// Of the parts of the page, TextPlace::part, that both are in.
-std::size_t shared_level(const TextPlace& one, const TextPlace& other) {
-    return std::ranges::mismatch(one.part, other.part).in1 - one.part.begin();
+bool is_alone(const std::vector<TextPlace>& places, std::size_t text) {
+    const std::span part = places[text].part;
+    const auto is_alike = [&](std::size_t beside) {
+        const std::span other = beside < places.size() ? places[beside].part : part;
+        return other.size() == part.size() ||
+               std::ranges::mismatch(part, other).in1 < std::prev(part.end());
+    };
+    return !part.empty() && part.size() % 2 == 0 && is_alike(text - 1) && is_alike(text + 1);
 }
 
 // The drawn one that the text is in or stands beside.
@@ -351,24 +336,16 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
     for (const PagePiece& piece : pieces)
         if (piece.cell) cells.push_back(*piece.cell);
     const std::vector<Rect> tables = joined_areas(cells, 2 * thickest_rule);
-    const TextRows rows(places);
     Arrangement arrangement;
     std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
-    const TextPlace* text = nullptr;  // the last running one
     const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;
-        const bool is_in_row = place.kind != TextKind::Cell && !is_at_edge && rows.hold(place);
+        const bool is_in_row = place.kind != TextKind::Cell && !is_at_edge && is_alone(places, i);
         const bool is_text = holds_sentences(place.kind) && !is_in_row;
-        // Columns of running text have nothing to do with what stands beside them.
-        const std::size_t level = i > 0 ? shared_level(places[i - 1], place) : 0;
-        if (level % 2 != 0 && text && shared_level(*text, places[i - 1]) > level) end();
-        if (is_text) {
-            text = &place;
-            end();
-        }
+        if (is_text) end();
         if (place.kind == TextKind::Note || place.kind == TextKind::Mark) continue;
         const TextKind own_edge = is_at_edge ? place.kind : TextKind::Label;
         if (std::exchange(edge, own_edge) != own_edge) end();
