@@ -284,6 +284,7 @@ class PageParts {
         if (is_next_level) part.push_back(0);
         for (const PagePieces& own : parts) {
             if (&own != &parts.front()) ++part.back();
+            if (are_columns && &own != &parts.back()) keep_before(own, *(&own + 1));
             add(own, part);
         }
         if (is_next_level) part.pop_back();
@@ -297,6 +298,18 @@ class PageParts {
         bool are_columns = false;
         Parts parts;  // one: no straight line goes between the texts
     };
+
+    // Also beside nothing but white: columns need not end together.
+    void keep_before(const PagePieces& column, const PagePieces& next) {
+        const Rect room = around(next);
+        const double begin = Edges{room.left, room.right}.turned(right_to_left_).left;
+        for (const PagePiece& text : column) {
+            for (LinePlace& line : places_[text.index].lines) {
+                const float end = static_cast<float>(begin - 0.4 * line.size);
+                if (end > line.right) line.room_right = std::min(line.room_right, end);
+            }
+        }
+    }
 
     // One step down.
     Cut next_parts(const PagePieces& texts, Unit unit) const {

@@ -137,36 +137,6 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
-// Also beside nothing but white: the columns of a page need not end together.
-void keep_to_page_columns(std::vector<TextPlace>& places) {
-    std::map<std::vector<std::uint32_t>, Edges> columns;
-    const auto for_each_column = [](const TextPlace& place, const auto& use) {
-        for (std::size_t end = 2; end <= place.part.size(); end += 2)
-            use(std::vector(place.part.begin(), place.part.begin() + std::ptrdiff_t(end)));
-    };
-    for (const TextPlace& place : places) {
-        for_each_column(place, [&](const auto& column) {
-            const Edges own = edges_of(place.lines);
-            const auto [known, is_new] = columns.emplace(column, own);
-            Edges& all = known->second;
-            all = {std::min(all.left, own.left), std::max(all.right, own.right)};
-        });
-    }
-    for (TextPlace& place : places) {
-        for_each_column(place, [&](std::vector<std::uint32_t> column) {
-            const Edges own = columns[column];
-            ++column.back();
-            const auto next = columns.find(column);
-            if (next == columns.end() || next->second.left < own.right) return;
-            const double distance = least_distance(place.kind == TextKind::Cell);
-            for (LinePlace& line : place.lines) {
-                const double end = next->second.left - distance * line.size;
-                line.room_right = std::max(line.right, std::min(line.room_right, float(end)));
-            }
-        });
-    }
-}
-
 // Where no lines are drawn, the cells of a column tell together how far it reaches.
 void find_cell_columns(std::vector<TextPlace>& places) {
     const auto is_open = [](const TextPlace& place) {
@@ -250,7 +220,6 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
 }
 
 void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
-    keep_to_page_columns(places);
     std::vector<const LineShape*> lines;
     std::vector<Edges> full_lines;
     for (std::size_t i = 0; i < places.size(); ++i) {

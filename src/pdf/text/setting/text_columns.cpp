@@ -152,7 +152,9 @@ Edges LineRoom::around(const TextLine& line) const {
     for (std::size_t strip = strip_of(own.bottom - size); strip <= strip_of(own.top + size);
          ++strip) {
         for (const auto& [place, is_text] : obstacles_[strip]) {
-            const double distance = is_text ? least_distance(line.is_cell) : 0.1;
+            // In type sizes. Words as near as a blank would be read with the line, but amounts
+            // stand closer in narrow columns.
+            const double distance = !is_text ? 0.1 : line.is_cell ? 0.4 : 0.6;
             // Letters of columns side by side may reach into each other's lines.
             const double reach = is_text ? 0.4 * size : 0;
             if (place == own || place.bottom >= own.top + reach || place.top + reach <= own.bottom)

@@ -67,12 +67,6 @@ TextColumn extent_of(const Paragraph& paragraph);
 // Where the letters of a line stand, without what a few of them have below it.
 Rect body_of(const TextLine& line);
 
-// Between texts side by side, in type sizes. Words as near as a blank would be read together, but
-// amounts stand closer in narrow columns.
-constexpr double least_distance(bool is_cell) {
-    return is_cell ? 0.4 : 0.6;
-}
-
 // Tells how far lines may reach on both sides: as far as other columns, texts, upright rules and
 // pictures.
 class LineRoom {
