@@ -159,10 +159,10 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits. No column of a text does so.
 bool wait_for_each_other(const PagePieces& columns, double gutter) {
-    constexpr std::size_t fewest = 3;  // a few may begin together by chance
+    constexpr std::size_t fewest = 3, fewest_alike = 8;  // a few may be so by chance
     std::size_t count = 0;
     std::optional<bool> shorter;  // side: whether the one behind the gutter
-    bool waits = false;
+    bool waits = false, are_pairs = true;
     for (const PagePieces& row : rows_of(columns, Unit::Text)) {
         double ends[] = {unlimited, unlimited};
         for (const PagePiece& piece : row) {
@@ -176,11 +176,12 @@ bool wait_for_each_other(const PagePieces& columns, double gutter) {
         }
         if (!begin_together(row, Unit::Text)) return false;
         ++count;
+        are_pairs &= row.size() == 2;
         waits |= shorter.has_value();
         shorter.reset();
         if (!are_on_one_line(ends[0], ends[1], row.front().size)) shorter = is_behind_shorter;
     }
-    return waits && count >= fewest;
+    return (waits && count >= fewest) || (are_pairs && count >= fewest_alike);
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
@@ -266,8 +267,8 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
 
 class PageParts {
   public:
-    PageParts(std::vector<TextPlace>& places, const std::vector<Rect>& rules, bool right_to_left)
-        : places_(places), rules_(rules), right_to_left_(right_to_left) {}
+    PageParts(std::vector<TextPlace>& places, std::vector<Rect> rules, bool right_to_left)
+        : places_(places), rules_(std::move(rules)), right_to_left_(right_to_left) {}
 
     // `part` is where the first of the texts are; then it is where the last ones are.
     void add(const PagePieces& texts, std::vector<std::uint32_t>& part) {
@@ -374,7 +375,7 @@ class PageParts {
     }
 
     std::vector<TextPlace>& places_;
-    const std::vector<Rect>& rules_;
+    const std::vector<Rect> rules_;
     const bool right_to_left_;
     PagePieces order_;
 };
@@ -497,8 +498,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     const auto go_on = [](const Rect& a, const Rect& b) {
         return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
     };
-    const std::vector<Rect> lines = joined_areas(shapes.rules, go_on);
-    PageParts page(places, lines, 2 * right_to_left > places.size());
+    PageParts page(places, joined_areas(shapes.rules, go_on), 2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
