@@ -222,13 +222,6 @@ bool are_in_row_of_boxes(const PagePieces& pieces) {
            });
 }
 
-// A title belongs to all columns below it. It may be short enough to stand above one of them only,
-// but then they begin together.
-bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
-    return reaches_over_columns(row, below, unit) ||
-           (columns_of(row, unit).size() == 1 && begin_together(below, unit));
-}
-
 // Rows above each other that one gutter goes through belong together: they are columns whose texts
 // happen to end at the same height, or a table. What stands above or below all columns is a part of
 // the page of its own, and so is what a line across all of them parts from the rest, and where
@@ -254,8 +247,11 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
         const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
                                 reaches_over_columns(*next, above, unit) &&
                                 around(row).bottom - around(*next).top < top - bottom;
-        if (are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew || heads_next ||
-            is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
+        // A title may be short enough to stand above one of its columns only.
+        const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
+        if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew ||
+            heads_next || reaches_over_columns(above, row, unit) ||
+            reaches_over_columns(row, above, unit))
             return false;
         const double begin = around(columns.front()).right, end = around(columns.back()).left;
         return columns.size() > 1 && std::ranges::none_of(rules, [&](const Rect& rule) {
