@@ -236,6 +236,12 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     return count >= enough && differ;
 }
 
+// Whether a column ends before the word. At the ends of the row all do.
+bool are_parted(const WordRow& row, std::size_t word) {
+    return word == 0 || word == row.size() || row[word].begins_column ||
+           width_of(gap_before(row, word)) > widest_gap * row[word].size;
+}
+
 // Whether the gaps before and behind the word differ, as in front of a column not yet known.
 bool ends_stretch(const WordRow& row, std::size_t word) {
     return word == 0 || word == row.size() || row[word].begins_column ||
@@ -249,13 +255,15 @@ bool ends_stretch(const WordRow& row, std::size_t word) {
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
     const double slack = std::max(same_place, edge_slack * size);
-    double begin = 0;
-    for (std::size_t i = 0; i < row.size(); ++i) {
-        if (ends_stretch(row, i)) begin = row[i].edges.left;
-        if (!row[i].is_figure && ends_stretch(row, i + 1) &&
-            std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
-            begin > edges.left - most_indent * size)
-            return true;
+    for (const auto& ends : {are_parted, ends_stretch}) {
+        double begin = 0;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            if (ends(row, i)) begin = row[i].edges.left;
+            if (!row[i].is_figure && ends(row, i + 1) &&
+                std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
+                begin > edges.left - most_indent * size)
+                return true;
+        }
     }
     return false;
 }
@@ -381,9 +389,7 @@ class Columns {
     std::vector<WordRow> take() {
         // The columns behind a number tell whether it is one as well.
         for (int i = 0; i < 2; ++i) {
-            mark([this](std::size_t row, std::size_t word, std::size_t columns) {
-                return is_surely_parted(row, word, columns);
-            });
+            mark(std::bind_front(&Columns::is_surely_parted, this));
             mark([this](std::size_t row, std::size_t word, std::size_t columns) {
                 return has_white_before(row, word, columns) &&
                        !is_in_stretched_line(rows_, row, word);

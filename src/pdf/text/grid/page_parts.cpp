@@ -137,12 +137,9 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
                 votes[own] = votes[own].value_or(0) + vote;
         }
     }
-    std::size_t count = 0, in_rows = 0;
-    for (const std::optional<int>& vote : votes) {
-        count += vote.has_value();
-        in_rows += vote > 0;
-    }
-    return 4 * in_rows >= 3 * count;
+    std::erase(votes, std::nullopt);
+    const auto in_rows = std::ranges::count_if(votes, [](const auto& vote) { return vote > 0; });
+    return 4 * in_rows >= 3 * std::ssize(votes);
 }
 
 // Whether the pieces stand side by side, and the first ones in one line. Tables have a margin above
