@@ -79,6 +79,11 @@ double width_of(const Edges& gap) {
     return gap.right - gap.left;
 }
 
+// Programs round the places of words.
+bool are_alike(double gap, double other, double size) {
+    return std::abs(gap - other) < 0.05 * size;
+}
+
 // Of the page's words, in type sizes.
 double usual_blank(const std::vector<WordRow>& rows) {
     std::vector<double> gaps;
@@ -237,18 +242,28 @@ bool are_parted(const WordRow& row, std::size_t word) {
            width_of(gap_before(row, word)) > widest_gap * row[word].size;
 }
 
+// Whether the gaps before and behind the word differ, as in front of a column not yet known.
+bool ends_stretch(const WordRow& row, std::size_t word) {
+    return word == 0 || word == row.size() || row[word].begins_column ||
+           (word > 1 && !row[word - 1].begins_column &&
+            !are_alike(width_of(gap_before(row, word - 1)), width_of(gap_before(row, word)),
+                       row[word].size));
+}
+
 // Whether a line of words in the row has the same edges. The first one of a paragraph may stand
 // further in.
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
     const double slack = std::max(same_place, edge_slack * size);
-    double begin = 0;
-    for (std::size_t i = 0; i < row.size(); ++i) {
-        if (are_parted(row, i)) begin = row[i].edges.left;
-        if (!row[i].is_figure && are_parted(row, i + 1) &&
-            std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
-            begin > edges.left - most_indent * size)
-            return true;
+    for (const auto& ends : {are_parted, ends_stretch}) {
+        double begin = 0;
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            if (ends(row, i)) begin = row[i].edges.left;
+            if (!row[i].is_figure && ends(row, i + 1) &&
+                std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
+                begin > edges.left - most_indent * size)
+                return true;
+        }
     }
     return false;
 }
@@ -258,7 +273,6 @@ bool has_line_between(const WordRow& row, const Edges& edges, double size) {
 // alike, the first word of the next line had no room in it, and most of the others have words where
 // the gap is.
 bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
-    constexpr double slack = 0.05;       // type sizes; programs round places
     constexpr double most_uneven = 1.5;  // as in scans
     constexpr double farthest = 2.5;     // from line to line, in type sizes
     constexpr int reach = 4;             // lines each way
@@ -284,7 +298,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         white -= width_of(words[i].edges);
         longest = std::max(longest, width_of(words[i].edges));
         shortest = std::min(shortest, width_of(words[i].edges));
-        if (i > first) is_even &= std::abs(width_of(gap_before(words, i)) - width) < slack * size;
+        if (i > first) is_even &= are_alike(width_of(gap_before(words, i)), width, size);
     }
     if (width > most_uneven * white / static_cast<double>(last - first)) return false;
     bool is_full = false, has_edges = false;
@@ -375,9 +389,7 @@ class Columns {
     std::vector<WordRow> take() {
         // The columns behind a number tell whether it is one as well.
         for (int i = 0; i < 2; ++i) {
-            mark([this](std::size_t row, std::size_t word, std::size_t columns) {
-                return is_surely_parted(row, word, columns);
-            });
+            mark(std::bind_front(&Columns::is_surely_parted, this));
             mark([this](std::size_t row, std::size_t word, std::size_t columns) {
                 return has_white_before(row, word, columns) &&
                        !is_in_stretched_line(rows_, row, word);

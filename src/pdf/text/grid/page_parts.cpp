@@ -137,12 +137,9 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
                 votes[own] = votes[own].value_or(0) + vote;
         }
     }
-    std::size_t count = 0, in_rows = 0;
-    for (const std::optional<int>& vote : votes) {
-        count += vote.has_value();
-        in_rows += vote > 0;
-    }
-    return 4 * in_rows >= 3 * count;
+    std::erase(votes, std::nullopt);
+    const auto in_rows = std::ranges::count_if(votes, [](const auto& vote) { return vote > 0; });
+    return 4 * in_rows >= 3 * std::ssize(votes);
 }
 
 // Whether the pieces stand side by side, and the first ones in one line. Tables have a margin above
@@ -159,10 +156,10 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits. No column of a text does so.
 bool wait_for_each_other(const PagePieces& columns, double gutter) {
-    constexpr std::size_t fewest = 3;  // a few may begin together by chance
+    constexpr std::size_t fewest = 3, fewest_alike = 8;  // a few may be so by chance
     std::size_t count = 0;
     std::optional<bool> shorter;  // side: whether the one behind the gutter
-    bool waits = false;
+    bool waits = false, are_pairs = true;
     for (const PagePieces& row : rows_of(columns, Unit::Text)) {
         double ends[] = {unlimited, unlimited};
         for (const PagePiece& piece : row) {
@@ -176,11 +173,12 @@ bool wait_for_each_other(const PagePieces& columns, double gutter) {
         }
         if (!begin_together(row, Unit::Text)) return false;
         ++count;
+        are_pairs &= row.size() == 2;
         waits |= shorter.has_value();
         shorter.reset();
         if (!are_on_one_line(ends[0], ends[1], row.front().size)) shorter = is_behind_shorter;
     }
-    return waits && count >= fewest;
+    return (waits && count >= fewest) || (are_pairs && count >= fewest_alike);
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
@@ -221,13 +219,6 @@ bool are_in_row_of_boxes(const PagePieces& pieces) {
            });
 }
 
-// A title belongs to all columns below it. It may be short enough to stand above one of them only,
-// but then they begin together.
-bool is_title_of(const PagePieces& row, const PagePieces& below, Unit unit) {
-    return reaches_over_columns(row, below, unit) ||
-           (columns_of(row, unit).size() == 1 && begin_together(below, unit));
-}
-
 // Rows above each other that one gutter goes through belong together: they are columns whose texts
 // happen to end at the same height, or a table. What stands above or below all columns is a part of
 // the page of its own, and so is what a line across all of them parts from the rest, and where
@@ -253,8 +244,11 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
         const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
                                 reaches_over_columns(*next, above, unit) &&
                                 around(row).bottom - around(*next).top < top - bottom;
-        if (are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew || heads_next ||
-            is_title_of(above, row, unit) || reaches_over_columns(row, above, unit))
+        // A title may be short enough to stand above one of its columns only.
+        const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
+        if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew ||
+            heads_next || reaches_over_columns(above, row, unit) ||
+            reaches_over_columns(row, above, unit))
             return false;
         const double begin = around(columns.front()).right, end = around(columns.back()).left;
         return columns.size() > 1 && std::ranges::none_of(rules, [&](const Rect& rule) {
@@ -266,8 +260,8 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
 
 class PageParts {
   public:
-    PageParts(std::vector<TextPlace>& places, const std::vector<Rect>& rules, bool right_to_left)
-        : places_(places), rules_(rules), right_to_left_(right_to_left) {}
+    PageParts(std::vector<TextPlace>& places, std::vector<Rect> rules, bool right_to_left)
+        : places_(places), rules_(std::move(rules)), right_to_left_(right_to_left) {}
 
     // `part` is where the first of the texts are; then it is where the last ones are.
     void add(const PagePieces& texts, std::vector<std::uint32_t>& part) {
@@ -387,7 +381,7 @@ class PageParts {
     }
 
     std::vector<TextPlace>& places_;
-    const std::vector<Rect>& rules_;
+    const std::vector<Rect> rules_;
     const bool right_to_left_;
     PagePieces order_;
 };
@@ -510,8 +504,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     const auto go_on = [](const Rect& a, const Rect& b) {
         return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
     };
-    const std::vector<Rect> lines = joined_areas(shapes.rules, go_on);
-    PageParts page(places, lines, 2 * right_to_left > places.size());
+    PageParts page(places, joined_areas(shapes.rules, go_on), 2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;

@@ -142,10 +142,8 @@ class ColumnLines {
             if (first > 0 && !has_line_at(step.above)) --first;
             const std::size_t last = find(step.below);
             if (first >= last) continue;
-            std::fill(is_in_table_.begin() + static_cast<std::ptrdiff_t>(first),
-                      is_in_table_.begin() +
-                          static_cast<std::ptrdiff_t>(std::min(last + 1, shapes_.size())),
-                      true);
+            for (std::size_t line = first; line <= last && line < shapes_.size(); ++line)
+                is_in_table_[line] = true;
             if (last == shapes_.size()) continue;
             std::size_t best = last;
             double widest = 0;
