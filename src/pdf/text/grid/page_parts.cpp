@@ -223,7 +223,7 @@ bool are_in_row_of_boxes(const PagePieces& pieces) {
 // happen to end at the same height, or a table. What stands above or below all columns is a part of
 // the page of its own, and so is what a line across all of them parts from the rest, and where
 // short texts of all columns begin anew together, behind some white, as in the head of an invoice.
-// The headings in columns of running text may do so by chance.
+// The headings in columns of running text may do so by chance, and titles may be short.
 Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
     constexpr double least_white = 1.5;  // type sizes
     const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
@@ -231,7 +231,6 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
         return piece.lines > 1 && piece.is_running;
     };
     return join(rows, [&](const PagePieces& above, const PagePieces& row) {
-        const double size = std::ranges::max(row, {}, &PagePiece::size).size;
         const double top = around(above).bottom, bottom = around(row).top;
         const Parts columns = columns_of(both(above, row), unit);
         const auto goes_on = [&](const PagePieces& column) { return around(column).bottom < top; };
@@ -239,12 +238,11 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
             begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
             goes_on(columns.front()) && goes_on(columns.back()) &&
             (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
-            top - bottom > least_white * size;
+            top - bottom > least_white * std::ranges::max(row, {}, &PagePiece::size).size;
         const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
         const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
                                 reaches_over_columns(*next, above, unit) &&
                                 around(row).bottom - around(*next).top < top - bottom;
-        // A title may be short enough to stand above one of its columns only.
         const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
         if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew ||
             heads_next || reaches_over_columns(above, row, unit) ||
@@ -399,9 +397,8 @@ void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
         return own.intersected(area) == own;
     };
     for (const Rect& box : boxes) {
-        PagePieces own;
-        std::ranges::copy_if(pieces, std::back_inserter(own),
-                             [&](const PagePiece& piece) { return is_in(piece, box); });
+        PagePieces own = pieces;
+        std::erase_if(own, [&](const PagePiece& piece) { return !is_in(piece, box); });
         if (own.size() < pieces.size() && rows_of(own, Unit::Text).size() > 1) drawn.push_back(box);
     }
     for (const Rect& table : joined_areas(drawn, thickest_rule)) {
