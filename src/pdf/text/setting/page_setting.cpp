@@ -7,7 +7,7 @@
 namespace orvan::pdf {
 
 PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& surroundings)
-    : paragraphs(all), around(surroundings), columns(all), rooms(all, columns, surroundings) {
+    : paragraphs(all), around(surroundings), columns(all), rooms(all, surroundings) {
     std::map<long, double> widths;  // of all lines set in a size
     double widest = 0;
     for (const Paragraph& paragraph : paragraphs) {

@@ -105,16 +105,11 @@ Rect body_of(const TextLine& line) {
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
 }
 
-LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
-                   const Surroundings& around)
+LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
     : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
             add(body_of(line), true);
-    }
-    for (const TextColumn& column : columns.all()) {
-        const Edges edges = Edges{column.left, column.right}.turned(column.right_to_left);
-        add({edges.left, column.bottom, edges.right, column.top}, true);
     }
     for (const Rect& rule : around.shapes.rules) {
         if (rule.height() > rule.width()) add(rule, false);

@@ -53,8 +53,6 @@ class TextColumns {
     // The one that the paragraph stands in. Null when no text tells.
     const TextColumn* around(const Paragraph& paragraph) const;
 
-    const std::vector<TextColumn>& all() const { return columns_; }
-
   private:
     void add(const TextColumn& column, double size);
 
@@ -67,12 +65,10 @@ TextColumn extent_of(const Paragraph& paragraph);
 // Where the letters of a line stand, without what a few of them have below it.
 Rect body_of(const TextLine& line);
 
-// Tells how far lines may reach on both sides: as far as other columns, texts, upright rules and
-// pictures.
+// Tells how far lines may reach on both sides: as far as other texts, upright rules and pictures.
 class LineRoom {
   public:
-    LineRoom(const std::vector<Paragraph>& paragraphs, const TextColumns& columns,
-             const Surroundings& around);
+    LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings& around);
 
     // Both on the paper.
     Edges around(const TextLine& line) const;
