@@ -316,10 +316,9 @@ Edges BlockText::room_beside(std::optional<std::size_t> line) const {
     const Edges own = line ? Edges(old) : edges();
     Edges room{old.room_left, old.room_right};
     if (place.cell) {
-        constexpr double least_distance = 1;  // points
         const Edges cell = Edges{place.cell->left, place.cell->right}.turned(right_to_left);
-        if (room.left < cell.left + size) room.left = cell.left + least_distance;
-        if (room.right > cell.right - size) room.right = cell.right - least_distance;
+        if (room.left < cell.left + size) room.left = cell.left + least_padding;
+        if (room.right > cell.right - size) room.right = cell.right - least_padding;
     }
     return {std::min(room.left, own.left), std::max(room.right, own.right)};
 }

@@ -14,6 +14,9 @@
 
 namespace orvan::edit {
 
+// Between a text and the lines around its cell, in points.
+inline constexpr double least_padding = 1;
+
 // A text that an edit begins in an empty cell.
 struct NewCell {
     std::uint64_t id = 0;

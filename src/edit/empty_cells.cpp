@@ -24,7 +24,6 @@ namespace {
 
 constexpr const char* failure = "Could not inspect page text.";
 constexpr std::size_t most_cells = 20'000;  // of a table that anybody fills in by hand
-constexpr double least_distance = 1;        // points between a text and the lines around it
 
 // By their corners.
 std::map<std::pair<double, double>, Rect> cells_of(const pdf::TableGrid& grid) {
@@ -128,9 +127,9 @@ NewCell begin_in(const Rect& drawn, const pdf::TextBlock& like, const pdf::PageT
     if (like.place.anchor == TextAnchor::Centre) {
         begin.part = 0.5;
     } else if (like.place.anchor == TextAnchor::Left || before < behind) {
-        x = std::min(cell.left + std::max(before, least_distance), middle);
+        x = std::min(cell.left + std::max(before, least_padding), middle);
     } else {
-        x = std::max(cell.right - std::max(behind, least_distance), middle);
+        x = std::max(cell.right - std::max(behind, least_padding), middle);
         begin.part = 1;
     }
     if (right_to_left) begin.part = 1 - begin.part;

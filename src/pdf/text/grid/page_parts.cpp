@@ -291,10 +291,15 @@ class PageParts {
         Parts parts;  // one: no straight line goes between the texts
     };
 
+    // Along the way that the page is read.
+    Edges edges_around(const PagePieces& pieces) const {
+        const Rect room = around(pieces);
+        return Edges{room.left, room.right}.turned(right_to_left_);
+    }
+
     // Also beside nothing but white: columns need not end together.
     void keep_before(const PagePieces& column, const PagePieces& next) {
-        const Rect room = around(next);
-        const double begin = Edges{room.left, room.right}.turned(right_to_left_).left;
+        const double begin = edges_around(next).left;
         for (const PagePiece& text : column) {
             for (LinePlace& line : places_[text.index].lines) {
                 const float end = static_cast<float>(begin - 0.4 * line.size);
@@ -335,10 +340,6 @@ class PageParts {
     // Whether it is one text across that begins further out than the columns above it: then it is
     // in none of them, but stands below all. Columns may be set to their end or their middle, too.
     bool begins_outside(const PagePieces& row, const PagePieces& above, Unit unit) const {
-        const auto edges_around = [this](const PagePieces& pieces) {
-            const Rect room = around(pieces);
-            return Edges{room.left, room.right}.turned(right_to_left_);
-        };
         const Parts columns = columns_of(above, unit);
         const auto [left, right] = edges_around(row);
         return columns.size() > 1 && columns_of(row, unit).size() == 1 &&
