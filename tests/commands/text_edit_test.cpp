@@ -37,6 +37,19 @@ Bytes page_pdf(const std::string& content, const std::string& page_entries = "",
                       "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[100 145 200 165]>>", font3});
 }
 
+// A page with a font that says of one letter, by its code, what it stands for.
+Bytes page_with_letter(const std::string& content, const std::string& code,
+                       const std::string& text) {
+    return build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                      "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                      "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
+                      "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
+                      stream_object(content),
+                      stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
+                                    "beginbfchar <" +
+                                    code + "> <" + text + "> endbfchar")});
+}
+
 class TextEdits : public testing::Test {
   protected:
     // What can be written must not depend on the fonts of this computer.
@@ -1907,14 +1920,7 @@ TEST_F(Replacing, LettersThatNobodyCanReadGoWithTheirLine) {
     const auto write = [&](const char* name, const std::string& words, int width) {
         const std::string content = "BT /F1 10 Tf 50 250 Td (" + words + ") Tj " +
                                     std::to_string(width) + " 0 Td (X) Tj 6 0 Td (le) Tj ET";
-        write_file(folder / name,
-                   build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
-                              "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
-                              "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
-                              stream_object(content),
-                              stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
-                                            "beginbfchar <58> <0000> endbfchar")}));
+        write_file(folder / name, page_with_letter(content, "58", "0000"));
         return folder / name;
     };
     id = program.open(write("a.pdf", "A long ta", 54));
@@ -1935,14 +1941,9 @@ TEST_F(Replacing, NewWordsAreSetAsTheLineLooks) {
 }
 
 TEST_F(Replacing, CellsOfARowMayHaveLigatures) {
-    write_file(folder / "a.pdf",
-               build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
-                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
-                          "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
-                          stream_object("BT /F1 10 Tf 50 250 Td [(Payroll)-8000(Xuent)] TJ ET"),
-                          stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
-                                        "beginbfchar <58> <FB02> endbfchar")}));
+    write_file(
+        folder / "a.pdf",
+        page_with_letter("BT /F1 10 Tf 50 250 Td [(Payroll)-8000(Xuent)] TJ ET", "58", "FB02"));
     id = program.open(folder / "a.pdf");
     replace(find("Payroll")[0], "Wages");
     EXPECT_EQ(places(), "Wages@50,52 \uFB02uent@172,52 ");
@@ -1951,13 +1952,7 @@ TEST_F(Replacing, CellsOfARowMayHaveLigatures) {
 // As a common maker names them in all of its fonts.
 TEST_F(Replacing, BlanksThatAreNamedTabsPartWords) {
     write_file(folder / "a.pdf",
-               build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
-                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1<<"
-                          "/Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 5 0 R>>>>>>>>",
-                          stream_object("BT /F1 10 Tf 50 250 Td (New keel) Tj ET"),
-                          stream_object("1 begincodespacerange <00> <FF> endcodespacerange 1 "
-                                        "beginbfchar <20> <0009> endbfchar")}));
+               page_with_letter("BT /F1 10 Tf 50 250 Td (New keel) Tj ET", "20", "0009"));
     id = program.open(folder / "a.pdf");
     replace(find("New")[0], "New keel and new");
     EXPECT_EQ(blocks()[0]["runs"][0]["text"], "New keel and new keel");

@@ -13,6 +13,12 @@ class Text(WindowCase):
         self.wait_for_text(1)
         return page
 
+    def type_at(self, page, x, y, times=1):
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, x, y), times=times)
+        page.wait('[data-testid="paragraph-text"]:focus')
+
     def wait_for_text(self, number):
         self.page.wait(f"{PAGE.format(number)} .text-ground p")
 
@@ -163,10 +169,7 @@ class Text(WindowCase):
         next_line = ") Tj 0 -17 Td ("
         page = self.open_text([next_line.join(["These are the first words", "and these the second ones",
                                                "that end here"])])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 90, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 90, 48)
         self.desktop.press("End")
         self.desktop.type(" too")
         page.wait('[data-testid="tab-unsaved"]')
@@ -213,10 +216,7 @@ class Text(WindowCase):
         next_line = ") Tj 0 -17 Td ("
         page = self.open_text([next_line.join(["These are nice words al-", "ternative to the others",
                                                "that end here"]), "No alternatives"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 45, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 45, 48)
         self.desktop.press("Home")
         self.desktop.type("Look here ")
         page.wait('[data-testid="tab-unsaved"]')
@@ -224,10 +224,7 @@ class Text(WindowCase):
 
     def test_a_closing_keeps_its_lines(self):
         page = self.open_text(["With kind regards,) Tj 0 -17 Td (Peter Lindqvist"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 45, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 45, 48)
         self.desktop.press("End")
         self.desktop.type(" yours")
         wait_for("the letters", lambda: "yours" in page.text('[data-testid="paragraph-text"]'))
@@ -271,10 +268,7 @@ class Text(WindowCase):
 
     def test_tab_goes_on_from_the_text_that_was_left(self):
         page = self.open_text(["First of all", "Second line", "Third line"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 60, 108))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 60, 108)
         self.desktop.press("End")
         self.desktop.type(" too")
         self.desktop.press("Escape", "Tab", "Return")
@@ -283,10 +277,7 @@ class Text(WindowCase):
 
     def test_new_words_look_like_those_that_they_replace_or_follow(self):
         page = self.open_text(["By ) Tj 1 0 0 rg (Helen) Tj 0 g ( and ) Tj 1 0 0 rg (Ann) Tj 0 g (, both"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 70, 48), times=2)
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 70, 48, times=2)
         self.desktop.type("Mary")
         self.desktop.press("End", *["Left"] * 6)
         self.desktop.type("ie")
@@ -304,10 +295,7 @@ class Text(WindowCase):
         rules = "".join(f"40 {y} m 360 {y} l " for y in (270, 210, 150))
         rules += "".join(f"{x} 150 m {x} 270 l " for x in (40, 200, 360))
         page = self.open_text([f"Barley) Tj ET {rules} S BT /F 14 Tf 320 250 Td (8,250", "Maize"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 215, 80))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 215, 80)
         self.desktop.press("Home", "Delete")
         self.desktop.type("9")
         page.wait('[data-testid="tab-unsaved"]')
@@ -333,10 +321,7 @@ class Text(WindowCase):
         cells = " ".join(f"1 0 0 1 {x} {y} Tm ({name}{row}) Tj"
                          for row, y in enumerate(rows) for name, x in (("a", 45), ("b", 145)))
         page = self.open_text([f") Tj ET {lines} S BT /F 10 Tf {cells} ("])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 50, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 50, 48)
         self.desktop.press(*["End", "5", "Tab"] * 5, "End", "5")
         wait_for("the last cell", lambda: "b25" in page.text('[data-testid="paragraph-text"]'))
         self.assertEqual(" ".join(self.saved_text()).split(),
@@ -344,10 +329,7 @@ class Text(WindowCase):
 
     def test_text_that_finds_no_room_leads_back_to_its_page(self):
         page = self.open_text(["First of all"], *[["Another page"]] * 9)
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 60, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 60, 48)
         page.run("document.execCommand('insertText', false, 'and so on '.repeat(300))")
         # It stays in its column meanwhile, and covers nothing below.
         right, bottom = self.place_on(1, 400, 75)
@@ -375,10 +357,7 @@ class Text(WindowCase):
     def test_typing_goes_on_while_it_is_saved(self):
         page = self.open_text(["First of all", "Second line"])
         before = self.file.read_bytes()
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 45, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 45, 48)
         self.desktop.press("End")
         for letters in (" that goes on and on until it needs", " another line ", "below"):
             self.desktop.type(letters)
@@ -398,10 +377,7 @@ class Text(WindowCase):
 
     def test_a_double_click_opens_a_paragraph_with_the_word_selected(self):
         page = self.open_text(["First of all", "Second line"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 50, 48), times=2)
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 50, 48, times=2)
         self.desktop.type("Last")
         self.desktop.press("Tab")
         wait_for("the next paragraph", lambda: "Second line" in page.text(
@@ -418,10 +394,7 @@ class Text(WindowCase):
 
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
-        self.use_tool("edit", "edit-text")
-        page.wait('[data-testid="paragraph"]')
-        self.desktop.click(*self.place_on(1, 90, 48))
-        page.wait('[data-testid="paragraph-text"]:focus')
+        self.type_at(page, 90, 48)
         self.desktop.press("End")
         self.desktop.type(" we agree")
         page.wait('[data-testid="tab-unsaved"]')
