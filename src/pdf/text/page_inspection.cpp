@@ -56,6 +56,7 @@ class PageInspection {
             !std::isfinite(text.bounds.area() + text.page_bounds.area()))
             return;
         text.id = object.id;
+        text.painted = painted_++;
         text.right_to_left = reads_right_to_left(object.text);
         text.spacing = object.spacing;
         text.is_cell = object.is_cell;
@@ -155,6 +156,7 @@ class PageInspection {
     const TextReading reading_;
     const CharBoxes boxes_;
     const pdfobj::PageFrame frame_;
+    std::size_t painted_ = 0;            // texts so far
     std::map<int, Texts> by_direction_;  // upright text first
 };
 

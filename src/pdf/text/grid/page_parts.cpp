@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "table_cells.h"
+#include "writing_order.h"
 
 namespace orvan::pdf {
 
@@ -224,7 +225,8 @@ bool are_in_row_of_boxes(const PagePieces& pieces) {
 // the page of its own, and so is what a line across all of them parts from the rest, and where
 // short texts of all columns begin anew together, behind some white, as in the head of an invoice.
 // The headings in columns of running text may do so by chance, and titles may be short.
-Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules) {
+Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules,
+                   const std::function<bool(const PagePieces&, const PagePieces&)>& parts) {
     constexpr double least_white = 1.5;  // type sizes
     const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
     const auto holds_sentence = [](const PagePiece& piece) {
@@ -244,6 +246,21 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
                                 reaches_over_columns(*next, above, unit) &&
                                 around(row).bottom - around(*next).top < top - bottom;
         const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
+        const auto goes_down = [&] {
+            PagePieces left = columns.front();
+            for (std::size_t i = 1; i < columns.size(); ++i) {
+                PagePieces right;
+                for (std::size_t j = i; j < columns.size(); ++j)
+                    right = both(right, columns[j]);
+                const auto reaches = [&](const PagePieces& side) {
+                    return around(side).top > top && around(side).bottom < bottom;
+                };
+                if (reaches(left) && reaches(right) && parts(left, right)) return true;
+                left = both(left, columns[i]);
+            }
+            return false;
+        };
+        if (goes_down()) return true;
         if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew ||
             heads_next || reaches_over_columns(above, row, unit) ||
             reaches_over_columns(row, above, unit))
@@ -258,8 +275,13 @@ Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules)
 
 class PageParts {
   public:
-    PageParts(std::vector<TextPlace>& places, std::vector<Rect> rules, bool right_to_left)
-        : places_(places), rules_(std::move(rules)), right_to_left_(right_to_left) {}
+    PageParts(const std::vector<Paragraph>& paragraphs, const PagePieces& all,
+              std::vector<TextPlace>& places, std::vector<Rect> rules, bool right_to_left)
+        : paragraphs_(paragraphs),
+          written_(lines_of(all)),
+          places_(places),
+          rules_(std::move(rules)),
+          right_to_left_(right_to_left) {}
 
     // `part` is where the first of the texts are; then it is where the last ones are.
     void add(const PagePieces& texts, std::vector<std::uint32_t>& part) {
@@ -286,6 +308,30 @@ class PageParts {
     const PagePieces& order() const { return order_; }
 
   private:
+    WritingOrder::Lines lines_of(const PagePieces& pieces) const {
+        WritingOrder::Lines all;
+        for (const PagePiece& piece : pieces) {
+            for (const TextLine& line : paragraphs_[piece.index].lines)
+                all.push_back(&line);
+        }
+        return all;
+    }
+
+    // Tables side by side may have their rows drawn at the same heights.
+    bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
+        const Rect room = around(column), other = around(beside);
+        const auto meets = [](const Rect& rule, const Rect& area) {
+            return rule.left < area.right && rule.right > area.left && rule.top < area.top &&
+                   rule.bottom > area.bottom;
+        };
+        return std::ranges::count_if(rules_, [&](const Rect& rule) {
+                   return meets(rule, room) && std::ranges::any_of(rules_, [&](const Rect& level) {
+                              return meets(level, other) &&
+                                     std::abs(level.top - rule.top) < same_place;
+                          });
+               }) > 1;
+    }
+
     struct Cut {
         bool are_columns = false;
         Parts parts;  // one: no straight line goes between the texts
@@ -312,12 +358,26 @@ class PageParts {
     Cut next_parts(const PagePieces& texts, Unit unit) const {
         if (texts.size() > most_texts) return {false, {texts}};
         Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
-        Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit, rules_);
+        Parts bands = unit == Unit::Cell
+                          ? rows
+                          : join_columns(rows, unit, rules_,
+                                         [this](const PagePieces& a, const PagePieces& b) {
+                                             return written_.parts(lines_of(a), lines_of(b));
+                                         });
         if (bands.size() > 1) return {false, std::move(bands)};
         const Parts columns = columns_of(texts, unit);
-        Parts apart = join(columns, [unit](const PagePieces& before, const PagePieces& column) {
-            const PagePieces neighbours = both(columns_of(before, unit).back(), column);
+        Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
+            const PagePieces last = columns_of(before, unit).back();
+            const PagePieces neighbours = both(last, column);
             const double gutter = around(column).left;
+            const bool are_of_one_table =
+                column.front().table &&
+                std::ranges::all_of(neighbours, [&](const PagePiece& piece) {
+                    return piece.table == column.front().table;
+                });
+            if (!are_of_one_table && !have_level_rules(last, column) &&
+                written_.parts(lines_of(last), lines_of(column)))
+                return false;
             return stand_in_rows(neighbours, gutter) || wait_for_each_other(neighbours, gutter);
         });
         if (apart.size() == 1) {
@@ -379,6 +439,8 @@ class PageParts {
         });
     }
 
+    const std::vector<Paragraph>& paragraphs_;
+    const WritingOrder written_;
     std::vector<TextPlace>& places_;
     const std::vector<Rect> rules_;
     const bool right_to_left_;
@@ -502,7 +564,8 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     const auto go_on = [](const Rect& a, const Rect& b) {
         return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
     };
-    PageParts page(places, joined_areas(shapes.rules, go_on), 2 * right_to_left > places.size());
+    PageParts page(paragraphs, texts[Text], places, joined_areas(shapes.rules, go_on),
+                   2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;

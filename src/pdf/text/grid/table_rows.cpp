@@ -9,6 +9,7 @@
 
 #include "base/unicode.h"
 #include "pdf/text/paragraphs/paragraphs.h"
+#include "writing_order.h"
 
 namespace orvan::pdf {
 
@@ -239,12 +240,14 @@ double edge_behind(const Column& column, const Column& all) {
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
 // may be an address, unless all begin with a number, as dates do.
 void add_word_tables(const Column& column, const Column& beside,
-                     const std::map<std::size_t, std::size_t>& cells, std::vector<Table>& tables) {
+                     const std::map<std::size_t, std::size_t>& cells, const WritingOrder& order,
+                     std::vector<Table>& tables) {
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
     if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
-        column[0]->cell != beside[0]->cell)
+        column[0]->cell != beside[0]->cell ||
+        order.parts({column.begin(), column.end()}, {beside.begin(), beside.end()}))
         return;
     const ColumnLines others(beside, unlimited);
     const bool are_dates =
@@ -278,21 +281,33 @@ void mark_table_rows(const std::vector<Column>& columns) {
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
     std::vector<Table> tables = find_amounts(lines);
+    const WritingOrder order({lines.begin(), lines.end()});
     std::map<std::size_t, std::size_t> cells;  // of each row
     for (const TextLine* line : lines)
         ++cells[line->row];
     for (const Column& column : columns) {
         for (const Column& beside : columns)
-            add_word_tables(column, beside, cells, tables);
+            add_word_tables(column, beside, cells, order, tables);
     }
     for (const Column& column : columns) {
+        const auto is_apart = [&](const Table& table) {
+            const auto [bottom, top] = std::ranges::minmax(
+                table.amounts, {}, [](const TextLine* line) { return line->shape.baseline; });
+            WritingOrder::Lines beside;
+            for (const TextLine* line : column)
+                if (line->shape.baseline < top->shape.baseline + 1 &&
+                    line->shape.baseline > bottom->shape.baseline - 1)
+                    beside.push_back(line);
+            return order.parts(beside, {table.amounts.begin(), table.amounts.end()});
+        };
         const auto holds = [&](const Table& table) {
             return std::ranges::any_of(
                 column, [&](const TextLine* line) { return table.amounts.contains(line); });
         };
         ColumnLines rows(column, edge_behind(column, lines));
         for (const Table& table : tables) {
-            if (rows.shares(table) && !holds(table)) rows.add(table);
+            if (rows.shares(table) && !holds(table) && (table.amounts.empty() || !is_apart(table)))
+                rows.add(table);
         }
         rows.leave_running_text();
         for (const Table& table : tables) {

@@ -13,6 +13,7 @@ namespace orvan::pdf {
 struct PlacedText {
     TextRun run;
     std::uint64_t id = 0;
+    std::size_t painted = 0;  // how many were painted before it
     bool right_to_left = false;
     bool is_cell = false;  // of a row that is drawn as one text
     std::size_t row = 0;   // this, too, as in TextObject
