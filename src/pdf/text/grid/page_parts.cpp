@@ -133,7 +133,8 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const bool are_texts = piece.is_running && other.is_running && most > 1;
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
-            const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
+            if (!are_apart && !are_texts && !are_alike) continue;
+            const int vote = are_apart ? -1 : are_texts ? 0 : 1;
             for (const std::size_t own : {i, j})
                 votes[own] = votes[own].value_or(0) + vote;
         }
@@ -376,7 +377,7 @@ class PageParts {
                     return piece.table == column.front().table;
                 });
             if (!are_of_one_table && !have_level_rules(last, column) &&
-                written_.parts(lines_of(last), lines_of(column)))
+                written_.parts(lines_of(before), lines_of(column)))
                 return false;
             return stand_in_rows(neighbours, gutter) || wait_for_each_other(neighbours, gutter);
         });

@@ -31,6 +31,7 @@ struct Table {
     std::vector<Step> steps{};  // of amounts also from the words above them, and to those below
     std::set<const TextLine*> amounts{};
     double pitch = unlimited;  // from row to row at least
+    bool is_by_rows = true;    // not written column by column
 };
 
 // It stands beside its amount, or below that where the cell has no room for both.
@@ -146,16 +147,22 @@ class ColumnLines {
             for (std::size_t line = first; line <= last && line < shapes_.size(); ++line)
                 is_in_table_[line] = true;
             if (last == shapes_.size()) continue;
-            std::size_t best = last;
-            double widest = 0;
+            std::vector<std::size_t> parted;  // from the line above
             for (std::size_t line = first + 1; line <= last; ++line) {
+                if (!table.is_by_rows || !lines_[line]->is_written_on) parted.push_back(line);
+            }
+            if (parted.empty()) continue;
+            std::size_t best = parted.back();
+            double widest = 0;
+            for (const std::size_t line : parted) {
                 const double gap =
                     goes_on(line) ? 0 : shapes_[line - 1].baseline - shapes_[line].baseline;
                 if (gap >= 0.95 * widest) best = line;
                 widest = std::max(widest, gap);
             }
             begins_.push_back(best);
-            for (std::size_t line = first + 1; line < last; ++line) {
+            for (const std::size_t line : parted) {
+                if (line == last) continue;
                 const double distance = shapes_[line - 1].baseline - shapes_[line].baseline;
                 const bool had_room =
                     !shapes_[line - 1].flows_into(shapes_[line], edge_ - shapes_[line].size);
@@ -176,7 +183,11 @@ class ColumnLines {
         const auto going_on = std::ranges::count_if(begins_, [&](std::size_t line) {
             return (lines_[line]->cell || shapes_[line - 1].is_long()) && goes_on(line);
         });
-        if (going_on <= 1 || 2 * static_cast<std::size_t>(going_on) < begins_.size()) return;
+        const bool is_one_text =
+            begins_.empty() && std::ranges::any_of(lines_, &TextLine::is_written_on);
+        if (!is_one_text &&
+            (going_on <= 1 || 2 * static_cast<std::size_t>(going_on) < begins_.size()))
+            return;
         begins_.clear();
         is_in_table_.assign(shapes_.size(), false);
     }
@@ -240,14 +251,12 @@ double edge_behind(const Column& column, const Column& all) {
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
 // may be an address, unless all begin with a number, as dates do.
 void add_word_tables(const Column& column, const Column& beside,
-                     const std::map<std::size_t, std::size_t>& cells, const WritingOrder& order,
-                     std::vector<Table>& tables) {
+                     const std::map<std::size_t, std::size_t>& cells, std::vector<Table>& tables) {
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
     if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
-        column[0]->cell != beside[0]->cell ||
-        order.parts({column.begin(), column.end()}, {beside.begin(), beside.end()}))
+        column[0]->cell != beside[0]->cell)
         return;
     const ColumnLines others(beside, unlimited);
     const bool are_dates =
@@ -257,7 +266,8 @@ void add_word_tables(const Column& column, const Column& beside,
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
         // Where most cells have no line, those of the others are the rest of a row.
         const bool is_rest = 2 * cells.at(column[i]->row) < cells.at(column[i - 1]->row);
-        if (!is_rest && others.has_line_at(above.baseline) && others.has_line_at(below.baseline) &&
+        if (!is_rest && !column[i]->is_written_on && others.has_line_at(above.baseline) &&
+            others.has_line_at(below.baseline) &&
             (are_dates ||
              (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
             steps.push_back({above.baseline, below.baseline});
@@ -281,33 +291,26 @@ void mark_table_rows(const std::vector<Column>& columns) {
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
     std::vector<Table> tables = find_amounts(lines);
-    const WritingOrder order({lines.begin(), lines.end()});
     std::map<std::size_t, std::size_t> cells;  // of each row
     for (const TextLine* line : lines)
         ++cells[line->row];
-    for (const Column& column : columns) {
-        for (const Column& beside : columns)
-            add_word_tables(column, beside, cells, order, tables);
+    mark_written_on({lines.begin(), lines.end()});
+    for (Table& table : tables) {
+        const auto written_on = std::ranges::count_if(table.amounts, &TextLine::is_written_on);
+        table.is_by_rows = 2 * written_on < std::ssize(table.amounts);
     }
     for (const Column& column : columns) {
-        const auto is_apart = [&](const Table& table) {
-            const auto [bottom, top] = std::ranges::minmax(
-                table.amounts, {}, [](const TextLine* line) { return line->shape.baseline; });
-            WritingOrder::Lines beside;
-            for (const TextLine* line : column)
-                if (line->shape.baseline < top->shape.baseline + 1 &&
-                    line->shape.baseline > bottom->shape.baseline - 1)
-                    beside.push_back(line);
-            return order.parts(beside, {table.amounts.begin(), table.amounts.end()});
-        };
+        for (const Column& beside : columns)
+            add_word_tables(column, beside, cells, tables);
+    }
+    for (const Column& column : columns) {
         const auto holds = [&](const Table& table) {
             return std::ranges::any_of(
                 column, [&](const TextLine* line) { return table.amounts.contains(line); });
         };
         ColumnLines rows(column, edge_behind(column, lines));
         for (const Table& table : tables) {
-            if (rows.shares(table) && !holds(table) && (table.amounts.empty() || !is_apart(table)))
-                rows.add(table);
+            if (rows.shares(table) && !holds(table)) rows.add(table);
         }
         rows.leave_running_text();
         for (const Table& table : tables) {

@@ -1,6 +1,7 @@
 #include "writing_order.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace orvan::pdf {
 
@@ -14,40 +15,84 @@ double baseline_of(const TextLine* line) {
     return line->shape.baseline;
 }
 
+bool is_above(const TextLine* line, const TextLine* other) {
+    return baseline_of(line) - baseline_of(other) > same_line * line->shape.size;
+}
+
+bool holds_words(const WritingOrder::Lines& lines) {
+    return std::ranges::any_of(
+        lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
+}
+
+// Where nothing is written across the page, others may be columns of a table.
+bool may_be_address(const WritingOrder::Lines& lines) {
+    return lines.size() > 2 && lines.size() < 6 &&
+           std::ranges::all_of(lines, [](const TextLine* line) {
+               return line->shape.content == LineContent::Words;
+           });
+}
+
+// Of which the next column's cell was written next. The lines are in the order of writing.
+WritingOrder::Lines rows_across(const auto& lines) {
+    WritingOrder::Lines rows;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (lines[i]->row == lines[i - 1]->row &&
+            (rows.empty() || rows.back()->row != lines[i]->row))
+            rows.push_back(lines[i]);
+    }
+    return rows;
+}
+
 }  // namespace
 
-WritingOrder::WritingOrder(Lines lines) {
-    std::ranges::sort(lines, {}, time_of);
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        const bool is_same = lines[i]->row == lines[i - 1]->row;
-        if (is_same && (rows_.empty() || rows_.back() != baseline_of(lines[i - 1])))
-            rows_.push_back(baseline_of(lines[i]));
+void mark_written_on(std::vector<TextLine*> lines) {
+    std::ranges::stable_sort(lines, {}, time_of);
+    const bool is_by_rows = rows_across(lines).size() > 1;
+    const auto goes_on = [](const TextLine* line, const TextLine* next) {
+        return is_above(line, next) && line->band.left < next->band.right &&
+               line->band.right > next->band.left;
+    };
+    for (std::size_t first = 0, end = 0; first < lines.size(); first = end) {
+        end = first + 1;
+        while (end < lines.size() && goes_on(lines[end - 1], lines[end]))
+            ++end;
+        // What stands beside a text was written before it or after it.
+        const bool was_below = first > 0 && is_above(lines[first], lines[first - 1]);
+        const bool goes_up = end < lines.size() && is_above(lines[end], lines[end - 1]);
+        const bool ends_row = end < lines.size() && lines[end]->row == lines[end - 1]->row;
+        if (ends_row || (!was_below && !goes_up)) continue;
+        if (!is_by_rows && !may_be_address({lines.begin() + first, lines.begin() + end})) continue;
+        for (std::size_t line = first + 1; line < end; ++line)
+            lines[line]->is_written_on = true;
     }
+}
+
+WritingOrder::WritingOrder(Lines lines) {
+    std::ranges::stable_sort(lines, {}, time_of);
+    rows_ = rows_across(lines);
 }
 
 bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
     if (column.empty() || beside.empty()) return false;
-    const auto [first, last] = std::ranges::minmax(column, {}, time_of);
-    const auto [first_beside, last_beside] = std::ranges::minmax(beside, {}, time_of);
-    if (time_of(last) > time_of(first_beside) && time_of(last_beside) > time_of(first))
-        return false;
-    const auto [bottom, top] = std::ranges::minmax(column, {}, baseline_of);
-    const auto [bottom_beside, top_beside] = std::ranges::minmax(beside, {}, baseline_of);
-    const double slack = same_line * top->shape.size;
-    const double highest = std::min(baseline_of(top), baseline_of(top_beside)) + slack;
-    const double lowest = std::max(baseline_of(bottom), baseline_of(bottom_beside)) - slack;
-    const auto count = [&](const auto& all, auto of) {
+    const auto [first, last] = std::ranges::minmax(column | std::views::transform(time_of));
+    const auto [other, last_other] = std::ranges::minmax(beside | std::views::transform(time_of));
+    if (last > other && last_other > first) return false;
+    const auto [bottom, top] = std::ranges::minmax(column | std::views::transform(baseline_of));
+    const auto [foot, head] = std::ranges::minmax(beside | std::views::transform(baseline_of));
+    const double slack = same_line * column.front()->shape.size;
+    const double lowest = std::max(bottom, foot) - slack, highest = std::min(top, head) + slack;
+    const auto count = [&](const auto& baselines) {
         return std::ranges::count_if(
-            all, [&](double baseline) { return baseline > lowest && baseline < highest; }, of);
+            baselines, [&](double baseline) { return baseline > lowest && baseline < highest; });
     };
-    const auto holds_words = [](const Lines& lines) {
-        return std::ranges::any_of(
-            lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
-    };
-    const auto rows = count(rows_, std::identity());
-    const bool is_by_rows =
-        rows > 1 || (rows == 0 && rows_.size() > 1 && holds_words(column) && holds_words(beside));
-    return is_by_rows && count(column, baseline_of) > 1 && count(beside, baseline_of) > 1;
+    if (count(column | std::views::transform(baseline_of)) < 2 ||
+        count(beside | std::views::transform(baseline_of)) < 2)
+        return false;
+    // A single row of a table may have several lines in its cells.
+    const auto rows = count(rows_ | std::views::transform(baseline_of));
+    if (rows > 0) return rows > 1;
+    const bool is_by_rows = rows_.size() > 1 || (may_be_address(column) && may_be_address(beside));
+    return is_by_rows && holds_words(column) && holds_words(beside);
 }
 
 }  // namespace orvan::pdf

@@ -7,18 +7,24 @@
 namespace orvan::pdf {
 
 // Programs write the rows of a table one after the other, and so they write columns that have
-// nothing to do with each other. Only tables that are written column by column look like these.
+// nothing to do with each other. This tells them apart where both have their lines at the same
+// heights. Some write tables column by column, too: then nothing is written across a page but, at
+// times, a few words.
+
+// Marks the lines that go on with the one above them: TextLine::is_written_on. All are of one page.
+void mark_written_on(std::vector<TextLine*> lines);
+
 class WritingOrder {
   public:
     using Lines = std::vector<const TextLine*>;
 
     explicit WritingOrder(Lines lines_of_page);
 
-    // Whether one was written after the other, though rows are written from column to column there.
+    // Whether the columns have nothing to do with each other.
     bool parts(const Lines& column, const Lines& beside) const;
 
   private:
-    std::vector<double> rows_;  // baselines of those
+    Lines rows_;  // one of each that is written across columns
 };
 
 }  // namespace orvan::pdf

@@ -54,6 +54,7 @@ struct TextLine {
     bool right_to_left = false;
     bool is_cell = false;             // of a table, with or without drawn lines
     bool begins_row = false;          // of that table: it has nothing to do with the line above it
+    bool is_written_on = false;       // as one text with the line above it, with others beside
     std::vector<PlacedText> texts{};  // in reading order
     LineShape shape{};
 };
