@@ -133,8 +133,7 @@ bool stand_in_rows(PagePieces pieces, double gutter) {
             const bool are_texts = piece.is_running && other.is_running && most > 1;
             const bool are_alike = fewest == 1 || fewest == most;
             const bool are_apart = (piece.table && other.table) || !share_line(piece, other);
-            if (!are_apart && !are_texts && !are_alike) continue;
-            const int vote = are_apart ? -1 : are_texts ? 0 : 1;
+            const int vote = are_apart ? -1 : are_texts || !are_alike ? 0 : 1;
             for (const std::size_t own : {i, j})
                 votes[own] = votes[own].value_or(0) + vote;
         }
