@@ -75,6 +75,13 @@ describe('the text of a page', () => {
     expect(columns.slice({ start: 0, end: columns.nearest(x, y).place })).toBe(before);
   });
 
+  it('copies what is seen of a text', () => {
+    const text = block(1, { text: 'Material', x: 0.1, y: 0.1 });
+    const [run] = text.runs;
+    run!.charBoxes.fill({ x: 0.14, y: 0.11, width: 0, height: 0 }, 4);
+    expect(pageOf(text).copy({ start: 0, end: Infinity })).toBe('Mate');
+  });
+
   it('gives the blank in a drawn cell to its text', () => {
     const short = { ...block(1, { text: 'dry', x: 0.1, y: 0.1 }), cell: { x: 0.1, y: 0.09, width: 0.5, height: 0.06 } };
     const page = pageOf(short, block(2, { text: 'a longer text in the row below', x: 0.3, y: 0.16 }));

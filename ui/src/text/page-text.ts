@@ -71,6 +71,15 @@ export class PageText {
     return this.#characters.slice(start, end).join('');
   }
 
+  /** Without the letters that the page cuts off, as cells that are too narrow do: they have empty boxes. */
+  #seen({ start, end }: Stretch) {
+    const isSeen = (character: string, index: number) => {
+      const box = this.#boxes[start + index];
+      return isBlank(character) || !box || box.width > 0 || box.height > 0;
+    };
+    return this.#characters.slice(start, end).filter(isSeen).join('');
+  }
+
   /** What a found place covers; none when the page has changed since. */
   stretchOf({ blockId, runIndex, charStart, charLen }: FindMatch): Stretch | undefined {
     const paragraph = this.paragraphs.find(({ block }) => block.id === blockId);
@@ -293,7 +302,7 @@ export class PageText {
     let flowing = '';
     let former: TextLine | undefined;
     for (const line of lines) {
-      const part = this.slice({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
+      const part = this.#seen({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');
