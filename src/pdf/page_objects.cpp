@@ -148,6 +148,13 @@ Rect PageObjects::seen_part_of(const DrawnObject& object) const {
     return own.intersected(forms[static_cast<std::size_t>(object.form)].seen_part);
 }
 
+bool PageObjects::is_cut_off(const DrawnObject& object) const {
+    const std::optional<Rect> place = place_of(object);
+    if (!place) return false;
+    const Rect seen = place->intersected(seen_part_of(object));
+    return seen.left > seen.right || seen.bottom > seen.top;
+}
+
 bool PageObjects::is_unseen(const DrawnObject& object) const {
     return (object.form >= 0 && forms[static_cast<std::size_t>(object.form)].is_unseen) ||
            pdf::is_unseen(object.handle);

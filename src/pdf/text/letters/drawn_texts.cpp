@@ -183,12 +183,6 @@ void turn_columns(std::vector<DrawnText>& texts) {
         turn_column(*column);
 }
 
-// Otherwise nothing of it is seen.
-bool meets(const Rect& text, const Rect& seen_part) {
-    const Rect shared = text.intersected(seen_part);
-    return shared.left <= shared.right && shared.bottom <= shared.top;
-}
-
 // The page is turned so that the text runs from left to right. Blanks go with the letter before
 // them.
 void cut_off_letters(std::vector<DrawnCharacter>& letters, const Rect& seen_part) {
@@ -280,8 +274,7 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         text.object.direction = direction_of(*matrix);
         text.object.size = type_size(*matrix);
         text.seen_part = all.seen_part_of(object);
-        const std::optional<Rect> place = all.place_of(object);
-        text.object.is_cut_off = place && !meets(*place, text.seen_part);
+        text.object.is_cut_off = all.is_cut_off(object);
     }
 }
 
