@@ -74,13 +74,20 @@ class DrawnPage {
         part_ = pixels_of(part);
         shapes_ = draw();
         for (const TextIds& ids : edits) {
+            bool cuts_off = false;
             for (const std::uint64_t id : ids) {
-                if (const pdf::DrawnObject* text = all.text_with_id(id))
-                    pdf::FPDFPageObj_SetIsActive(text->handle, true);
+                const pdf::DrawnObject* text = all.text_with_id(id);
+                if (!text) continue;
+                pdf::FPDFPageObj_SetIsActive(text->handle, true);
+                cuts_off |= all.is_cut_off(*text);
             }
+            cuts_off_.push_back(cuts_off);
         }
         with_texts_ = draw();
     }
+
+    // Whether a clip hides one of the texts of an edit.
+    bool cuts_off(std::size_t edit) const { return cuts_off_[edit]; }
 
     // Whether most of a letter of the edited texts makes no difference to the page.
     bool is_covered(const NormRect& letter) const {
@@ -167,6 +174,7 @@ class DrawnPage {
 
     pdf::Page page_;
     std::vector<NormRect> pictures_;
+    std::vector<bool> cuts_off_;
     int width_ = 0;  // of the whole page
     int height_ = 0;
     Pixels part_;
@@ -281,12 +289,14 @@ DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
     }
     const DrawnPage old_page(before, old_ids, part);
     const DrawnTexts old_texts = read_texts(old_letters, old_page, own);
-    const DrawnTexts texts = read_texts(letters, DrawnPage(after, ids, part), own);
+    const DrawnPage page(after, ids, part);
+    const DrawnTexts texts = read_texts(letters, page, own);
     DrawnHarm harm;
     for (std::size_t i = 0; i < edits.size(); ++i) {
         const DrawnText then = joined(old_texts, old_ids[i]), now = joined(texts, ids[i]);
         // All of a text may be hidden on purpose.
-        if (now.covered > then.covered && then.covered < then.all) harm.covered.push_back(i);
+        const bool is_covered = now.covered > then.covered && then.covered < then.all;
+        if (is_covered || (page.cuts_off(i) && !old_page.cuts_off(i))) harm.covered.push_back(i);
         if (!now.ground.fits(then.ground)) harm.parted.push_back(i);
     }
     if (!harm.parted.empty() || !moves_others) return harm;

@@ -48,10 +48,12 @@ class ObjectWalk {
         }
         const DrawnForm around = form < 0 ? DrawnForm() : found_.forms[std::size_t(form)];
         const auto index = static_cast<int>(found_.forms.size());
+        const Rect seen_part = around.to_page.bounds(page_object_seen_part(object));
         found_.forms.push_back(
             {.handle = object,
              .parent = form,
              .to_page = page_object_matrix(object).value_or(Matrix()).then(around.to_page),
+             .seen_part = form < 0 ? seen_part : seen_part.intersected(around.seen_part),
              .is_see_through = around.is_see_through || is_see_through(object),
              .is_unseen = around.is_unseen || pdf::is_unseen(object)});
         const int count = depth < deepest_form ? FPDFFormObj_CountObjects(object) : 0;
@@ -106,6 +108,27 @@ std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {
     return Matrix{m.a, m.b, m.c, m.d, m.e, m.f};
 }
 
+Rect page_object_seen_part(FPDF_PAGEOBJECT object) {
+    constexpr double far_off = 1e6;     // any page
+    constexpr int most_segments = 100;  // beyond this a path is the outline of a drawing
+    Rect seen{-far_off, -far_off, far_off, far_off};
+    FPDF_CLIPPATH clip = FPDFPageObj_GetClipPath(object);
+    const int paths = FPDFClipPath_CountPaths(clip);
+    for (int path = 0; path < paths; ++path) {
+        const int segments = FPDFClipPath_CountPathSegments(clip, path);
+        if (segments < 1 || segments > most_segments) continue;
+        Rect around{far_off, far_off, -far_off, -far_off};
+        for (int i = 0; i < segments; ++i) {
+            float x = 0, y = 0;
+            FPDFPathSegment_GetPoint(FPDFClipPath_GetPathSegment(clip, path, i), &x, &y);
+            around = {std::min<double>(around.left, x), std::min<double>(around.bottom, y),
+                      std::max<double>(around.right, x), std::max<double>(around.top, y)};
+        }
+        seen = seen.intersected(around);
+    }
+    return seen;
+}
+
 pdfobj::PageFrame displayed_frame(const Page& page) {
     FS_RECTF box{0, 792, 612, 0};
     FPDF_GetPageBoundingBox(page.get(), &box);
@@ -117,6 +140,19 @@ pdfobj::PageFrame displayed_frame(const Page& page) {
 std::optional<Rect> PageObjects::place_of(const DrawnObject& object) const {
     const std::optional<Rect> place = page_object_quad_bounds(object.handle);
     return place ? std::optional(to_page(object).bounds(*place)) : std::nullopt;
+}
+
+Rect PageObjects::seen_part_of(const DrawnObject& object) const {
+    const Rect own = to_page(object).bounds(page_object_seen_part(object.handle));
+    if (object.form < 0) return own;
+    return own.intersected(forms[static_cast<std::size_t>(object.form)].seen_part);
+}
+
+bool PageObjects::is_cut_off(const DrawnObject& object) const {
+    const std::optional<Rect> place = place_of(object);
+    if (!place) return false;
+    const Rect seen = place->intersected(seen_part_of(object));
+    return seen.left > seen.right || seen.bottom > seen.top;
 }
 
 bool PageObjects::is_unseen(const DrawnObject& object) const {

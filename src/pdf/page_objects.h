@@ -17,6 +17,10 @@ std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object);
 
 std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object);
 
+// What clips leave to be seen of where an object may be. Those that are no rectangles may leave
+// less.
+Rect page_object_seen_part(FPDF_PAGEOBJECT object);
+
 // The visible box with what the page inherits, which the getters of single boxes overlook.
 pdfobj::PageFrame displayed_frame(const Page& page);
 
@@ -25,6 +29,7 @@ struct DrawnForm {
     FPDF_PAGEOBJECT handle = nullptr;
     int parent = -1;  // an index into PageObjects::forms
     Matrix to_page;   // from its own space
+    Rect seen_part;   // on the page, see page_object_seen_part()
     // Drawn as one, it lets through what lies below, as watermarks do. Or one around it does.
     bool is_see_through = false;
     bool is_unseen = false;  // see load_seen_page()
@@ -50,6 +55,8 @@ struct PageObjects {
         return object.form < 0 ? Matrix() : forms[static_cast<std::size_t>(object.form)].to_page;
     }
     std::optional<Rect> place_of(const DrawnObject& object) const;
+    Rect seen_part_of(const DrawnObject& object) const;  // on the page
+    bool is_cut_off(const DrawnObject& object) const;    // clips leave nothing of it
     // That draws the text, which may be one cell of a row. Null when there is none.
     const DrawnObject* text_with_id(std::uint64_t id) const;
     bool is_unseen(const DrawnObject& object) const;

@@ -18,6 +18,7 @@ using FPDF_BITMAP = struct PdfiumBitmapHandle*;
 using FPDF_FONT = struct PdfiumFontHandle*;
 using FPDF_PAGEOBJECT = struct PdfiumPageObjectHandle*;
 using FPDF_PAGEOBJECTMARK = struct PdfiumPageObjectMarkHandle*;
+using FPDF_CLIPPATH = struct PdfiumClipPathHandle*;
 using FPDF_PATHSEGMENT = const struct PdfiumPathSegmentHandle*;
 using FPDF_GLYPHPATH = const struct PdfiumGlyphPathHandle*;
 using FPDF_FORMHANDLE = struct PdfiumFormHandle*;

@@ -81,9 +81,9 @@ RoomTexts read_rooms(pdf::Engine& engine, pdf::RequestKind kind, const std::stri
 
 RoomTexts read_misleading_texts(pdf::Engine& engine, pdf::RequestKind kind,
                                 const std::string& document_id,
-                                const std::set<std::size_t>& saying) {
+                                const std::set<std::size_t>& misleading) {
     RoomTexts texts =
-        read(engine, kind, document_id, PageNumbers(saying.begin(), saying.end()), true);
+        read(engine, kind, document_id, PageNumbers(misleading.begin(), misleading.end()), true);
     const Bytes answer = engine.request_apart(kind, document_id, unread_texts, read_corrected);
     std::size_t number = 0;
     for (const Bytes& text : Unpacker(answer).take<std::vector<Bytes>>()) {

@@ -135,8 +135,8 @@ PageNature page_nature(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     const PageContentTally found = walk_page_objects(page);
-    const bool is_saying = has_said_texts(page);  // the page forgets it when it is read
-    return {kind_of(page, found), found.image_count > 0, is_saying};
+    const bool is_misleading = has_misleading_texts(page);  // it forgets that when it is read
+    return {kind_of(page, found), found.image_count > 0, is_misleading};
 }
 
 }  // namespace orvan::redact

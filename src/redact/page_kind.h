@@ -16,8 +16,8 @@ const char* name_of(PageKind kind);
 
 struct PageNature {
     PageKind kind = PageKind::Empty;
-    bool has_pictures = false;    // words in them are not found
-    bool has_said_texts = false;  // as in pdf::has_said_texts()
+    bool has_pictures = false;          // words in them are not found
+    bool has_misleading_texts = false;  // as in pdf::has_misleading_texts()
 };
 
 // Throws AppError for a page that can't be loaded.
@@ -28,4 +28,4 @@ PageNature page_nature(const pdf::PdfiumDocument& document, std::size_t page);
 template <>
 inline constexpr auto orvan::packed_members<orvan::redact::PageNature> =
     std::tuple(&orvan::redact::PageNature::kind, &orvan::redact::PageNature::has_pictures,
-               &orvan::redact::PageNature::has_said_texts);
+               &orvan::redact::PageNature::has_misleading_texts);

@@ -364,10 +364,11 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         if (!hits[page].empty()) found.insert(page);
     cover_rooms(hits, read_rooms(engine, kind, document_id, found));
     complete_torn_lines(hits, pages);
-    std::set<std::size_t> saying;
+    std::set<std::size_t> misleading;
     for (std::size_t page = 0; page < result.pages.size(); ++page)
-        if (result.pages[page].has_said_texts) saying.insert(page);
-    add_misleading(hits, read_misleading_texts(engine, kind, document_id, saying), spec, phrases);
+        if (result.pages[page].has_misleading_texts) misleading.insert(page);
+    add_misleading(hits, read_misleading_texts(engine, kind, document_id, misleading), spec,
+                   phrases);
     for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
         if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
         for (SearchHit& hit : search_page(shown.page, shown.text, spec, phrases)) {
@@ -412,7 +413,7 @@ void write_search_result(JsonWriter& json, const SearchResult& result) {
         json.value(name_of(page.kind));
     json.end_array().key("withPictures").begin_array();
     for (std::size_t page = 0; page < result.pages.size(); ++page) {
-        const auto& [kind, has_pictures, has_said_texts] = result.pages[page];
+        const auto& [kind, has_pictures, has_misleading_texts] = result.pages[page];
         if (has_pictures && kind == PageKind::Searchable) json.value(page);
     }
     json.end_array().key("missing").begin_array();

@@ -861,6 +861,27 @@ TEST_F(RedactionSearch, FindsWordsWhereTheyAreDrawn) {
     }
 }
 
+// Whoever copies the page or searches the file would find them.
+TEST_F(RedactionSearch, FindsWordsThatAClipHides) {
+    for (const char* clip : {"0 0 200 800", "0 0 50 800", "0 0 70 800"}) {
+        OpenFile::open(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
+             "/F1<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+             stream_object("q " + std::string(clip) +
+                           " re W n BT /F1 10 Tf 60 700 Td (By Vukovic) Tj ET Q "
+                           "BT /F1 10 Tf 60 600 Td (and others) Tj ET")}));
+        const json hits = search({{"query", {{"kind", "phrase"}, {"value", "Vukovic"}}}})["hits"];
+        ASSERT_EQ(hits.size(), 1u) << clip;
+        const json& rect = hits[0]["rect"];
+        EXPECT_NEAR(rect["x"].get<double>() * 600, 78, 0.1) << clip;
+        EXPECT_NEAR(rect["width"].get<double>() * 600, 42, 0.1) << clip;
+        text("apply_redactions", {{"redactions", {{{"page", 0}, {"rect", rect}}}}});
+        text("save_document", {{"outputPath", folder / "out.pdf"}});
+        EXPECT_EQ(pages_of(folder / "out.pdf").find("Vukovic"), std::string::npos) << clip;
+    }
+}
+
 // The black would go on telling whether letters reached up or down.
 TEST_F(RedactionSearch, CoversTheLineAndNotTheLetters) {
     open({"arose", "gypsy", "Hilfe"});

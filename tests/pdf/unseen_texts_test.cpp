@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/search/line_rects.h"
 #include "samples.h"
+#include "support/page_of_words.h"
 
 namespace orvan::pdf {
 namespace {
@@ -65,6 +67,78 @@ TEST(UnseenTexts, WhatIsDrawnIsRead) {
             EXPECT_EQ(inspect_page_text(document, 0, TextReading::AsSaid, CharBoxes::Ink).size(),
                       1U);
         }
+    }
+}
+
+// Each letter is 6 points wide; the first one begins at 10.
+TEST(UnseenTexts, ClipsCutLettersOff) {
+    ASSERT_TRUE(bind_pdfium());
+    struct Case {
+        std::string clips, seen;
+    };
+    for (const Case& test : {
+             Case{"", "abcdef"},
+             Case{"10 50 36 5 re W n", "abcdef"},  // as high as the low letters
+             Case{"0 0 28 99 re W n", "abc"},
+             Case{"0 99 33 -99 re W n", "abcd"},
+             Case{"0 0 40 99 re W n 21 0 70 99 re W n", "cde"},
+             Case{"50 0 49 99 re W n", ""},
+             Case{"0 70 99 29 re W n", ""},
+         }) {
+        const std::string drawn = "BT /F 10 Tf 10 50 Td (abcdef) Tj ET";
+        const std::string resources =
+            "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>"
+            "/XObject<</X 5 0 R>>>>";
+        for (const std::string& content : {test.clips + " " + drawn, test.clips + " /X Do",
+                                           "0 1 -1 0 99 0 cm " + test.clips + " " + drawn}) {
+            const auto document = PdfiumDocument::load(share(build_pdf({
+                "<</Type/Catalog/Pages 2 0 R>>",
+                "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+                "<</Type/Page/Parent 2 0 R/Contents 4 0 R" + resources + ">>",
+                stream_object(content),
+                stream_object(drawn, "/Type/XObject/Subtype/Form/BBox[0 0 99 99]" + resources),
+            })));
+            const auto letters_with_place = [](const PageTextLayout& page) {
+                std::string letters;
+                for (const TextBlock& block : page) {
+                    for (const TextCharacter& letter : build_character_table(block.runs))
+                        if (visible_box(letter)) letters += static_cast<char>(letter.code);
+                }
+                return letters;
+            };
+            const PageTextLayout page = inspect_page_text(document, 0);
+            EXPECT_EQ(letters_with_place(page), test.seen) << content;
+            // An edit keeps the others.
+            EXPECT_TRUE(page.empty() || text_of(page[0]) == "abcdef") << content;
+            EXPECT_EQ(letters_with_place(
+                          inspect_page_text(document, 0, TextReading::AsSaid, CharBoxes::Ink)),
+                      "abcdef")
+                << content;
+        }
+    }
+}
+
+// Spreadsheets cut off what has no room in its column.
+TEST(UnseenTexts, CellsEndWhereTheyAreCutOff) {
+    const auto cell = [](int x, int y, int width, const std::string& text) {
+        const std::string place = std::to_string(x) + " " + std::to_string(y);
+        return "q " + place + " " + std::to_string(width) + " 10 re W n BT /F1 10 Tf " + place +
+               " Td (" + text + ") Tj ET Q ";
+    };
+    std::string drawn =
+        cell(50, 700, 60, "Name") + cell(120, 700, 40, "Sum") + cell(170, 700, 90, "Why");
+    for (const int y : {686, 672, 658}) {
+        drawn += cell(50, y, 60, "Material for the whole workshop") + cell(120, y, 40, "4500") +
+                 cell(170, y, 90, "Paid");
+    }
+    const PageTextLayout page = read({}, drawn);
+    ASSERT_EQ(page.size(), 12u);
+    for (std::size_t i = 0; i < page.size(); ++i) {
+        ASSERT_TRUE(page[i].place.in_table) << text_of(page[i]);
+        EXPECT_EQ(page[i].place.in_table->rows,
+                  (TableSpan{std::uint32_t(i / 3), std::uint32_t(i / 3)}));
+        EXPECT_EQ(page[i].place.in_table->columns,
+                  (TableSpan{std::uint32_t(i % 3), std::uint32_t(i % 3)}));
     }
 }
 

@@ -46,12 +46,16 @@ class PageInspection {
     }
 
   private:
-    void add(const TextObject& object) {
+    void add(TextObject object) {
+        if (object.is_cut_off && boxes_ == CharBoxes::Seen) return;
         PlacedText text;
         text.bounds = object.room;
-        text.page_bounds = object.char_boxes.front();
-        for (const Rect& box : object.char_boxes)
-            text.page_bounds = united(text.page_bounds, box);
+        text.page_bounds = {unlimited, unlimited, -unlimited, -unlimited};
+        for (std::size_t i = 0; i < object.char_boxes.size(); ++i) {
+            if (object.are_seen[i])
+                text.page_bounds = united(text.page_bounds, object.char_boxes[i]);
+        }
+        if (boxes_ == CharBoxes::Seen) hide_letters(object, text.page_bounds);
         if (text.bounds.empty() || text.page_bounds.empty() ||
             !std::isfinite(text.bounds.area() + text.page_bounds.area()))
             return;
@@ -77,21 +81,31 @@ class PageInspection {
         if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
-        (object.is_in_watermark ? texts.watermarks : texts.own).push_back(std::move(text));
+        (object.is_apart() ? texts.apart : texts.own).push_back(std::move(text));
+    }
+
+    // They are of the text, but take up no room at its end.
+    static void hide_letters(TextObject& object, const Rect& seen) {
+        for (std::size_t i = 0; i < object.char_boxes.size(); ++i) {
+            if (object.are_seen[i]) continue;
+            Rect& box = object.char_boxes[i];
+            box.left = box.right = std::clamp(box.left, seen.left, seen.right);
+            box.bottom = box.top = std::clamp(box.bottom, seen.bottom, seen.top);
+        }
     }
 
     TextRun read_run(const TextObject& object) {
         TextRun run = read_look(object.handle, object.matrix);
         run.text = utf8_of(object.text);
         run.size = object.size;
-        for (const Rect& box : boxes_ == CharBoxes::Ink ? object.char_boxes : object.char_rooms)
+        for (const Rect& box : boxes_ == CharBoxes::Room ? object.char_rooms : object.char_boxes)
             run.char_boxes.push_back(place_on_page(frame_, box));
         return run;
     }
 
     struct Texts {
         std::vector<PlacedText> own;
-        std::vector<PlacedText> watermarks;
+        std::vector<PlacedText> apart;  // watermarks, and what nobody sees
     };
 
     void read_texts(int direction, Texts texts, const DrawnShapes& shapes, TableSpan& counted,
@@ -101,7 +115,7 @@ class PageInspection {
         if (direction % 90 == 0) around.shapes = shapes.turned(turn);
         std::vector<PlacedText> numbers = take_line_numbers(texts.own);
         std::vector<Passage> passages = group(around, std::move(texts.own));
-        std::ranges::move(group(around, std::move(texts.watermarks)), std::back_inserter(passages));
+        std::ranges::move(group(around, std::move(texts.apart)), std::back_inserter(passages));
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
         if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
         const PageSetting setting(paragraphs, around);
@@ -168,7 +182,7 @@ PageTextLayout inspect(const Page& page, std::size_t index, TextReading reading,
 }  // namespace
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {
-    return inspect(document.load_seen_page(page), page, TextReading::AsSaid, CharBoxes::Ink);
+    return inspect(document.load_seen_page(page), page, TextReading::AsSaid, CharBoxes::Seen);
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page,

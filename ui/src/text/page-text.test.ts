@@ -75,6 +75,13 @@ describe('the text of a page', () => {
     expect(columns.slice({ start: 0, end: columns.nearest(x, y).place })).toBe(before);
   });
 
+  it('copies what is seen of a text', () => {
+    const text = block(1, { text: 'Material', x: 0.1, y: 0.1 });
+    const [run] = text.runs;
+    run!.charBoxes.fill({ x: 0.14, y: 0.11, width: 0, height: 0 }, 4);
+    expect(pageOf(text).copy({ start: 0, end: Infinity })).toBe('Mate');
+  });
+
   it('gives the blank in a drawn cell to its text', () => {
     const short = { ...block(1, { text: 'dry', x: 0.1, y: 0.1 }), cell: { x: 0.1, y: 0.09, width: 0.5, height: 0.06 } };
     const page = pageOf(short, block(2, { text: 'a longer text in the row below', x: 0.3, y: 0.16 }));
@@ -242,8 +249,48 @@ describe('the text of a page', () => {
     const labels = names.map((name, index) => address(Math.floor(index / 2), index % 2, name));
     const copied = (...blocks: TextBlock[]) => pageOf(...blocks).copy({ start: 0, end: Infinity });
     expect(copied(...labels)).toBe(names.map((name) => `${name}\nHarbour Street`).join('\n'));
-    const member = cell(0, 2, { text: '1987', x: 0.9, y: 0.1 });
-    expect(copied(labels[0]!, member)).toBe('Ida Blom Harbour Street\t\t1987');
+    const member = cell(0, 1, { text: '1987', x: 0.9, y: 0.1 });
+    expect(copied(labels[0]!, member)).toBe('Ida Blom Harbour Street\t1987');
+  });
+
+  it('keeps columns below their heads, and counts only those of the table', () => {
+    const at = (row: number, column: number | Span, text: string) =>
+      cell(row, column, { text, x: 0.1 + 0.2 * (typeof column === 'number' ? column : column[0]), y: 0.1 + 0.1 * row });
+    const head = (column: number, text: string): TextBlock => ({ ...at(2, column, text), kind: 'label' });
+    const page = pageOf(
+      at(0, 0, 'Invoice'),
+      at(0, 1, '1207'),
+      head(2, 'Price'),
+      head(3, 'Pieces'),
+      head(4, 'Sum'),
+      ...[at(3, [0, 1], 'Bark mulch, sixty litres'), at(3, 2, '7.20'), at(3, 3, '6'), at(3, 4, '43.20')],
+      ...[at(4, 3, 'Total'), at(4, 4, '43.20')],
+    );
+    expect(page.copy({ start: 0, end: Infinity })).toBe(
+      'Invoice\t1207\n\tPrice\tPieces\tSum\nBark mulch, sixty litres\t7.20\t6\t43.20\n\t\tTotal\t43.20',
+    );
+  });
+
+  it('joins the lines of a cell as its language does', () => {
+    const lines = (...texts: string[]) =>
+      texts.map((text, index) => ({ text, x: 0.1, y: 0.1 + 0.03 * index, flowsOn: index === 0 }));
+    for (const [texts, joined] of [
+      [['古紙・段ボー', 'ル'], '古紙・段ボール'],
+      [['paper and', 'card'], 'paper and card'],
+    ] as const) {
+      const page = pageOf(cell(0, 0, ...lines(...texts)), cell(0, 1, { text: '7', x: 0.5, y: 0.1 }));
+      expect(page.copy({ start: 0, end: Infinity })).toBe(`${joined}\t7`);
+    }
+  });
+
+  it('keeps the paragraphs of a cell that is taken alone', () => {
+    const page = pageOf(
+      cell(0, 0, { text: '2016', x: 0.1, y: 0.1 }),
+      cell(0, 1, { text: 'Teacher', x: 0.3, y: 0.1 }),
+      { ...cell(0, 1, { text: 'Worked with the eldest', x: 0.3, y: 0.13 }), id: 7 },
+    );
+    expect(page.copy({ start: 4, end: Infinity })).toBe('Teacher\nWorked with the eldest');
+    expect(page.copy({ start: 0, end: Infinity })).toBe('2016\tTeacher Worked with the eldest');
   });
 
   it('puts no tab between sentences of two columns above a table', () => {

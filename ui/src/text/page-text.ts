@@ -3,8 +3,10 @@ import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
 import {
+  type Begins,
   areBeside,
   areInOneCell,
+  beginsOf,
   columnsBefore,
   isNextInRow,
   isOfTable,
@@ -42,6 +44,7 @@ export class PageText {
   #boxes: (Rect | undefined)[] = [];
   /** What people read as one: along level lines, and along upright ones. */
   #pieces: (readonly Piece[])[] = [];
+  #begins: Begins | undefined;
 
   constructor(
     blocks: readonly TextBlock[],
@@ -69,6 +72,15 @@ export class PageText {
 
   slice({ start, end }: Stretch) {
     return this.#characters.slice(start, end).join('');
+  }
+
+  /** Without the letters that the page cuts off, as cells that are too narrow do: they have empty boxes. */
+  #seen({ start, end }: Stretch) {
+    const isSeen = (character: string, index: number) => {
+      const box = this.#boxes[start + index];
+      return isBlank(character) || !box || box.width > 0 || box.height > 0;
+    };
+    return this.#characters.slice(start, end).filter(isSeen).join('');
   }
 
   /** What a found place covers; none when the page has changed since. */
@@ -259,13 +271,20 @@ export class PageText {
     );
     const isOneLine = (paragraph: Paragraph) =>
       stretches.length > 1 || paragraph.lines.length === 1 || isOfTable(paragraph, this.paragraphs);
+    // Whoever takes one cell alone keeps its paragraphs.
+    const isOneCell = parts.every(({ paragraph }) => areInOneCell(parts[0]!.paragraph, paragraph));
     const isRow = (index: number) => {
+      if (isOneCell) return false;
       const [one, next] = [parts[index - 1]?.paragraph, parts[index]?.paragraph];
       if (!one || !next || !isOneLine(one) || !isOneLine(next)) return false;
       const isOfRow = areInOneCell(one, next) && this.paragraphs.some((other) => areBeside(other, one));
       return isOfRow || isNextInRow(one, next);
     };
-    const empty = columnsBefore(parts.map(({ paragraph }) => paragraph));
+    const begins = (this.#begins ??= beginsOf(this.paragraphs));
+    const empty = columnsBefore(
+      parts.map(({ paragraph }) => paragraph),
+      begins,
+    );
     // A sentence may go on in the next column, or on the other side of a picture.
     const goesOn = (index: number) => {
       const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
@@ -277,10 +296,11 @@ export class PageText {
         if (goesOn(index)) return ' ' + text.trimStart();
         const isCell = parts.length > 1 && isOfTable(paragraph, this.paragraphs);
         if (isCell && parts[index - 1]?.paragraph === paragraph) return ' ' + text;
+        if (isOneCell) return (/,\s*$/.test(parts[index - 1]?.text ?? '') ? ' ' : begin) + text;
         if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
         // A cell stays in one line, whatever it holds, and empty ones count as well.
         const before = isRow(index)
-          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph)) || ' '
+          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph, begins)) || ' '
           : begin + '\t'.repeat(empty[index]!);
         return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })
@@ -293,14 +313,14 @@ export class PageText {
     let flowing = '';
     let former: TextLine | undefined;
     for (const line of lines) {
-      const part = this.slice({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
+      const part = this.#seen({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');
       const breaks = isNewLine ? this.breakBefore(paragraph, line) : 'none';
       if (breaks === 'none') flowing += text;
       else if (breaks === 'word') flowing = this.#joined(flowing, text);
-      else flowing = flowing.trimEnd() + (breaks === 'room' ? ' ' : '\n') + text.trimStart();
+      else flowing = joinedLines(flowing.trimEnd(), breaks === 'room' ? ' ' : '\n', text.trimStart());
       former = line;
     }
     return flowing;
@@ -328,6 +348,12 @@ export class PageText {
     return block.flowsOn[lines.slice(0, index).filter(isNewLine).length] ? 'room' : 'author';
   }
 }
+
+/** Chinese and Japanese sentences have no blanks, nor do they get one where a line ends. */
+const hasNoBlanks = /^[\p{Ideographic}\u3001-\u30FF\uFF01-\uFF1F]/u;
+
+const joinedLines = (line: string, joint: string, next: string) =>
+  line + (joint === ' ' && (hasNoBlanks.test([...line].at(-1) ?? '') || hasNoBlanks.test(next)) ? '' : joint) + next;
 
 export const holdsPoint = (rect: Rect, x: number, y: number) =>
   x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;

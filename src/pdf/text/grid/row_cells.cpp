@@ -40,6 +40,7 @@ std::vector<Word> words_of(const DrawnText& text) {
     int blanks = 0;
     double own_blank = 0, widest_blank = 0;
     for (const DrawnCharacter& character : text.characters) {
+        if (!character.is_seen) continue;
         const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
             if (character.code == U' ') own_blank = std::max(own_blank, room.width());
@@ -161,7 +162,8 @@ class TextParts {
   private:
     // Texts that run one way.
     void add(const std::vector<std::size_t>& texts, const TableGrid& table) {
-        // What stands below each other between the same lines. Watermarks are apart.
+        // What stands below each other between the same lines. What nobody reads with
+        // the others is apart.
         std::map<std::tuple<bool, double, double>, std::vector<Word>> columns;
         for (const std::size_t text : texts) {
             std::vector<Word> words = words_[text];
@@ -176,7 +178,7 @@ class TextParts {
                 word.cell = table.cell_at({(word.edges.left + word.edges.right) / 2,
                                            word.baseline + middle_of_type * word.size});
                 const Edges edges = word.cell ? Edges{word.cell->left, word.cell->right} : Edges();
-                columns[{texts_[text].object.is_in_watermark, edges.left, edges.right}].push_back(
+                columns[{texts_[text].object.is_apart(), edges.left, edges.right}].push_back(
                     std::move(word));
             }
         }

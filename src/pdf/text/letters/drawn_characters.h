@@ -12,9 +12,11 @@ struct DrawnCharacter {
     Rect box;      // of what is drawn
     Rect advance;  // from where it begins to where the next one does, as high as the font
     Point origin;  // on the base line
+    // Otherwise a clip cuts most of it off, as spreadsheets do where a cell has no room.
+    bool is_seen = true;
 
     DrawnCharacter turned(const Matrix& turn) const {
-        return {code, turn.bounds(box), turn.bounds(advance), turn.apply(origin)};
+        return {code, turn.bounds(box), turn.bounds(advance), turn.apply(origin), is_seen};
     }
 
     // Ligatures read as several letters, and so do those with an accent.

@@ -128,11 +128,15 @@ void read_joined_glyphs(DrawnText& text) {
     characters = std::move(read);
 }
 
-// Lays the characters on a line from left to right, or back on the page where they run this way.
+// By right angles, also for slanting texts: lays the characters on a line from left to right, or
+// back on the page where they run this way.
+Matrix turn_for(int direction) {
+    return turned_for_reading((direction + 45) / 90 % 4 * 90, false);
+}
+
 void turn(std::vector<DrawnCharacter>& characters, int direction) {
-    const int quarters = (direction + 45) / 90 % 4;
-    if (quarters == 0) return;
-    const Matrix matrix = turned_for_reading(quarters * 90, false);
+    const Matrix matrix = turn_for(direction);
+    if (matrix.a == 1) return;
     for (DrawnCharacter& character : characters)
         character = character.turned(matrix);
 }
@@ -179,6 +183,23 @@ void turn_columns(std::vector<DrawnText>& texts) {
         turn_column(*column);
 }
 
+// The page is turned so that the text runs from left to right. Blanks go with the letter before
+// them.
+void cut_off_letters(std::vector<DrawnCharacter>& letters, const Rect& seen_part) {
+    bool is_seen = true;
+    for (DrawnCharacter& letter : letters) {
+        const double middle = (letter.advance.left + letter.advance.right) / 2;
+        if (!draws_nothing(letter)) is_seen = middle > seen_part.left && middle < seen_part.right;
+        letter.is_seen = is_seen;
+    }
+    const auto is_seen_letter = [](const DrawnCharacter& letter) {
+        return letter.is_seen && !draws_nothing(letter);
+    };
+    if (std::ranges::any_of(letters, is_seen_letter)) return;
+    for (DrawnCharacter& letter : letters)
+        letter.is_seen = true;
+}
+
 }  // namespace
 
 TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>& characters) {
@@ -197,7 +218,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
             is_slanting ? Edges{origin.x, origin.x + size / 2} : Edges{advance.left, advance.right};
         const Rect room{own.left, origin.y - depth_of_type * size, own.right,
                         origin.y + height_of_type * size};
-        if (!draws_nothing(character)) {
+        if (!draws_nothing(character) && character.is_seen) {
             const bool has_blank =
                 i > 1 && characters[i - 1].code == U' ' && !draws_nothing(characters[i - 2]);
             if (has_blank)
@@ -208,6 +229,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
         }
         object.text += character.code;
         object.char_boxes.push_back(characters[i].box);
+        object.are_seen.push_back(character.is_seen);
         // Accents on capitals reach out of the line, and some underscores stand below it.
         const bool reaches_out =
             is_mark(character.code) || (ink.bottom + ink.top) / 2 < room.bottom;
@@ -221,6 +243,11 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
 
 bool has_said_texts(const Page& page) {
     return DrawnTexts(page).has_said();
+}
+
+bool has_misleading_texts(const Page& page) {
+    const DrawnTexts texts(page);
+    return texts.has_said() || texts.has_cut_off();
 }
 
 DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
@@ -246,7 +273,14 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         text.object.is_in_watermark = all.is_in_watermark(object);
         text.object.direction = direction_of(*matrix);
         text.object.size = type_size(*matrix);
+        text.seen_part = all.seen_part_of(object);
+        text.object.is_cut_off = all.is_cut_off(object);
     }
+}
+
+bool DrawnTexts::has_cut_off() const {
+    return std::ranges::any_of(texts_,
+                               [](const DrawnText& text) { return text.object.is_cut_off; });
 }
 
 std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
@@ -255,9 +289,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
         for (const std::size_t place : places)
             said_.silence(texts_[place].object.handle);
     }
-    const TextPage page(FPDFText_LoadPage(page_.get()));
-    if (!page) throw AppError("Could not inspect page text.");
-    add_characters(page);
+    add_characters();
     for (DrawnText& text : texts_) {
         turn(text.characters, text.object.direction);
         if (std::ranges::all_of(text.characters, draws_nothing)) continue;
@@ -269,13 +301,32 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
     join_accents(texts_);
     turn_columns(texts_);
     find_word_gaps(texts_);
-    for (DrawnText& text : texts_)
+    for (DrawnText& text : texts_) {
+        if (!text.object.is_cut_off)
+            cut_off_letters(text.characters,
+                            turn_for(text.object.direction).bounds(text.seen_part));
         turn(text.characters, 360 - text.object.direction);
+    }
     if (reading == TextReading::AsSaid) lay_said_texts();
     return std::move(texts_);
 }
 
-void DrawnTexts::add_characters(const TextPage& page) {
+// PDFium tells a letter that is drawn twice in one place once only, for the first text: what is
+// seen is read without what is cut off.
+void DrawnTexts::add_characters() {
+    if (!has_cut_off()) return add_active_characters();
+    for (const bool reads_cut_off : {false, true}) {
+        for (const DrawnText& text : texts_)
+            FPDFPageObj_SetIsActive(text.object.handle, text.object.is_cut_off == reads_cut_off);
+        add_active_characters();
+    }
+    for (const DrawnText& text : texts_)
+        FPDFPageObj_SetIsActive(text.object.handle, true);
+}
+
+void DrawnTexts::add_active_characters() {
+    const TextPage page(FPDFText_LoadPage(page_.get()));
+    if (!page) throw AppError("Could not inspect page text.");
     const int count = FPDFText_CountChars(page.get());
     for (int i = 0; i < count; ++i) {
         const auto place = places_.find(FPDFText_GetTextObject(page.get(), i));

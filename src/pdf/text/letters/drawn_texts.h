@@ -13,6 +13,7 @@ namespace orvan::pdf {
 struct DrawnText {
     TextObject object;                         // without what its characters tell
     std::vector<DrawnCharacter> characters{};  // as people read them
+    Rect seen_part{};                          // see PageObjects
 };
 
 // Some programs draw accents and letters one after the other: people read them as one.
@@ -29,12 +30,15 @@ class DrawnTexts {
 
     // Whether the page says what some of them read as.
     bool has_said() const { return !by_saying_.empty(); }
+    // Whether clips hide some of them.
+    bool has_cut_off() const;
 
     // To be called once. The page forgets what it says of them. Throws AppError.
     std::vector<DrawnText> read(TextReading reading);
 
   private:
-    void add_characters(const TextPage& page);
+    void add_characters();
+    void add_active_characters();
     void lay_said_texts();
 
     const Page& page_;

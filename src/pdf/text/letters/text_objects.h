@@ -24,13 +24,16 @@ struct TextObject {
     std::uint64_t id = 0;              // see DrawnObject and next_cell_id
     Matrix matrix;                     // of its type, see type_matrix()
     bool is_in_watermark = false;
+    bool is_cut_off = false;  // by a clip, so that nothing of it is seen
+    bool is_apart() const { return is_in_watermark || is_cut_off; }
     std::u32string text;
     // One for each character of the text, in the page's space: around what is drawn, and around the
     // room that it has on its line, which is as high for any letter.
     std::vector<Rect> char_boxes;
     std::vector<Rect> char_rooms;
-    // The room that the text takes on its line. Lies on its base line as if the page were turned
-    // by `direction` degrees, so that the text runs from left to right.
+    std::vector<bool> are_seen;  // clips may cut off an end of the text
+    // The room that what is seen of the text takes on its line. Lies on its base line as if the
+    // page were turned by `direction` degrees, so that the text runs from left to right.
     Rect room;
     int direction = 0;
     float size = 0;           // of the type, in points
@@ -53,5 +56,8 @@ std::vector<TextObject> read_text_objects(const Page& page,
 
 // Whether the page says what some of its texts read as.
 bool has_said_texts(const Page& page);
+
+// Whether people see less than that, or other words.
+bool has_misleading_texts(const Page& page);
 
 }  // namespace orvan::pdf
