@@ -93,10 +93,9 @@ class EdgeSearch {
             const bool is_small = largest < 0.93 * size;
             // No row of a table stands so far from the others.
             const bool is_alone = gap > (is_short ? 1.6 : 5) * size;
-            const bool is_edge =
-                is_number && !is_sentence
-                    ? gap > 0.15 * size && part < 0.16
-                    : gap >= 0.5 * size && part < 0.12 && ((is_top_ && is_small) || is_alone);
+            const bool is_edge = is_number && !is_sentence
+                                     ? gap > 0.15 * size && part < 0.16
+                                     : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size &&
                                  pieces[i].begin < std::max(edge + farthest_note * size, margin) &&
                                  is_small && part < 0.3;
