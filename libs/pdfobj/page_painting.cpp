@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 #include <span>
 #include <unordered_map>
 
@@ -29,6 +30,7 @@ class Painter {
             visit(operation);
             return true;
         });
+        find_cut_areas();
         return std::move(painting_);
     }
 
@@ -100,6 +102,7 @@ class Painter {
     Rect bounds_of(std::size_t first_point, std::size_t end) const;
     void add_point(double x, double y);
     void add_figures(const Operation& painting);
+    void find_cut_areas();
 
     std::vector<Point> path_;
     std::vector<Figure> figures_;
@@ -370,6 +373,7 @@ PaintedShape& Painter::add_shape(std::size_t begin, const Operation& operation,
                        .matrix = state_.matrix,
                        .bounds = bounds,
                        .clips = path_clips_,
+                       .former_clip = state_.clip,
                        .mark = mark_,
                        .name = operation.name,
                        .seen = state_.seen};
@@ -381,6 +385,21 @@ PaintedShape& Painter::add_shape(std::size_t begin, const Operation& operation,
         shape.line_width = width * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
     }
     return painting_.shapes.emplace_back(shape);
+}
+
+// Those around them come before them.
+void Painter::find_cut_areas() {
+    const auto show = [&](const Rect& area, int clip) {
+        if (clip < 0 || area.width() < 0 || area.height() < 0) return;
+        Rect& all = painting_.clips[static_cast<std::size_t>(clip)].seen;
+        all = all == Rect() ? area
+                            : Rect{std::min(all.left, area.left), std::min(all.bottom, area.bottom),
+                                   std::max(all.right, area.right), std::max(all.top, area.top)};
+    };
+    for (const PaintedShape& shape : painting_.shapes)
+        show(shape.bounds.intersected(shape.seen), shape.former_clip);
+    for (const PaintedShape& clip : std::views::reverse(painting_.clips))
+        show(clip.seen, clip.former_clip);
 }
 
 void Painter::draw_object(const Operation& operation) {

@@ -71,13 +71,15 @@ struct PaintedShape {
     bool clips = false;         // what follows as well
     bool is_figure = false;     // one of several that are painted together, by what follows them
     std::size_t path = 0;       // where the first of these begins
-    int former_clip = -1;       // of a clip: the one around it, an index into clips
+    int former_clip = -1;       // the latest around it, an index into clips
     bool cuts_texts = false;    // of a clip: otherwise it only gives shapes their form
     double line_width = 0;      // on the page; 0 when no line is drawn
     int mark = -1;              // the innermost around it, an index into marks
     std::string_view name{};    // of the operation that paints it
     std::string_view object{};  // what a "Do" draws: "/Im1"
-    Rect seen{};                // what clips leave to be seen, on the page
+    // What clips leave to be seen, on the page. Of a clip: where the shapes are that are seen
+    // through it, which may be far smaller.
+    Rect seen{};
 };
 
 // A marked-content sequence.

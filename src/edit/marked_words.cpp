@@ -68,16 +68,24 @@ class Marks {
         check_fields();
         BlockMarks own;
         const pdfobj::PagePainting& painting = page_.painting();
-        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-            if (painting.shapes[i].clips) continue;
-            const bool is_own = follow(painting.shapes[i], [&](const std::vector<Matrix>& ways) {
-                page_.place_shape(i, ways);
-            });
-            if (is_own) own.shapes.insert(i);
+        for (std::size_t i = 0; i < painting.shapes.size();) {
+            Rect line = place_of(painting.shapes[i]);
+            std::size_t end = i + 1;
+            for (; continues_line(end); ++end)
+                line = pdf::united(line, place_of(painting.shapes[end]));
+            for (; i < end; ++i) {
+                if (painting.shapes[i].clips) continue;
+                const Rect place = place_of(painting.shapes[i]);
+                const bool is_own = follow(place, line, [&](const std::vector<Matrix>& ways) {
+                    page_.place_shape(i, ways);
+                });
+                if (is_own) own.shapes.insert(i);
+            }
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             if (painting.clips[i].cuts_texts) continue;
-            const bool is_own = follow(painting.clips[i], [&](const std::vector<Matrix>& ways) {
+            const Rect place = place_of(painting.clips[i]);
+            const bool is_own = follow(place, place, [&](const std::vector<Matrix>& ways) {
                 if (!ways.empty()) page_.place_clip(i, ways.front());
             });
             if (is_own) own.clips.insert(i);
@@ -100,6 +108,20 @@ class Marks {
         const double y = text.baselines[letter.line] + 0.3 * size_;
         return text.text[i] != ' ' && x > area.left && x < area.right && y > area.bottom &&
                y < area.top;
+    }
+
+    Rect place_of(const pdfobj::PaintedShape& shape) const {
+        return block_.from_page.bounds(shape.bounds);
+    }
+
+    // Some programs draw a line dot by dot.
+    bool continues_line(std::size_t shape) const {
+        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
+        if (shape == shapes.size()) return false;
+        const Rect last = place_of(shapes[shape - 1]), next = place_of(shapes[shape]);
+        const double gap = next.left - last.right, width = last.width();
+        return width < 0.5 * size_ && gap > 0 && gap < 3 * width &&
+               is_near({last.left, next.bottom, last.left + next.width(), next.top}, last);
     }
 
     // Nobody could read what lies under a field. Dots that lead on may.
@@ -193,13 +215,15 @@ class Marks {
     }
 
     // False for what does not belong to the words. `move` takes one way for each line that they
-    // stand on now, and is called only where there is something to do.
+    // stand on now, and is called only where there is something to do. `line` is what a dot is one
+    // of.
     template <typename Move>
-    bool follow(const pdfobj::PaintedShape& shape, const Move& move) const {
-        const Rect place = block_.from_page.bounds(shape.bounds);
+    bool follow(Rect place, const Rect& line, const Move& move) const {
         if (!line_at(place)) return false;
         std::vector<Rect> places;
-        if (const auto leader = shorter_leader(place)) {
+        const auto leader = shorter_leader(place);
+        if (!leader) place = line;
+        if (leader) {
             places = *leader;
         } else if (is_of_table(place)) {
             return false;

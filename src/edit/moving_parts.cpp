@@ -210,10 +210,9 @@ void MovingParts::lengthen(PagePart& text, double growth) const {
     text.growth = growth;
     const pdf::TextPlace& own = text.text->place;
     if (!own.cell || !own.in_table || growth > 0) return;
-    const bool has_others_below = std::ranges::any_of(texts_, [&](const PagePart* other) {
-        const pdf::Edges letters = pdf::edges_of(other->text->place.lines);
-        return other->text->place.cell == own.cell && other->place.top < text.place.bottom &&
-               letters.left < own.lines[0].right && letters.right > own.lines[0].left;
+    const bool has_others_below = std::ranges::any_of(rows_below(text), [&](const PagePart* row) {
+        return cell_of(*row) == own.cell ||
+               std::ranges::find(row->parts, own.cell, cell_of) != row->parts.end();
     });
     if (has_others_below) return;
     const double size = own.lines.front().size;

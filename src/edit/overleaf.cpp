@@ -131,7 +131,9 @@ bool even_out_ends(EditedPage& page, EditFonts& fonts, TextEdit& edit, const pdf
     const std::string words = first_words(rest);
     if (!ends_earlier(set) || words.empty() || !rest_edit.replaced.empty()) return false;
     TextEdit longer = edit;
-    longer.new_runs.back().text += ' ' + words;
+    std::string& own = longer.new_runs.back().text;
+    if (!own.ends_with(' ')) own += ' ';
+    own += words;
     longer.replaced.clear();
     const SetBlock filled = set_block(page, fonts, longer);
     const std::string left_over =

@@ -219,7 +219,9 @@ class MovedPage {
     // Frames and grounds grow with what they hold, and so do the lines that make a frame or a
     // table.
     std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) const {
-        const Rect place = from_page_.bounds(shape.bounds);
+        // What gives shapes their form goes with these. It may have a hole for words in their line.
+        const bool is_form = shape.name == "n" && !shape.cuts_texts && shape.seen != Rect();
+        const Rect place = from_page_.bounds(is_form ? shape.seen : shape.bounds);
         const PagePart* text = own ? own->text : text_on(place);
         const double top = text ? text->shift : shift_of(place);
         double bottom = shift_at({middle_of(place).x, place.bottom});

@@ -385,9 +385,13 @@ double Typesetter::drop_to(const std::vector<NewLine>& lines, std::size_t index)
     const std::size_t own = line.old_line.value_or(0);
     if (own > 0) return old[own - 1].baseline - old[own].baseline;
     const pdf::PageTextLayout& page = page_.reading().blocks;
-    // Who ends a sentence and its line begins a paragraph.
-    if (pdf::holds_sentences(block_.place.kind) && !line.goes_on && ends_sentence(lines[index - 1]))
-        return block_.paragraph_pitch(page);
+    // Who ends a sentence and its line begins a paragraph, and who ends the entry of a list begins
+    // another: it has nothing beside it in its column.
+    const bool is_entry =
+        old.size() == 1 && block_.place.kind != TextKind::Cell && block_.place.part.size() % 2 != 0;
+    const bool ends_part =
+        pdf::holds_sentences(block_.place.kind) ? ends_sentence(lines[index - 1]) : is_entry;
+    if (ends_part && !line.goes_on) return block_.paragraph_pitch(page);
     return line.goes_on || old.size() == 1 ? block_.flowing_pitch(page) : block_.pitch();
 }
 

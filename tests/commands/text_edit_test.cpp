@@ -626,6 +626,57 @@ TEST_F(TextEdits, ACellThatReachesOverRowsIsFilledBeforeItGrows) {
     EXPECT_NE(edited("wide\nmore\nmost").find("below@45,117 "), std::string::npos) << places();
 }
 
+// The page ends much further down, so nothing is lost.
+TEST_F(TextEdits, SmallPrintWithWhiteBelowFollowsTheText) {
+    const auto small_print_at = [&](int y) {
+        open(
+            "BT /F1 10 Tf 50 280 Td (The roof of the house was inspected in March by Mr Harrow.) "
+            "Tj /F1 7 Tf 1 0 0 1 50 " +
+            std::to_string(y) + " Tm (Lost keys can be reported at any hour.) Tj ET");
+        apply({{{"text", "The roof of the house was inspected\nin March by Mr Harrow."}}});
+        const std::string words = places();
+        return words.substr(words.find("Lost@"), words.find(" keys") - words.find("Lost@"));
+    };
+    EXPECT_EQ(small_print_at(80), "Lost@50,233");
+    EXPECT_EQ(small_print_at(30), "Lost@50,271");
+}
+
+// A clip as large as the page leaves room for it.
+TEST_F(TextEdits, FramesKeepTheGapForTheHeadingInTheirLine) {
+    open(
+        "BT /F1 10 Tf 50 270 Td (Name) Tj 12 -73 Td (Terms) Tj 0 -22 Td (None) Tj ET "
+        "q 0 0 400 300 re 60 195 34 12 re W* n 50 150 300 50 re S Q");
+    const auto drawn = [](const std::string& file, int top) {
+        return output_of("pdftoppm", {"-r", "72", "-y", std::to_string(top), "-H", "70", file});
+    };
+    apply({{{"text", "Name\nand street"}}});
+    EXPECT_TRUE(drawn(saved(), 90 + 12) == drawn(folder / "a.pdf", 90));
+}
+
+TEST_F(TextEdits, ALineDrawnDotByDotStaysWhole) {
+    std::string dots;
+    for (int x = 50; x < 200; x += 2)
+        dots += std::to_string(x) + " 246.5 1 1 re f ";
+    open("BT /F1 10 Tf 50 250 Td (Hill Street) Tj 0 -40 Td (Town) Tj ET " + dots);
+    const auto line = [](const std::string& file, int top) {
+        return output_of("pdftoppm", {"-r", "72", "-y", std::to_string(top), "-H", "1", file});
+    };
+    apply({{{"text", "Hill Street\nSuite 4"}}});
+    EXPECT_TRUE(line(saved(), 52 + 12) == line(folder / "a.pdf", 52));
+}
+
+TEST_F(TextEdits, ANewEntryOfAListStandsAsFarBelowAsTheOthers) {
+    open("BT /F1 10 Tf 50 280 Td (Flour) Tj 0 -20 Td (Salt) Tj 0 -20 Td (Water) Tj ET");
+    apply({{{"text", "Flour\nYeast"}}});
+    EXPECT_EQ(places(), "Flour@50,22 Yeast@50,42 Salt@50,62 Water@50,82 ");
+}
+
+TEST_F(TextEdits, WordsEndBeforeABarAlongThePaper) {
+    open(".8 g 240 0 160 300 re f 0 g BT /F1 10 Tf 30 250 Td (Lamps for concerts) Tj ET");
+    apply({{{"text", "Lamps for concerts and repairs of old dimmers"}}});
+    EXPECT_NE(places().find("old@182,52 dimmers@30,64 "), std::string::npos) << places();
+}
+
 // The longest of its columns says how high it is.
 TEST_F(TextEdits, AFooterStaysWhenOneOfItsColumnsGetsShorter) {
     open(

@@ -106,6 +106,24 @@ TEST(PageModel, WordsArePartedWherePeopleSeeBlanks) {
     }
 }
 
+// Lines that are as thick as the cells between them are high.
+TEST(PageModel, TinyTablesHaveRows) {
+    constexpr int count = 5, height = 3;
+    std::string drawn = "50 185 .2 15 re f 150 185 .2 15 re f 250 185 .2 15 re f ";
+    for (int row = 0; row <= count; ++row)
+        drawn += "50 " + std::to_string(200 - row * height) + " 200 .2 re f ";
+    for (int row = 1; row <= count; ++row)
+        drawn += "BT /F1 2 Tf 52 " + std::to_string(200 - row * height) +
+                 ".8 Td (Row) Tj 100 0 Td (7.50) Tj ET ";
+    std::uint32_t cell = 0;
+    for (const TextBlock& block : read({}, drawn)) {
+        ASSERT_TRUE(block.place.in_table);
+        EXPECT_EQ(block.place.in_table->rows, (TableSpan{cell / 2, cell / 2}));
+        ++cell;
+    }
+    EXPECT_EQ(cell, 2 * count);
+}
+
 TEST(PageModel, LinesBesideATallTextStayApart) {
     const struct {
         const char* what;

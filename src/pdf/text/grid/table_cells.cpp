@@ -174,6 +174,12 @@ class Arrangement {
         find_rows(PagePieces(pieces_), 0);
         for (const PagePiece& piece : pieces_)
             down.push_back(height_of(piece));
+        // Some cells are hardly wider than the lines around them, and some texts reach around
+        // others.
+        for (std::vector<Extent>* texts : {&across, &down}) {
+            for (Extent& text : *texts)
+                text = {std::min(text.begin, text.end), std::max(text.begin, text.end)};
+        }
         const std::vector<TableSpan> rows = span_lines(down, lines_through(down));
         const std::vector<TableSpan> columns = ColumnSearch(across, rows, are_told_).run();
         const std::uint32_t last = count_of(columns) - 1;

@@ -65,9 +65,11 @@ class EdgeSearch {
         }
         std::ranges::sort(pieces, {}, &Piece::begin);
         std::vector<std::size_t> found;
-        // Notes stand on the foot of the page. Small print in the middle of it belongs to the text.
-        constexpr double farthest_note = 6;  // type sizes above what is below it
-        double edge = unlimited;
+        // Notes stand at the foot of the page: near to what is below them, or on a margin as wide
+        // as that beside the text. Small print with more white below it belongs to the text.
+        constexpr double farthest_note = 6;  // type sizes
+        const double margin = paper_.right - page_.margins.right + 1.5 * size;
+        double edge = 0;
         for (std::size_t i = 0; i < pieces.size();) {
             // Side by side, or right after each other.
             double end = pieces[i].end;
@@ -95,8 +97,8 @@ class EdgeSearch {
                                      ? gap > 0.15 * size && part < 0.16
                                      : gap >= 0.5 * size && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size &&
-                                 pieces[i].begin - edge < farthest_note * size && is_small &&
-                                 part < 0.3;
+                                 pieces[i].begin < std::max(edge + farthest_note * size, margin) &&
+                                 is_small && part < 0.3;
             if (next == pieces.size() || !(is_edge || is_note) || heads_columns(pieces, i, next))
                 break;
             for (; i < next; ++i)

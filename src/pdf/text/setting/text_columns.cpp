@@ -166,6 +166,11 @@ Edges LineRoom::around(const TextLine& line) const {
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
     const Rect own = body_of(line);
     for (const Rect& box : boxes_[strip_of(own.bottom)]) {
+        // A bar along the edge of the paper leaves less of it to the text beside.
+        if (box.right > paper_.right - same_place && box.left > own.right)
+            page.right = std::min(page.right, box.left - line.shape.size);
+        if (box.left < paper_.left + same_place && box.right < own.left)
+            page.left = std::max(page.left, box.right + line.shape.size);
         if (box.intersected(own) != own) continue;
         // What stands further from its frame is in the middle of it, or at its other side.
         const double padding =
