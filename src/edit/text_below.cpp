@@ -84,7 +84,7 @@ class MovedPage {
             const double growth = change.is_gone && !below.empty()
                                       ? text.place.top - below.front()->place.top
                                       : change.last_line() - change.old_block.lines.back().baseline;
-            if (growth != 0 && !keeps_rows(page, change)) parts_.lengthen(text, growth);
+            if (!keeps_rows(page, change)) text.growth = growth;
         }
         parts_.settle();
         for (const pdf::TextBlock& block : page.reading().blocks) {
@@ -220,15 +220,25 @@ class MovedPage {
     // table.
     std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) const {
         const Rect place = from_page_.bounds(shape.bounds);
+        const double x = middle_of(place).x;
         const PagePart* text = own ? own->text : text_on(place);
-        const double top = text ? text->shift : shift_of(place);
-        double bottom = shift_at({middle_of(place).x, place.bottom});
+        double top = text ? text->shift : shift_of(place);
+        double bottom = shift_at({x, place.bottom});
+        const auto line_above = parts_.line_shift({x, place.top});
+        const auto line_below = parts_.line_shift({x, place.bottom});
         const bool is_in_table = std::ranges::any_of(changes_, [](const Change& change) {
             return change.text->text->place.in_table.has_value();
         });
         const bool grows =
             text || is_in_table || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
-        if (own || is_picture(shape) || !grows) bottom = top;
+        if (own || is_picture(shape)) {
+            bottom = top;
+        } else if (line_above || line_below) {
+            top = line_above.value_or(shift_at({x, place.top}));
+            bottom = line_below.value_or(bottom);
+        } else if (!grows) {
+            bottom = top;
+        }
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

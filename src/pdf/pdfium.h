@@ -19,6 +19,7 @@ using FPDF_FONT = struct PdfiumFontHandle*;
 using FPDF_PAGEOBJECT = struct PdfiumPageObjectHandle*;
 using FPDF_PAGEOBJECTMARK = struct PdfiumPageObjectMarkHandle*;
 using FPDF_PATHSEGMENT = const struct PdfiumPathSegmentHandle*;
+using FPDF_CLIPPATH = const struct PdfiumClipPathHandle*;
 using FPDF_GLYPHPATH = const struct PdfiumGlyphPathHandle*;
 using FPDF_FORMHANDLE = struct PdfiumFormHandle*;
 using FPDF_ANNOTATION = struct PdfiumAnnotationHandle*;

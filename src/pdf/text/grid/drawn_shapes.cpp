@@ -33,6 +33,21 @@ bool are_one_ground(const Rect& a, const Rect& b) {
             both.height() <= std::min(a.height(), b.height()) + slack);
 }
 
+// Some programs fill the whole page to paint a cell, and let only that be seen.
+Rect cut_by_clips(FPDF_PAGEOBJECT object, Rect place) {
+    const FPDF_CLIPPATH clips = FPDFPageObj_GetClipPath(object);
+    for (int clip = clips ? FPDFClipPath_CountPaths(clips) : 0; clip-- > 0;) {
+        Rect seen{INFINITY, INFINITY, -INFINITY, -INFINITY};
+        for (int i = FPDFClipPath_CountPathSegments(clips, clip); i-- > 0;) {
+            float x = 0, y = 0;
+            FPDFPathSegment_GetPoint(FPDFClipPath_GetPathSegment(clips, clip, i), &x, &y);
+            seen = united(seen, {x, y, x, y});
+        }
+        place = place.intersected(seen);
+    }
+    return place;
+}
+
 class ShapeReader {
   public:
     void read(FPDF_PAGEOBJECT object, const Matrix& to_page) {
@@ -89,7 +104,7 @@ class ShapeReader {
             figure.points.push_back(to_there.apply({x, y}));
             figure.has_curves |= type == curve;
         }
-        if (fill != 0) add_grounds(path, areas);
+        if (fill != 0) add_grounds(path, areas, to_page.bounds(cut_by_clips(path, *bounds)));
         // A border may be what lies between two areas.
         for (std::size_t i = 1; i < areas.size(); ++i) {
             if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
@@ -100,11 +115,14 @@ class ShapeReader {
             add(shapes_.frames, frame);
     }
 
-    void add_grounds(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas) {
+    void add_grounds(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas, const Rect& seen) {
         constexpr int paper = 250;  // from here on nobody sees it
         const std::optional<RgbaColor> color = read_fill_color(path);
         if (!color || color->a == 0 || std::min({color->r, color->g, color->b}) >= paper) return;
-        std::ranges::copy(areas, std::back_inserter(areas_[{color->r, color->g, color->b}]));
+        std::vector<Rect>& own = areas_[{color->r, color->g, color->b}];
+        for (const Rect& area : areas) {
+            if (!area.intersected(seen).empty()) own.push_back(area.intersected(seen));
+        }
     }
 
     struct Figure {
