@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <tuple>
 
 namespace orvan::edit {
 
@@ -21,8 +22,15 @@ void find_lines(DrawnTable& table, const Texts& cells) {
     }
 }
 
-// Their rows were written one after the other, and not their cells.
 void find_bands(DrawnTable& table, Texts cells) {
+    std::map<std::tuple<double, double, double>, std::uint32_t> rows;
+    for (const pdf::TextBlock* text : cells) {
+        const Rect& cell = *text->place.cell;
+        const std::uint32_t row = text->place.in_table ? text->place.in_table->rows.first : 0;
+        if (rows.try_emplace({cell.left, cell.top, cell.bottom}, row).first->second != row)
+            table.shared.emplace(cell.top, cell.bottom);
+    }
+    // Here rows were written one after the other, and not cells.
     std::ranges::sort(cells, {}, [](const pdf::TextBlock* text) {
         return std::pair(text->id % pdf::next_cell_id, text->id);
     });
@@ -43,8 +51,6 @@ struct FreeRoom {
     double above = 0;  // more than others of the table have, which may have pictures there
     double below = 0;
     double spare = 0;  // for further lines
-    // With more white above and below than cells have at least, and as much above as below.
-    bool is_in_middle = false;
 
     double all() const { return above + below; }
 };
@@ -55,10 +61,7 @@ std::vector<FreeRoom> free_rooms(const PagePart& table) {
         const double size = cell.first_text().place.lines.front().size;
         const double above = cell.cell.top - cell.place.top;
         const double below = cell.place.bottom - pdf::depth_of_type * size - cell.cell.bottom;
-        const double padding = std::clamp(above, 0.0, 0.5 * size);
-        const bool is_in_middle =
-            std::min(above, below) > 0.75 * size && std::abs(above - below) < 0.5 * size;
-        rooms.push_back({size, above, below, below - padding, is_in_middle});
+        rooms.push_back({size, above, below, below - std::clamp(above, 0.0, 0.5 * size)});
     }
     const double least_above = std::ranges::min_element(rooms, {}, &FreeRoom::above)->above;
     const double least_below = std::ranges::min_element(rooms, {}, &FreeRoom::below)->below;
@@ -92,10 +95,7 @@ double standing(const PagePart& table, const std::vector<FreeRoom>& rooms, std::
     double votes[3] = {};
     for (std::size_t i = 0; i < rooms.size(); ++i) {
         const double free = rooms[i].all(), lower = rooms[i].above - rooms[i].below;
-        if (free < 0.5 * rooms[i].size) {
-            votes[1] += rooms[i].is_in_middle / many;
-            continue;
-        }
+        if (free < 0.5 * rooms[i].size) continue;
         const double between = table.parts[i].cell.left - table.parts[cell].cell.left;
         votes[std::abs(lower) < 0.5 * free ? 1
               : lower < 0                  ? 0
@@ -115,13 +115,18 @@ bool DrawnTable::holds(const std::vector<std::uint32_t>& part) const {
 
 // Between the lines around it.
 Rect DrawnTable::cell_of(const PagePart& text) const {
-    const Rect own = text.text->place.cell.value_or(text.place);
+    Rect own = text.text->place.cell.value_or(text.place);
+    const std::pair band(own.top, own.bottom);
+    if (shared.contains(band)) {
+        own.top = text.place.top;
+        own.bottom = text.place.bottom;
+    }
     Rect cell{own.left, lines.back(), own.right, lines.front()};
     for (const double line : lines) {
         if (line > own.top - line_width) cell.top = line;
         if (line < own.bottom + line_width) cell.bottom = std::max(cell.bottom, line);
     }
-    if (bands.contains({own.top, own.bottom})) {
+    if (bands.contains(band)) {
         cell.left = place.left;
         cell.right = place.right;
     }

@@ -21,6 +21,7 @@ struct DrawnTable {
     std::vector<double> lines{};  // above, between and below its rows, from the top down
     // Top and bottom of cells side by side that hold rows which no line parts.
     std::set<std::pair<double, double>> bands{};
+    std::set<std::pair<double, double>> shared{};  // the same of cells with texts of several rows
 
     bool holds(const std::vector<std::uint32_t>& part) const;
     Rect cell_of(const PagePart& text) const;
