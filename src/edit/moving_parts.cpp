@@ -83,7 +83,10 @@ void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const Pa
     for (PagePart& own : part.parts) {
         own.around = &part;
         measure(own, texts, tables);
-        part.place = pdf::united(part.place, part.lines.empty() ? own.place : own.cell);
+        part.place = pdf::united(part.place, own.place);
+        if (part.lines.empty()) continue;
+        part.place.left = std::min(part.place.left, own.cell.left);
+        part.place.right = std::max(part.place.right, own.cell.right);
     }
     part.end = part.lines.empty() ? std::ranges::min_element(part.parts, {}, &PagePart::end)->end
                                   : part.lines.back().place - pdf::thickest_rule;

@@ -224,8 +224,10 @@ class MovedPage {
         const PagePart* text = own ? own->text : text_on(place);
         double top = text ? text->shift : shift_of(place);
         double bottom = shift_at({x, place.bottom});
-        const auto line_above = parts_.line_shift({x, place.top});
-        const auto line_below = parts_.line_shift({x, place.bottom});
+        const auto line_shift = [&](double y) {
+            return y < foot_ || y > head_ ? std::nullopt : parts_.line_shift({x, y});
+        };
+        const auto line_above = line_shift(place.top), line_below = line_shift(place.bottom);
         const bool is_in_table = std::ranges::any_of(changes_, [](const Change& change) {
             return change.text->text->place.in_table.has_value();
         });
