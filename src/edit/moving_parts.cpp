@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 #include <limits>
+#include <set>
 #include <utility>
 
+#include "drawn_tables.h"
 #include "pdf/text/grid/drawn_shapes.h"
 
 namespace orvan::edit {
@@ -26,90 +30,66 @@ PagePart part_of(const pdf::TextBlock& text) {
                   first.baseline + pdf::height_of_type * first.size};
     part.end = last.baseline - 0.25 * last.size;
     part.last_line = last.baseline;
-    if (place.cell) {
-        part.place.left = std::min(part.place.left, place.cell->left);
-        part.place.right = std::max(part.place.right, place.cell->right);
-        // Its border may be two lines, and its place is that of the lower one.
-        part.end = place.cell->bottom + pdf::thickest_rule + 1;
-    }
     return part;
 }
 
-void add(PagePart& page, const pdf::TextBlock& text) {
+PagePart& part_with(PagePart& around, std::uint32_t number, bool has_columns) {
+    if (around.parts.empty() || around.parts.back().number != number) {
+        PagePart next;
+        next.number = number;
+        next.has_columns = has_columns;
+        around.parts.push_back(std::move(next));
+    }
+    return around.parts.back();
+}
+
+// Texts between the same lines of the table, one below the other, are in one cell.
+PagePart& cell_with(PagePart& table, const Rect& place) {
+    const auto is_same = [&](const PagePart& cell) {
+        return cell.cell.top == place.top && cell.cell.bottom == place.bottom &&
+               !cell.cell.intersected(place).empty();
+    };
+    auto cell = std::ranges::find_if(table.parts, is_same);
+    if (cell == table.parts.end()) {
+        cell = table.parts.insert(cell, PagePart());
+        cell->cell = place;
+    }
+    cell->cell = pdf::united(cell->cell, place);
+    return *cell;
+}
+
+void add(PagePart& page, const pdf::TextBlock& text, const DrawnTable* table) {
+    PagePart own = part_of(text);
     PagePart* part = &page;
-    for (const std::uint32_t number : text.place.part) {
-        if (part->parts.empty() || part->parts.back().number != number) {
-            PagePart next;
-            next.number = number;
-            next.has_columns = !part->has_columns;
-            part->parts.push_back(std::move(next));
+    for (std::size_t level = 0; level < text.place.part.size(); ++level) {
+        const bool are_columns = level % 2 != 0;
+        if (table && level + 1 == table->first.size()) {
+            part = &part_with(*part, table->first.back(), true);
+            for (std::size_t i = part->lines.size(); i < table->lines.size(); ++i)
+                part->lines.push_back({table->lines[i]});
+            part = &cell_with(*part, table->cell_of(own));
+            part->has_columns = are_columns;
         }
-        part = &part->parts.back();
+        part = &part_with(*part, text.place.part[level], !are_columns);
     }
     part->has_columns = true;  // what no straight line parts is side by side
-    part->parts.push_back(part_of(text));
+    part->parts.push_back(std::move(own));
 }
 
-const std::optional<Rect>& cell_of(const PagePart& part) {
-    return part.text ? part.text->place.cell : cell_of(part.parts.back());
-}
-
-// A cell may reach over several rows: only what is below it follows it. Those that it has a text in
-// do as well.
-bool is_beside(const PagePart& cell, const PagePart& row) {
-    const std::optional<Rect>& place = cell_of(cell);
-    return place && place->bottom < row.place.top &&
-           std::ranges::find(row.parts, place, cell_of) == row.parts.end();
-}
-
-void measure(PagePart& part, std::vector<PagePart*>& texts) {
+void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const PagePart*>& tables) {
     if (part.text) return texts.push_back(&part);
+    if (!part.lines.empty()) tables.push_back(&part);
     part.place = {unlimited, unlimited, -unlimited, -unlimited};
     for (PagePart& own : part.parts) {
         own.around = &part;
-        measure(own, texts);
+        measure(own, texts, tables);
         part.place = pdf::united(part.place, own.place);
+        if (part.lines.empty()) continue;
+        part.place.left = std::min(part.place.left, own.cell.left);
+        part.place.right = std::max(part.place.right, own.cell.right);
     }
-    for (std::size_t i = 1; i < part.parts.size() && !part.has_columns; ++i) {
-        PagePart& above = part.parts[i - 1];
-        const Rect& row = part.parts[i].place;
-        if (above.end >= row.top) continue;
-        // One of its cells reaches over both: it ends with the others.
-        above.end = unlimited;
-        for (const PagePart& cell : above.parts) {
-            if (cell.end > row.top) above.end = std::min(above.end, cell.end);
-        }
-        if (above.end == unlimited) above.end = row.top;
-    }
-    part.end = std::ranges::min_element(part.parts, {}, &PagePart::end)->end;
-}
-
-void settle(PagePart& part, double shift) {
-    constexpr double least = 0.5;  // points
-    part.shift = std::abs(shift) < least ? 0 : shift;
-    part.end_shift = part.shift + part.growth;
-    if (part.text) return;
-    double before = unlimited, now = unlimited;  // the lowest line above
-    std::vector<const PagePart*> beside;         // what may still reach down beside the next row
-    const auto pass = [&](auto begin) {
-        for (auto own = begin; own != beside.end(); ++own) {
-            before = std::min(before, (*own)->last_line);
-            now = std::min(now, (*own)->last_line + (*own)->end_shift);
-        }
-        beside.erase(begin, beside.end());
-    };
-    for (PagePart& own : part.parts) {
-        pass(std::partition(beside.begin(), beside.end(), [&](const PagePart* cell) {
-            return part.has_columns || is_beside(*cell, own);
-        }));
-        settle(own, before == unlimited ? shift : now - before + own.room_given);
-        if (own.text) beside.push_back(&own);
-        for (const PagePart& cell : own.parts)
-            beside.push_back(&cell);
-    }
-    pass(beside.begin());
-    part.last_line = before;
-    part.end_shift = now - before;
+    part.end = part.lines.empty() ? std::ranges::min_element(part.parts, {}, &PagePart::end)->end
+                                  : part.lines.back().place - pdf::thickest_rule;
 }
 
 bool moves_as_one(const PagePart& part) {
@@ -119,27 +99,65 @@ bool moves_as_one(const PagePart& part) {
            });
 }
 
+void add_area(std::vector<MovedArea>& areas, const Rect& place, double shift) {
+    const bool goes_on = !areas.empty() && areas.back().shift == shift &&
+                         areas.back().place.left == place.left &&
+                         areas.back().place.right == place.right && !areas.back().is_changed;
+    if (goes_on) {
+        areas.back().place.bottom = place.bottom;
+    } else if (!place.empty()) {
+        areas.push_back({place, shift});
+    }
+}
+
+// What is above this in the area.
+Rect cut_off(Rect& area, double end) {
+    const double bottom = std::clamp(end, area.bottom, area.top);
+    return {area.left, bottom, area.right, std::exchange(area.top, bottom)};
+}
+
+void find_areas(const PagePart& part, Rect area, std::vector<MovedArea>& areas);
+
+// Texts move in their cells, and all else with the lines between the rows.
+void find_table_areas(const PagePart& table, Rect area, std::vector<MovedArea>& areas) {
+    std::vector<const PagePart*> cells;
+    std::set<double> edges{area.left, area.right};
+    for (const PagePart& cell : table.parts) {
+        cells.push_back(&cell);
+        for (const double edge : {cell.cell.left, cell.cell.right})
+            edges.insert(std::clamp(edge, area.left, area.right));
+    }
+    std::ranges::sort(cells, std::greater(), [](const PagePart* cell) { return cell->cell.top; });
+    for (auto right = std::next(edges.begin()); right != edges.end(); ++right) {
+        Rect rest{*std::prev(right), area.bottom, *right, area.top};
+        const auto cut_rows = [&](double end) {  // of empty cells
+            for (std::size_t i = 1; i < table.lines.size() && table.lines[i].place >= end; ++i)
+                add_area(areas, cut_off(rest, table.lines[i].place + pdf::thickest_rule),
+                         table.lines[i - 1].shift);
+        };
+        for (const PagePart* cell : cells) {
+            const Rect& place = cell->cell;
+            if (place.left >= rest.right || place.right <= rest.left) continue;
+            const double white = 0.25 * cell->first_text().place.lines.front().size;
+            cut_rows(place.top);
+            add_area(areas, cut_off(rest, cell->place.top + white),
+                     line_at(table, place.top).shift);
+            find_areas(*cell, cut_off(rest, cell->place.bottom - white), areas);
+            add_area(areas, cut_off(rest, place.bottom), line_at(table, place.bottom).shift);
+        }
+        cut_rows(table.lines.back().place);
+        add_area(areas, rest, table.end_shift);
+    }
+}
+
 // From the top down, and side by side.
 void find_areas(const PagePart& part, Rect area, std::vector<MovedArea>& areas) {
-    const auto add = [&](const Rect& place, double shift) {
-        const bool goes_on = !areas.empty() && areas.back().shift == shift &&
-                             areas.back().place.left == place.left &&
-                             areas.back().place.right == place.right && !areas.back().is_changed;
-        if (goes_on) {
-            areas.back().place.bottom = place.bottom;
-        } else if (!place.empty()) {
-            areas.push_back({place, shift});
-        }
-    };
-    const auto cut = [&](double end) {
-        const double bottom = std::clamp(end, area.bottom, area.top);
-        return Rect{area.left, bottom, area.right, std::exchange(area.top, bottom)};
-    };
-    if (moves_as_one(part)) return add(area, part.shift);
+    if (moves_as_one(part)) return add_area(areas, area, part.shift);
+    if (!part.lines.empty()) return find_table_areas(part, area, areas);
     if (part.text) {
         // Some programs draw the marks in front of items.
         for (std::size_t line = 0; line < part.line_shifts.size(); ++line) {
-            areas.push_back({cut(part.text->place.lines[line].baseline),
+            areas.push_back({cut_off(area, part.text->place.lines[line].baseline),
                              part.shift + part.line_shifts[line], true});
         }
         areas.push_back({area, part.shift, true});
@@ -148,24 +166,24 @@ void find_areas(const PagePart& part, Rect area, std::vector<MovedArea>& areas) 
     if (!part.has_columns) {
         // A gap belongs to the row below it.
         for (const PagePart& row : part.parts)
-            find_areas(row, cut(row.end), areas);
-        return add(area, part.end_shift);
+            find_areas(row, cut_off(area, row.end), areas);
+        return add_area(areas, area, part.end_shift);
     }
     std::vector<const PagePart*> columns;
     for (const PagePart& column : part.parts)
         columns.push_back(&column);
     std::ranges::sort(columns, {}, [](const PagePart* column) { return column->place.left; });
-    Rect rest = cut(part.end);
+    Rect rest = cut_off(area, part.end);
     const auto cut_column = [&](double right) {
         return Rect{std::exchange(rest.left, right), rest.bottom, right, rest.top};
     };
     for (std::size_t i = 1; i < columns.size(); ++i) {
         const double end = columns[i - 1]->place.right, gap = columns[i]->place.left - end;
         find_areas(*columns[i - 1], cut_column(end + 0.4 * gap), areas);
-        add(cut_column(end + 0.6 * gap), part.shift);  // a line between them
+        add_area(areas, cut_column(end + 0.6 * gap), part.shift);  // a line between them
     }
     find_areas(*columns.back(), rest, areas);
-    add(area, part.end_shift);
+    add_area(areas, area, part.end_shift);
 }
 
 }  // namespace
@@ -175,6 +193,27 @@ TextZone zone_of(const pdf::TextPlace& place) {
                                   TextKind::Footer};
     const bool is_fixed = std::ranges::find(fixed, place.kind) != std::end(fixed);
     return {place.direction, is_fixed ? place.kind : TextKind::Running};
+}
+
+const RowLine& line_at(const PagePart& table, double place) {
+    return *std::ranges::find(table.lines, place, &RowLine::place);
+}
+
+void settle(PagePart& part, double shift) {
+    constexpr double least = 0.5;  // points
+    part.shift = std::abs(shift) < least ? 0 : shift;
+    part.end_shift = part.shift + part.growth;
+    if (part.text) return;
+    if (!part.lines.empty()) return settle_rows(part, part.shift);
+    double before = unlimited, now = unlimited;  // the lowest line above
+    for (PagePart& own : part.parts) {
+        const bool is_first = part.has_columns || before == unlimited;
+        settle(own, is_first ? shift : now - before + own.room_given);
+        before = std::min(before, own.last_line);
+        now = std::min(now, own.last_line + own.end_shift);
+    }
+    part.last_line = before;
+    part.end_shift = now - before;
 }
 
 std::vector<PagePart*> rows_below(const PagePart& part) {
@@ -189,39 +228,26 @@ std::vector<PagePart*> rows_below(const PagePart& part) {
 }
 
 MovingParts::MovingParts(const pdf::PageTextLayout& layout, const TextZone& zone) : zone_(zone) {
+    std::vector<const pdf::TextBlock*> texts;
     for (const pdf::TextBlock& text : layout) {
         const TextZone own = zone_of(text.place);
         const bool makes_way =
             zone.kind != TextKind::Footer && own == TextZone{zone.direction, TextKind::Running};
-        if (own == zone || makes_way) add(page_, text);
+        if (own == zone || makes_way) texts.push_back(&text);
     }
-    if (page_.parts.empty()) return;
-    measure(page_, texts_);
+    if (texts.empty()) return;
+    const std::vector<DrawnTable> tables = find_drawn_tables(texts);
+    for (const pdf::TextBlock* text : texts) {
+        const auto table = std::ranges::find_if(
+            tables, [&](const DrawnTable& drawn) { return drawn.holds(text->place.part); });
+        add(page_, *text, table == tables.end() ? nullptr : &*table);
+    }
+    measure(page_, texts_, tables_);
 }
 
 PagePart* MovingParts::find(const pdf::TextBlock& text) const {
     const auto found = std::ranges::find(texts_, &text, &PagePart::text);
     return found == texts_.end() ? nullptr : *found;
-}
-
-// A cell may be high enough for more lines: one that reaches over several rows often is. Others
-// grow by whole lines, or not at all.
-void MovingParts::lengthen(PagePart& text, double growth) const {
-    text.growth = growth;
-    const pdf::TextPlace& own = text.text->place;
-    if (!own.cell || !own.in_table || growth > 0) return;
-    const bool has_others_below = std::ranges::any_of(rows_below(text), [&](const PagePart* row) {
-        return cell_of(*row) == own.cell ||
-               std::ranges::find(row->parts, own.cell, cell_of) != row->parts.end();
-    });
-    if (has_others_below) return;
-    const double size = own.lines.front().size;
-    const double above = std::clamp(own.cell->top - text.place.top, 0.0, 0.5 * size);
-    const double lowest = own.cell->bottom + above + pdf::depth_of_type * size;
-    const double last_line = text.last_line + growth;
-    if (last_line < lowest && own.in_table->rows.first == own.in_table->rows.last) return;
-    text.last_line = std::min(text.last_line, lowest);
-    text.growth = std::min(last_line, lowest) - text.last_line;
 }
 
 void MovingParts::settle() {
@@ -246,6 +272,16 @@ double MovingParts::shift_at(Point place) const {
                place.y >= one.place.bottom && place.y <= one.place.top;
     });
     return area == areas_.end() ? page_.end_shift : area->shift;  // also what is nowhere
+}
+
+std::optional<double> MovingParts::line_shift(Point edge) const {
+    for (const PagePart* table : tables_) {
+        if (edge.x < table->place.left || edge.x > table->place.right) continue;
+        for (const RowLine& line : table->lines) {
+            if (std::abs(line.place - edge.y) <= line_width) return line.shift;
+        }
+    }
+    return std::nullopt;
 }
 
 }  // namespace orvan::edit

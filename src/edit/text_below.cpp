@@ -84,7 +84,7 @@ class MovedPage {
             const double growth = change.is_gone && !below.empty()
                                       ? text.place.top - below.front()->place.top
                                       : change.last_line() - change.old_block.lines.back().baseline;
-            if (growth != 0 && !keeps_rows(page, change)) parts_.lengthen(text, growth);
+            if (!keeps_rows(page, change)) text.growth = growth;
         }
         parts_.settle();
         for (const pdf::TextBlock& block : page.reading().blocks) {
@@ -222,15 +222,27 @@ class MovedPage {
         // What gives shapes their form goes with these. It may have a hole for words in their line.
         const bool is_form = shape.name == "n" && !shape.cuts_texts && shape.seen != Rect();
         const Rect place = from_page_.bounds(is_form ? shape.seen : shape.bounds);
+        const double x = middle_of(place).x;
         const PagePart* text = own ? own->text : text_on(place);
-        const double top = text ? text->shift : shift_of(place);
-        double bottom = shift_at({middle_of(place).x, place.bottom});
+        double top = text ? text->shift : shift_of(place);
+        double bottom = shift_at({x, place.bottom});
+        const auto line_shift = [&](double y) {
+            return y < foot_ || y > head_ ? std::nullopt : parts_.line_shift({x, y});
+        };
+        const auto line_above = line_shift(place.top), line_below = line_shift(place.bottom);
         const bool is_in_table = std::ranges::any_of(changes_, [](const Change& change) {
             return change.text->text->place.in_table.has_value();
         });
         const bool grows =
             text || is_in_table || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
-        if (own || is_picture(shape) || !grows) bottom = top;
+        if (own || is_picture(shape)) {
+            bottom = top;
+        } else if (line_above || line_below) {
+            top = line_above.value_or(shift_at({x, place.top}));
+            bottom = line_below.value_or(bottom);
+        } else if (!grows) {
+            bottom = top;
+        }
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

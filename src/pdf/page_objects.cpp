@@ -126,6 +126,8 @@ Rect page_object_seen_part(FPDF_PAGEOBJECT object) {
         }
         seen = seen.intersected(around);
     }
+    if (seen.left > seen.right || seen.bottom > seen.top)
+        return {far_off, far_off, far_off, far_off};
     return seen;
 }
 

@@ -605,6 +605,27 @@ TEST_F(TextEdits, ACellThatReachesOverRowsGrowsWithTheLastOfThem) {
     EXPECT_FALSE(is_where_it_was(beside, "below")) << beside;
 }
 
+TEST_F(TextEdits, AColouredCellGrowsWithAllItsRows) {
+    open(
+        "0.9 g 40 260 59 20 re f 100 260 59 20 re f 160 260 60 20 re f 40 240 59 19 re f 40 220 59 "
+        "19 re f 40 200 59 19 re f 100 240 59 19 re f 100 220 59 19 re f 100 200 120 19 re f 0.5 g "
+        "160 220 60 39 re f 0 g BT /F1 10 Tf 45 266 Td (Day) Tj 60 0 Td (Mon) Tj 60 0 Td (Tue) Tj "
+        "-120 -20 Td (8.00) Tj 60 0 Td (one) Tj 60 0 Td (tall) Tj -120 -20 Td (9.00) Tj 60 0 Td "
+        "(two) Tj -60 -20 Td (10.00) Tj 60 0 Td (last) Tj ET");
+    for (const json& block : blocks()) {
+        if (block["runs"][0]["text"] != "one") continue;
+        const json edit = {{"blockId", block["id"]},
+                           {"objectIds", block["objectIds"]},
+                           {"newRuns", {{{"text", "one\nmore"}}}}};
+        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    }
+    EXPECT_NE(places().find("more@"), std::string::npos) << places();
+    // From below the tall cell's text down to where the last row begins now.
+    const std::string column = output_of(
+        "pdftoppm", {"-r", "72", "-gray", "-x", "210", "-y", "45", "-W", "1", "-H", "44", saved()});
+    EXPECT_EQ(column.substr(column.size() - 44), std::string(44, column.back()));
+}
+
 TEST_F(TextEdits, ACellThatReachesOverRowsIsFilledBeforeItGrows) {
     const auto edited = [&](const char* text) {
         open(

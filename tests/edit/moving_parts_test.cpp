@@ -18,7 +18,7 @@ std::map<std::string, double> shifts(const pdf::PageTextLayout& layout, const st
     const auto own = std::ranges::find(layout, changed, text_of);
     if (own == layout.end()) return {{"not found", 0}};
     MovingParts parts(layout, zone_of(own->place));
-    parts.lengthen(*parts.find(*own), -growth);
+    parts.find(*own)->growth = -growth;
     parts.settle();
     for (const pdf::TextBlock& text : layout) {
         if (const double shift = parts.shift_of(text); shift != 0) moved[text_of(text)] = shift;
@@ -61,10 +61,38 @@ TEST(MovingParts, RowsGrowBesideCellsThatReachOverSeveral) {
                                              {160, 667, "Music"}},
                                             lines);
     const Shifts others{{"9.50", -12}, {"Music", -12}};
-    EXPECT_EQ(shifts(layout, "workshops\nin the hall", 20), others);
+    Shifts below_second = others;
+    below_second["Museum"] = -6;  // stays in the middle of its cell
+    EXPECT_EQ(shifts(layout, "workshops\nin the hall", 20), below_second);
     Shifts below_first = others;
     below_first.merge(Shifts{{"8.55", -12}, {"Museum", -12}});
     EXPECT_EQ(shifts(layout, "History", 12), below_first);
+}
+
+// Times on one ground, and a cell over two rows: the others stand in their cells as its text does.
+TEST(MovingParts, RowsOfColouredCellsKeepTheirTextsInPlace) {
+    const std::string colours =
+        "0.8 g 50 580 100 120 re f 0.6 g 151 671 99 29 re f 251 671 99 29 re f "
+        "0.7 g 151 641 99 29 re f 151 611 99 29 re f 151 580 99 30 re f 251 580 99 30 re f "
+        "0.9 g 251 611 99 59 re f ";
+    for (const bool is_in_middle : {true, false}) {
+        const double tall = is_in_middle ? 636 : 651;
+        const pdf::PageTextLayout layout = read({{60, 681, "Time"},
+                                                 {160, 681, "Monday"},
+                                                 {260, 681, "Tuesday"},
+                                                 {60, 651, "8.00"},
+                                                 {160, 651, "German"},
+                                                 {260, tall, "Hike"},
+                                                 {60, 621, "9.00"},
+                                                 {160, 621, "Maths"},
+                                                 {60, 591, "10.00"},
+                                                 {160, 591, "Choir"},
+                                                 {260, 591, "Music"}},
+                                                colours);
+        Shifts moved{{"9.00", -12}, {"Maths", -12}, {"10.00", -12}, {"Choir", -12}, {"Music", -12}};
+        if (is_in_middle) moved.merge(Shifts{{"8.00", -6}, {"Hike", -6}});
+        EXPECT_EQ(shifts(layout, "German", 12), moved);
+    }
 }
 
 // Three paragraphs on the left, and beside them three others; the second one of these is `shorter`
@@ -86,7 +114,7 @@ TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
         ASSERT_EQ(layout.size(), 6U);
         EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
         MovingParts parts(layout, {});
-        parts.lengthen(*parts.texts().front(), -12);
+        parts.texts().front()->growth = -12;
         parts.settle();
         const auto moving = std::ranges::count(parts.texts(), -12, &PagePart::shift);
         EXPECT_EQ(moving, shorter ? 4 : 2) << (shorter ? "two languages" : "a newspaper");
@@ -141,8 +169,8 @@ TEST(MovingParts, ARowGrowsOnceForAllItsCells) {
         {{50, 700, "Shelves"}, {300, 700, "350.00"}, {50, 680, "Counter"}, {300, 680, "180.00"}});
     MovingParts parts(layout, {});
     ASSERT_EQ(parts.texts().size(), 4U);
-    parts.lengthen(*parts.texts()[0], -12);
-    parts.lengthen(*parts.texts()[1], -24);
+    parts.texts()[0]->growth = -12;
+    parts.texts()[1]->growth = -24;
     parts.settle();
     EXPECT_EQ(parts.texts()[2]->shift, -24);
     EXPECT_EQ(parts.texts()[3]->shift, -24);

@@ -89,7 +89,8 @@ class ShapeReader {
             figure.points.push_back(to_there.apply({x, y}));
             figure.has_curves |= type == curve;
         }
-        if (fill != 0) add_grounds(path, areas);
+        // Some programs fill the whole page to paint a cell, and let only that be seen.
+        if (fill != 0) add_grounds(path, areas, to_page.bounds(page_object_seen_part(path)));
         // A border may be what lies between two areas.
         for (std::size_t i = 1; i < areas.size(); ++i) {
             if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
@@ -100,11 +101,14 @@ class ShapeReader {
             add(shapes_.frames, frame);
     }
 
-    void add_grounds(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas) {
+    void add_grounds(FPDF_PAGEOBJECT path, const std::vector<Rect>& areas, const Rect& seen) {
         constexpr int paper = 250;  // from here on nobody sees it
         const std::optional<RgbaColor> color = read_fill_color(path);
         if (!color || color->a == 0 || std::min({color->r, color->g, color->b}) >= paper) return;
-        std::ranges::copy(areas, std::back_inserter(areas_[{color->r, color->g, color->b}]));
+        std::vector<Rect>& own = areas_[{color->r, color->g, color->b}];
+        for (const Rect& area : areas) {
+            if (!area.intersected(seen).empty()) own.push_back(area.intersected(seen));
+        }
     }
 
     struct Figure {

@@ -386,7 +386,7 @@ class PageParts {
             // Some cells are as high as their table, and hold a text of each row.
             if (unit == Unit::Cell && columns.size() < texts.size())
                 return next_parts(texts, Unit::Text);
-            apart = columns;
+            apart = columns_of(texts, unit == Unit::Text ? Unit::Cell : unit);
         } else {
             bands = join(rows, [&](const PagePieces& above, const PagePieces& row) {
                 return !begins_outside(row, above, unit);
@@ -447,10 +447,33 @@ class PageParts {
     PagePieces order_;
 };
 
+// Only some cells may be drawn. What was written between their texts and stands in a row with them
+// is of the same table.
+void add_bare_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
+                    Rect& table) {
+    const auto painted = [&](const PagePiece& piece) {
+        return paragraphs[piece.index].lines.front().texts.front().painted;
+    };
+    PagePieces cells = pieces;
+    std::erase_if(cells, [&](const PagePiece& piece) {
+        return !piece.cell || piece.cell->intersected(table) != *piece.cell;
+    });
+    if (cells.empty()) return;
+    const auto [first, last] = std::ranges::minmax(cells, {}, painted);
+    for (const PagePiece& piece : pieces) {
+        const bool is_between = painted(piece) > painted(first) && painted(piece) < painted(last);
+        const auto is_beside = [&](const PagePiece& other) {
+            return other.cell->top >= piece.bounds.top && other.cell->bottom <= piece.bounds.bottom;
+        };
+        if (!piece.cell && !piece.is_running && is_between && std::ranges::any_of(cells, is_beside))
+            table = united(table, piece.bounds);
+    }
+}
+
 // Tables are made of cells that touch each other; lines lead on through those that are empty. What
 // has a frame or a ground of its own stands together as well.
-void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
-                 const std::vector<Rect>& boxes) {
+void find_tables(PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
+                 const std::vector<Rect>& rules, const std::vector<Rect>& boxes) {
     std::vector<Rect> drawn = rules;
     for (const PagePiece& piece : pieces) {
         if (piece.cell) drawn.push_back(*piece.cell);
@@ -464,7 +487,8 @@ void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
         std::erase_if(own, [&](const PagePiece& piece) { return !is_in(piece, box); });
         if (own.size() < pieces.size() && rows_of(own, Unit::Text).size() > 1) drawn.push_back(box);
     }
-    for (const Rect& table : joined_areas(drawn, thickest_rule)) {
+    for (Rect table : joined_areas(drawn, thickest_rule)) {
+        add_bare_cells(pieces, paragraphs, table);
         for (PagePiece& piece : pieces) {
             if (is_in(piece, table)) piece.table = table;
         }
@@ -570,7 +594,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
         if (part.size() <= most_texts) {
-            find_tables(part, shapes.rules, boxes);
+            find_tables(part, paragraphs, shapes.rules, boxes);
             place_around_others(part, places);
         }
         page.add(part, row);

@@ -300,7 +300,10 @@ class Arrangement {
                 find_rows(part, level + 1);
             return;
         }
-        const Rect row = around(pieces);
+        Rect row = around(pieces);
+        for (const PagePiece& piece : pieces) {  // some may reach over several
+            if (piece.cell) row.bottom = std::max(row.bottom, piece.cell->bottom);
+        }
         for (const PagePiece& piece : pieces) {
             pieces_[piece.index].bounds = row;
             places_[piece.index]->kind = TextKind::Cell;

@@ -87,6 +87,68 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     }
 }
 
+// Ascending; edges that touch are one line.
+std::vector<double> lines_through(std::vector<double> edges) {
+    std::ranges::sort(edges);
+    std::vector<double> lines;
+    for (auto edge = edges.begin(); edge != edges.end();) {
+        const auto next = std::upper_bound(edge, edges.end(), *edge + widest_crossing);
+        lines.push_back((*edge + *std::prev(next)) / 2);
+        edge = next;
+    }
+    return lines;
+}
+
+// Cells may be told by their colours alone. What these leave white between them are cells as well.
+void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& rows) {
+    constexpr std::size_t most_areas = 3000, fewest_lines = 4;  // few boxes are no table
+    if (areas.size() > most_areas) return;
+    std::vector<Rect> cells;
+    for (const Rect& area : areas) {
+        const auto is_within = [&](const Rect& other) {
+            return other != area && other.intersected(area) == other;
+        };
+        if (std::ranges::none_of(areas, is_within)) cells.push_back(area);
+    }
+    for (const Rect& table : joined_areas(cells, widest_crossing)) {
+        std::vector<Rect> own;
+        std::vector<double> across, down;
+        for (const Rect& cell : cells) {
+            if (cell.intersected(table) != cell) continue;
+            own.push_back(cell);
+            across.insert(across.end(), {cell.left, cell.right});
+            down.insert(down.end(), {cell.bottom, cell.top});
+        }
+        const std::vector<double> x = lines_through(across), y = lines_through(down);
+        if (std::min(x.size(), y.size()) < fewest_lines) continue;
+        const auto is_free = [&](double at_x, double at_y) {
+            return std::ranges::none_of(own, [&](const Rect& cell) {
+                return std::min(at_x - cell.left, cell.right - at_x) > widest_crossing &&
+                       std::min(at_y - cell.bottom, cell.top - at_y) > widest_crossing;
+            });
+        };
+        // Heads above it and beside it have no gaps.
+        bool has_gap_above = false, has_gap_left = false, has_gap_right = false;
+        for (std::size_t i = 1; i < x.size(); ++i) {
+            for (std::size_t j = 1; j < y.size(); ++j) {
+                if (!is_free((x[i - 1] + x[i]) / 2, (y[j - 1] + y[j]) / 2)) continue;
+                has_gap_above |= j + 1 == y.size();
+                has_gap_left |= i == 1;
+                has_gap_right |= i + 1 == x.size();
+            }
+        }
+        if (has_gap_above || (has_gap_left && has_gap_right)) continue;
+        for (std::size_t i = 0; i < x.size(); ++i) {
+            for (std::size_t j = 0; j < y.size(); ++j) {
+                if (j > 0 && is_free(x[i], (y[j - 1] + y[j]) / 2))
+                    columns.push_back({x[i], y[j - 1], y[j]});
+                if (i > 0 && is_free((x[i - 1] + x[i]) / 2, y[j]))
+                    rows.push_back({y[j], x[i - 1], x[i]});
+            }
+        }
+    }
+}
+
 }  // namespace
 
 bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
@@ -118,6 +180,7 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
         }
     }
     add_cells(shapes.frames, columns, rows);
+    add_coloured_cells(shapes.areas, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
     grid.columns = places_of(grid.column_rules);
