@@ -386,7 +386,7 @@ class PageParts {
             // Some cells are as high as their table, and hold a text of each row.
             if (unit == Unit::Cell && columns.size() < texts.size())
                 return next_parts(texts, Unit::Text);
-            apart = columns_of(texts, unit == Unit::Text ? Unit::Cell : unit);
+            apart = columns;
         } else {
             bands = join(rows, [&](const PagePieces& above, const PagePieces& row) {
                 return !begins_outside(row, above, unit);
