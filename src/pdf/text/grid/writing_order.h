@@ -6,12 +6,13 @@
 
 namespace orvan::pdf {
 
-// Programs write the rows of a table one after the other, and so they write columns that have
-// nothing to do with each other. This tells them apart where both have their lines at the same
-// heights. Some write tables column by column, too: then nothing is written across a page but, at
-// times, a few words.
+// Programs write the rows of a table one after the other, and columns that have nothing to do with
+// each other one after the other, too. This tells them apart where both have their lines at the
+// same heights. Some write tables column by column: then it tells nothing, as hardly anything is
+// written across the page.
 
-// Marks the lines that go on with the one above them: TextLine::is_written_on. All are of one page.
+// Marks the lines that were written as one text with the one above them: TextLine::is_written_on.
+// All are of one page.
 void mark_written_on(std::vector<TextLine*> lines);
 
 class WritingOrder {
