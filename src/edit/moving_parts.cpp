@@ -5,6 +5,7 @@
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -76,6 +77,24 @@ void add(PagePart& page, const pdf::TextBlock& text, const DrawnTable* table) {
     part->parts.push_back(std::move(own));
 }
 
+// Rows of labels or cards all have one height, whatever they hold: as much as the highest of them
+// there is room for in each.
+void find_fixed_rows(std::vector<PagePart>& rows) {
+    constexpr std::size_t fewest = 3;
+    if (rows.size() < fewest) return;
+    const auto pitch = [&](std::size_t row) {
+        return rows[row - 1].place.top - rows[row].place.top;
+    };
+    for (std::size_t row = 2; row < rows.size(); ++row) {
+        if (std::abs(pitch(row) - pitch(1)) > pdf::same_place) return;
+    }
+    const auto height_of = [](const PagePart& row) { return row.place.height(); };
+    const auto [lowest, highest] = std::ranges::minmax(rows | std::views::transform(height_of));
+    const bool differ = highest - lowest > rows[0].first_text().place.lines.front().size;
+    for (PagePart& row : rows)
+        if (differ) row.room_below = highest - height_of(row);
+}
+
 void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const PagePart*>& tables) {
     if (part.text) return texts.push_back(&part);
     if (!part.lines.empty()) tables.push_back(&part);
@@ -88,6 +107,7 @@ void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const Pa
         part.place.left = std::min(part.place.left, own.cell.left);
         part.place.right = std::max(part.place.right, own.cell.right);
     }
+    if (!part.has_columns && part.lines.empty()) find_fixed_rows(part.parts);
     part.end = part.lines.empty() ? std::ranges::min_element(part.parts, {}, &PagePart::end)->end
                                   : part.lines.back().place - pdf::thickest_rule;
 }
@@ -210,7 +230,9 @@ void settle(PagePart& part, double shift) {
         const bool is_first = part.has_columns || before == unlimited;
         settle(own, is_first ? shift : now - before + own.room_given);
         before = std::min(before, own.last_line);
-        now = std::min(now, own.last_line + own.end_shift);
+        double growth = own.end_shift - own.shift;
+        if (own.room_below) growth = std::min(growth + *own.room_below, 0.0);
+        now = std::min(now, own.last_line + own.shift + growth);
     }
     part.last_line = before;
     part.end_shift = now - before;

@@ -42,10 +42,11 @@ struct PagePart {
     Rect place{};
     double end = 0;  // what is drawn below this is no part of it
 
-    double last_line = 0;               // the same baseline, or the lowest line of a table
-    double growth = 0;                  // of a text: its last line goes up by this much, or down
-    std::vector<double> line_shifts{};  // and so do the others
-    double room_given = 0;              // by the gap above it, to others on a full page
+    double last_line = 0;                // the same baseline, or the lowest line of a table
+    double growth = 0;                   // of a text: its last line goes up by this much, or down
+    std::vector<double> line_shifts{};   // and so do the others
+    double room_given = 0;               // by the gap above it, to others on a full page
+    std::optional<double> room_below{};  // its own, where rows have a height of their own
 
     // How far it has moved up, and how far its last line.
     double shift = 0;

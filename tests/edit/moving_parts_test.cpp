@@ -156,10 +156,10 @@ TEST(MovingParts, NamesStayBesideWhatIsSaidOfEach) {
 
 TEST(MovingParts, ListsHaveRowsWithoutLinesAndFigures) {
     const pdf::PageTextLayout layout = read({{50, 700, "Italian"},
-                                             {50, 682, "English"},
-                                             {50, 664, "German"},
                                              {150, 700, "mother tongue"},
+                                             {50, 682, "English"},
                                              {150, 682, "fluent (C1)"},
+                                             {50, 664, "German"},
                                              {150, 664, "good (B2)"}});
     EXPECT_EQ(shifts(layout, "fluent (C1)", 12), (Shifts{{"German", -12}, {"good (B2)", -12}}));
 }

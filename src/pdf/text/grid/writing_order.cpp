@@ -24,6 +24,14 @@ bool holds_words(const WritingOrder::Lines& lines) {
         lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
 }
 
+// Where nothing is written across the page, others may be columns of a table.
+bool may_be_address(const WritingOrder::Lines& lines) {
+    return lines.size() > 2 && lines.size() < 6 &&
+           std::ranges::all_of(lines, [](const TextLine* line) {
+               return line->shape.content == LineContent::Words;
+           });
+}
+
 // Of which the next column's cell was written next. The lines are in the order of writing.
 WritingOrder::Lines rows_across(const auto& lines) {
     WritingOrder::Lines rows;
@@ -39,7 +47,7 @@ WritingOrder::Lines rows_across(const auto& lines) {
 
 void mark_written_on(std::vector<TextLine*> lines) {
     std::ranges::stable_sort(lines, {}, time_of);
-    if (rows_across(lines).size() < 2) return;
+    const bool is_by_rows = rows_across(lines).size() > 1;
     const auto goes_on = [](const TextLine* line, const TextLine* next) {
         return is_above(line, next) && line->band.left < next->band.right &&
                line->band.right > next->band.left;
@@ -53,6 +61,7 @@ void mark_written_on(std::vector<TextLine*> lines) {
         const bool goes_up = end < lines.size() && is_above(lines[end], lines[end - 1]);
         const bool ends_row = end < lines.size() && lines[end]->row == lines[end - 1]->row;
         if (ends_row || (!was_below && !goes_up)) continue;
+        if (!is_by_rows && !may_be_address({lines.begin() + first, lines.begin() + end})) continue;
         for (std::size_t line = first + 1; line < end; ++line)
             lines[line]->is_written_on = true;
     }
@@ -82,7 +91,8 @@ bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
     // A single row of a table may have several lines in its cells.
     const auto rows = count(rows_ | std::views::transform(baseline_of));
     if (rows > 0) return rows > 1;
-    return rows_.size() > 1 && holds_words(column) && holds_words(beside);
+    const bool is_by_rows = rows_.size() > 1 || (may_be_address(column) && may_be_address(beside));
+    return is_by_rows && holds_words(column) && holds_words(beside);
 }
 
 }  // namespace orvan::pdf
