@@ -20,8 +20,9 @@ bool is_above(const TextLine* line, const TextLine* other) {
 }
 
 bool holds_words(const WritingOrder::Lines& lines) {
-    return std::ranges::any_of(
+    const auto words = std::ranges::count_if(
         lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
+    return 2 * words > std::ssize(lines);
 }
 
 // Where nothing is written across the page, others may be columns of a table.
