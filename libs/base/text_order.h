@@ -30,6 +30,13 @@ std::vector<std::size_t> places_on_page(std::u32string_view line, bool right_to_
 // The other way round: the places of characters that stand on a page like this, as they are read.
 std::vector<std::size_t> reading_order(std::u32string_view seen, bool right_to_left);
 
+// Whether a character belongs to words that are read from right to left, as in Hebrew and Arabic:
+// letters, and the accents that go with them.
+bool is_right_to_left(char32_t character);
+
+// Whether a text is read so: most of its letters decide, as a line may begin with a foreign word.
+bool reads_right_to_left(std::u32string_view text);
+
 // The bracket that stands for this one where text runs to the left; any other character as it is.
 char32_t mirrored(char32_t character);
 

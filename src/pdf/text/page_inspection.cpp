@@ -5,11 +5,10 @@
 #include <map>
 
 #include "base/app_error.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/grid/page_parts.h"
-#include "pdf/text/letters/folding.h"
-#include "pdf/text/letters/reading_direction.h"
 #include "pdf/text/letters/text_objects.h"
 #include "pdf/text/letters/text_style.h"
 #include "pdf/text/paragraphs/paragraphs.h"
@@ -59,26 +58,9 @@ class PageInspection {
         if (text.bounds.empty() || text.page_bounds.empty() ||
             !std::isfinite(text.bounds.area() + text.page_bounds.area()))
             return;
-        text.id = object.id;
+        static_cast<TextObject&>(text) = object;
         text.painted = painted_++;
         text.right_to_left = reads_right_to_left(object.text);
-        text.spacing = object.spacing;
-        text.is_cell = object.is_cell;
-        text.row = object.row;
-        text.line = object.line;
-        text.cell = object.cell;
-        text.begins_without_blank = is_without_blanks(object.text.front());
-        text.ends_without_blank = is_without_blanks(object.text.back());
-        text.blank = object.blank;
-        text.gaps = object.gaps;
-        const auto begin_of = [&](std::size_t character) {
-            const Matrix turn = turned_for_reading(object.direction, text.right_to_left);
-            return turn.bounds(object.char_boxes[character]).left;
-        };
-        text.content = content_of(object.text);
-        if (const auto sign = find_decimal_sign(text.content, object.text))
-            text.point = begin_of(*sign);
-        if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
         (object.is_apart() ? texts.apart : texts.own).push_back(std::move(text));
@@ -113,11 +95,11 @@ class PageInspection {
         const Matrix turn = turned_for_reading(direction, false);
         Surroundings around{turn.bounds(frame_.box), number_, {}};
         if (direction % 90 == 0) around.shapes = shapes.turned(turn);
-        std::vector<PlacedText> numbers = take_line_numbers(texts.own);
+        Paragraph numbers = take_line_numbers(texts.own);
         std::vector<Passage> passages = group(around, std::move(texts.own));
         std::ranges::move(group(around, std::move(texts.apart)), std::back_inserter(passages));
         std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
-        if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
+        if (!numbers.lines.empty()) paragraphs.push_back(std::move(numbers));
         const PageSetting setting(paragraphs, around);
         std::vector<TextPlace> places = tell_places(setting);
         find_page_parts(paragraphs, places, around.shapes, counted);

@@ -21,4 +21,10 @@ Edges edges_of(std::span<const LinePlace> lines) {
             std::ranges::max(lines, {}, &LinePlace::right).right};
 }
 
+double nth_of(std::vector<double> values, std::size_t place) {
+    const auto nth = values.begin() + static_cast<std::ptrdiff_t>(place);
+    std::ranges::nth_element(values, nth);
+    return *nth;
+}
+
 }  // namespace orvan::pdf

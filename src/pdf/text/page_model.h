@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -76,7 +77,7 @@ struct TableSpan {
     std::uint32_t last = 0;
 
     bool meets(const TableSpan& other) const { return first <= other.last && other.first <= last; }
-    bool operator==(const TableSpan&) const = default;
+    auto operator<=>(const TableSpan&) const = default;
 };
 
 // Where a text is among what stands side by side and below each other: in tables with or without
@@ -151,6 +152,9 @@ struct Edges {
 
 // From where the first of the lines begins to where the last one ends.
 Edges edges_of(std::span<const LinePlace> lines);
+
+// The one that would be at this place if they were sorted.
+double nth_of(std::vector<double> values, std::size_t place);
 
 // From its baseline, in type sizes, nearly all letters keep to this. What is drawn differs from
 // word to word, and fonts lie about their heights.

@@ -17,11 +17,7 @@ SharedBytes PageTextCache::find(std::uint64_t version, std::size_t page) {
 void PageTextCache::keep(std::uint64_t version, std::size_t page, SharedBytes text) {
     const std::lock_guard lock(mutex_);
     if (!is_present(version) || size_ + text->size() > most_bytes) return;
-    size_ += text->size();
-    const auto [place, is_new] = pages_.try_emplace(page, text);
-    if (is_new) return;
-    size_ -= place->second->size();
-    place->second = std::move(text);
+    if (pages_.try_emplace(page, text).second) size_ += text->size();
 }
 
 // False for the version before a change, which a slow reader may still come with.

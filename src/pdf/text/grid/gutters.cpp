@@ -94,34 +94,28 @@ double usual_blank(const std::vector<WordRow>& rows) {
         }
     }
     if (gaps.empty()) return 0.28;
-    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
-    std::ranges::nth_element(gaps, middle);
-    return std::clamp(*middle, 0.2, widest_spacing);
+    return std::clamp(nth_of(gaps, gaps.size() / 2), 0.2, widest_spacing);
 }
 
 // Tells how wide the blanks of each text are. Those of a line that is stretched to the edges of its
 // column may be as wide as any gap, but then all are alike.
 void find_blanks(std::vector<WordRow>& rows) {
-    constexpr double widest_blank = 0.7;  // type sizes
     constexpr double most_uneven = 1.5;
     const double usual = usual_blank(rows);
     for (WordRow& row : rows) {
         for (std::size_t first = 0, end = 0; first < row.size(); first = end) {
             double least = unlimited, most = 0;
-            int count = 0;
             while (++end < row.size() && row[end].pieces[0].text == row[first].pieces[0].text) {
                 const double gap = width_of(gap_before(row, end));
-                if (row[end].is_figure || row[end - 1].is_figure) continue;
                 least = std::min(least, gap);
                 most = std::max(most, gap);
-                ++count;
             }
             const bool is_even =
-                count >= 2 && most < std::min(most_uneven * least, 1.0 * row[first].size);
+                end - first > 2 && most < std::min(most_uneven * least, 1.0 * row[first].size);
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
                 const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
-                if (word.blank == 0 || word.blank > widest_blank * size) word.blank = usual * size;
+                if (word.blank == 0) word.blank = usual * size;
                 word.text_blank = is_even ? std::max(word.blank, most) : word.blank;
             }
         }
@@ -135,10 +129,7 @@ double blank_between(const WordRow& row) {
         const double gap = width_of(gap_before(row, i));
         if (gap < widest_gap * row[i].size) gaps.push_back(gap);
     }
-    if (gaps.size() < 2) return 0;
-    const auto middle = gaps.begin() + (std::ssize(gaps) - 1) / 2;
-    std::ranges::nth_element(gaps, middle);
-    return *middle;
+    return gaps.size() < 2 ? 0 : nth_of(gaps, (gaps.size() - 1) / 2);
 }
 
 // What a row leaves free of a gap above or below it.
@@ -174,9 +165,8 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
     double white = width;
     for (const int way : {-1, 1}) {
         double last = own.baseline;
-        int count = 0;
-        for (std::size_t i = row + way; i < rows.size() && count < most_rows; i += way) {
-            ++count;
+        const std::size_t end = row + way * (most_rows + 1);
+        for (std::size_t i = row + way; i < rows.size() && i != end; i += way) {
             const Opening opening = opening_in(rows[i], gap);
             const double baseline = rows[i].front().baseline;
             if (std::abs(baseline - last) > farthest * own.size ||
@@ -206,9 +196,7 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    if (own.cell || width_of(gap) < widest_kern * own.size || !u_isalnum(own.letters[0]) ||
-        goes_on_in_thousands(before, own))
-        return false;
+    if (own.cell || !u_isalnum(own.letters[0]) || goes_on_in_thousands(before, own)) return false;
     const int enough = own.blank > 0.5 * own.size ? 10 : 5;  // letters of typewriters share many
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
@@ -236,30 +224,24 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     return count >= enough && differ;
 }
 
-// Whether a column ends before the word. At the ends of the row all do.
-bool are_parted(const WordRow& row, std::size_t word) {
-    return word == 0 || word == row.size() || row[word].begins_column ||
-           width_of(gap_before(row, word)) > widest_gap * row[word].size;
-}
-
-// Whether the gaps before and behind the word differ, as in front of a column not yet known.
-bool ends_stretch(const WordRow& row, std::size_t word) {
-    return word == 0 || word == row.size() || row[word].begins_column ||
-           (word > 1 && !row[word - 1].begins_column &&
-            !are_alike(width_of(gap_before(row, word - 1)), width_of(gap_before(row, word)),
-                       row[word].size));
-}
-
 // Whether a line of words in the row has the same edges. The first one of a paragraph may stand
 // further in.
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
-    const double slack = std::max(same_place, edge_slack * size);
-    for (const auto& ends : {are_parted, ends_stretch}) {
+    const double slack = edge_slack * size;
+    for (const bool is_stretched : {false, true}) {
+        // In front of a column not yet known, a gap is wide or differs from the one before it.
+        const auto ends = [&](std::size_t word) {
+            if (word == 0 || word == row.size() || row[word].begins_column) return true;
+            const double gap = width_of(gap_before(row, word)), own_size = row[word].size;
+            if (!is_stretched) return gap > widest_gap * own_size;
+            return word > 1 && !row[word - 1].begins_column &&
+                   !are_alike(width_of(gap_before(row, word - 1)), gap, own_size);
+        };
         double begin = 0;
         for (std::size_t i = 0; i < row.size(); ++i) {
-            if (ends(row, i)) begin = row[i].edges.left;
-            if (!row[i].is_figure && ends(row, i + 1) &&
+            if (ends(i)) begin = row[i].edges.left;
+            if (!row[i].is_figure && ends(i + 1) &&
                 std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
                 begin > edges.left - most_indent * size)
                 return true;
@@ -359,7 +341,7 @@ bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind
     // Letters side by side are crosses in the cells of a table, or the first ones of months.
     const bool are_letters = u_isalpha(mark.letters.back()) && row[text].letters.size() == 1;
     if (row[text].is_figure || are_letters || !is_item_mark(utf8_of(mark.letters))) return false;
-    if (text > 1 && width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
+    if (width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
     const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
                            mark.letters.back() != U'.';
     return !is_number || (text == 1 && columns_behind < 2);

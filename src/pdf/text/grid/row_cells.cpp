@@ -22,37 +22,29 @@ namespace orvan::pdf {
 
 namespace {
 
-// The one blank of a gap. PDFium adds blanks without width: at one end of the gap, or in place of
-// one that is drawn with room before it, and then where that one begins.
-bool fills(const DrawnCharacter& blank, const Matrix& turn, const Edges& gap, double size) {
-    if (blank.code != U' ') return false;
-    const Rect own = turn.bounds(blank.advance);
-    const double apart = 0.15 * size;
-    return own.width() > 0 || (own.left - gap.left > apart && gap.right - own.left > apart);
-}
-
 std::vector<Word> words_of(const DrawnText& text) {
     constexpr double most_stretched = 3;  // type sizes
     const Matrix turn = turned_for_reading(text.object.direction, false);
     const double size = std::abs(text.object.size);
     std::vector<Word> words;
-    const DrawnCharacter* blank = nullptr;  // behind the last letter
-    int blanks = 0;
+    Rect blank;
+    int blanks = 0;  // behind the last letter
     double own_blank = 0, widest_blank = 0;
     for (const DrawnCharacter& character : text.characters) {
         if (!character.is_seen) continue;
         const Rect room = turn.bounds(character.advance);
         if (draws_nothing(character)) {
             if (character.code == U' ') own_blank = std::max(own_blank, room.width());
-            blank = &character;
+            blank = room;
             ++blanks;
             continue;
         }
         const Edges last = words.empty() ? Edges{room.left, room.left} : words.back().edges;
         const double gap = std::max(room.left - last.right, last.left - room.right);
-        if (words.empty() || blank || gap > widest_spacing * size) {
-            if (!words.empty() && blanks == 1 && gap < most_stretched * size &&
-                fills(*blank, turn, {last.right, room.left}, size))
+        if (words.empty() || blanks > 0) {
+            // PDFium adds blanks without width: at the end of a gap, or where a drawn one begins.
+            const bool is_drawn = blank.width() > 0 || room.left - blank.left > 0.15 * size;
+            if (blanks == 1 && is_drawn && gap < most_stretched * size)
                 widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({{}, {room.left, room.right}, baseline, size});
@@ -60,7 +52,6 @@ std::vector<Word> words_of(const DrawnText& text) {
         Word& word = words.back();
         word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
         word.letters += character.code;
-        blank = nullptr;
         blanks = 0;
     }
     for (Word& word : words) {
@@ -205,14 +196,13 @@ class TextParts {
     // Whether others stand between the last piece and the one before it of its text, such as signs
     // that come from another font.
     static bool follows_others(const std::vector<Word::Piece>& pieces) {
-        constexpr double slack = same_place;
         const auto own = pieces.rbegin();
         const auto before =
             std::find_if(std::next(own), pieces.rend(),
                          [&](const Word::Piece& piece) { return piece.text == own->text; });
         return before != pieces.rend() && before != std::next(own) &&
-               std::prev(before)->edges.left > before->edges.right - slack &&
-               std::next(own)->edges.right < own->edges.left + slack;
+               std::prev(before)->edges.left > before->edges.right - same_place &&
+               std::next(own)->edges.right < own->edges.left + same_place;
     }
 
     const std::vector<DrawnText>& texts_;

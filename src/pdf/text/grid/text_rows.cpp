@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <utility>
 
@@ -14,14 +15,12 @@ namespace orvan::pdf {
 namespace {
 
 bool share_height(const Rect& a, const Rect& b) {
-    const double overlap = std::min(a.top, b.top) - std::max(a.bottom, b.bottom);
-    return overlap >= 0.45 * std::min(a.height(), b.height());
+    return a.intersected(b).height() >= 0.45 * std::min(a.height(), b.height());
 }
 
 // Nobody reads as one line what stands above each other.
 bool are_stacked(const Rect& a, const Rect& b) {
-    const double shared = std::min(a.right, b.right) - std::max(a.left, b.left);
-    return !share_height(a, b) && shared >= 0.5 * std::min(a.width(), b.width());
+    return !share_height(a, b) && a.intersected(b).width() >= 0.5 * std::min(a.width(), b.width());
 }
 
 // Such as an exponent, or the number of a footnote: it stands within its line or at its ends.
@@ -75,32 +74,29 @@ std::vector<BaseLine> find_base_lines(std::vector<TextRoom> texts) {
 // exponent. Beside a title or an initial there is room for several lines, and the first of them
 // takes it along.
 struct RowOfLines {
-    explicit RowOfLines(const BaseLine& line) : first(line) { add(line); }
-
     void add(const BaseLine& line) {
         band = lines.empty() ? line.band : united(band, line.band);
-        texts.insert(texts.end(), line.texts.begin(), line.texts.end());
-        lines.push_back(line.band);
+        lines.push_back(line);
     }
 
     // How far the line is from belonging here; no end of it when it does not.
     double distance(const BaseLine& line) const {
         // What is smaller by far only lies on it, as a form does on the word "DRAFT".
         constexpr double smallest = 0.2;
-        if (line.size < smallest * first.size || !share_height(band, line.band)) return unlimited;
-        const double distance = std::abs(first.baseline - line.baseline);
+        if (line.size < smallest * lines.front().size || !share_height(band, line.band))
+            return unlimited;
+        const double distance = std::abs(lines.front().baseline - line.baseline);
         const auto holds = [&](const Rect& other) {
             return is_raised_or_lowered(line.band, other);
         };
-        if (std::ranges::any_of(lines, holds)) return distance - first.size;
+        if (std::ranges::any_of(lines, holds, &BaseLine::band))
+            return distance - lines.front().size;
         const auto is_above = [&](const Rect& other) { return are_stacked(other, line.band); };
-        return std::ranges::any_of(lines, is_above) ? unlimited : distance;
+        return std::ranges::any_of(lines, is_above, &BaseLine::band) ? unlimited : distance;
     }
 
-    BaseLine first;
+    std::vector<BaseLine> lines{};  // the largest comes first
     Rect band;
-    std::vector<TextRoom> texts;
-    std::vector<Rect> lines;
 };
 
 }  // namespace
@@ -111,27 +107,24 @@ std::vector<TextRow> find_rows(std::vector<TextRoom> texts) {
     std::multimap<double, RowOfLines> found;  // by their baselines
     for (const BaseLine& line : lines) {
         const double reach = lines.front().size;
-        RowOfLines* nearest = nullptr;
-        double least = unlimited;
+        std::map<double, RowOfLines*> near;  // by how far the line is from them
         for (auto row = found.lower_bound(line.baseline - reach);
              row != found.end() && row->first < line.baseline + reach; ++row) {
             const double distance = row->second.distance(line);
-            if (distance >= least) continue;
-            nearest = &row->second;
-            least = distance;
+            if (distance < unlimited) near.emplace(distance, &row->second);
         }
-        if (nearest) {
-            nearest->add(line);
-        } else {
-            found.emplace(line.baseline, line);
-        }
+        RowOfLines& row = near.empty() ? found.emplace(line.baseline, RowOfLines())->second
+                                       : *near.begin()->second;
+        row.add(line);
     }
     std::vector<TextRow> rows;
-    for (auto& [baseline, row] : found) {
-        sort_by_place(row.texts);
-        TextRow& found_row = rows.emplace_back(TextRow{row.band, {}});
-        for (const TextRoom& text : row.texts)
-            found_row.texts.push_back(text.index);
+    for (const auto& [baseline, row] : found) {
+        std::vector<TextRoom> own;
+        for (const BaseLine& line : row.lines)
+            std::ranges::copy(line.texts, std::back_inserter(own));
+        sort_by_place(own);
+        rows.push_back({row.band, {}});
+        std::ranges::transform(own, std::back_inserter(rows.back().texts), &TextRoom::index);
     }
     std::ranges::stable_sort(rows, std::greater(), [](const TextRow& row) { return row.band.top; });
     return rows;

@@ -3,9 +3,9 @@
 #include <string_view>
 
 #include "base/text_order.h"
-#include "drawn_texts.h"
 #include "folding.h"
-#include "pdf/text/paragraphs/paragraphs.h"
+#include "pdf/text/page_model.h"
+#include "word_gaps.h"
 
 namespace orvan::pdf {
 
@@ -26,15 +26,8 @@ char32_t letter_below(char32_t c) {
     return c == U'ı' ? U'i' : c == U'ȷ' ? U'j' : c;
 }
 
-struct Place {
-    DrawnText* text = nullptr;
-    std::size_t index = 0;
-
-    DrawnCharacter& character() const { return text->characters[index]; }
-};
-
 // Whether one of them is an accent that stands over or under the other.
-bool are_one_letter(const Place& accent, const Place& letter) {
+bool are_one_letter(const DrawnLetter& accent, const DrawnLetter& letter) {
     const char32_t sign = accent_of(accent.character().code);
     if (sign == 0) return false;
     const Rect &over = accent.character().box, &under = letter.character().box;
@@ -57,9 +50,9 @@ void join(DrawnCharacter& one, DrawnCharacter& other) {
 
 // Fonts that have no low quotation mark lend the high one, which is drawn lower: it stands on the
 // line of the word behind it.
-void name_low_mark(const Place& place, const DrawnCharacter& next) {
+void name_low_mark(const DrawnLetter& place, const DrawnCharacter& next) {
     DrawnCharacter& mark = place.character();
-    const double size = std::abs(place.text->object.size);
+    const double size = place.size();
     const double drop = next.origin.y - mark.origin.y;
     const bool is_low = (mark.code == U'”' || mark.code == U'’') && drop > 0.3 * size &&
                         drop < 0.8 * size &&
@@ -74,11 +67,11 @@ void name_low_mark(const Place& place, const DrawnCharacter& next) {
 }  // namespace
 
 void join_accents(std::vector<DrawnText>& texts) {
-    std::optional<Place> last;
+    std::optional<DrawnLetter> last;
     for (DrawnText& text : texts) {
         for (std::size_t i = 0; i < text.characters.size(); ++i) {
             if (draws_nothing(text.characters[i])) continue;
-            const Place place{&text, i};
+            const DrawnLetter place{&text, i};
             if (last && last->text->object.direction != text.object.direction) last.reset();
             if (last) name_low_mark(*last, place.character());
             if (last && (are_one_letter(*last, place) || are_one_letter(place, *last)))

@@ -43,20 +43,20 @@ std::string program_id(const Bytes& program) {
 
 std::vector<TextFont> read_text_fonts(const Page& page, std::span<const std::uint64_t> object_ids) {
     std::vector<TextFont> fonts;
-    std::unordered_map<FPDF_FONT, std::size_t> known;
-    constexpr auto none = static_cast<std::size_t>(-1);
+    std::unordered_map<FPDF_FONT, std::string> ids;  // none for those that nobody can use
     for (const DrawnObject& object : read_page_objects(page).objects) {
         if (!std::ranges::binary_search(object_ids, object.id)) continue;
-        const auto [font, is_new] = known.emplace(FPDFTextObj_GetFont(object.handle), none);
+        const auto [known, is_new] = ids.try_emplace(FPDFTextObj_GetFont(object.handle));
+        const std::string& id = known->second;
         if (is_new) {
-            Bytes program = read_program(font->first);
+            Bytes program = read_program(known->first);
             if (!is_usable(program)) continue;
-            const std::string id = program_id(program);
-            font->second = static_cast<std::size_t>(std::ranges::find(fonts, id, &TextFont::id) -
-                                                    fonts.begin());
-            if (font->second == fonts.size()) fonts.push_back({id, std::move(program)});
+            known->second = program_id(program);
+            if (std::ranges::find(fonts, id, &TextFont::id) == fonts.end())
+                fonts.push_back({id, std::move(program)});
         }
-        if (font->second != none) fonts[font->second].object_ids.push_back(object.id);
+        const auto font = std::ranges::find(fonts, id, &TextFont::id);
+        if (font != fonts.end()) font->object_ids.push_back(object.id);
     }
     return fonts;
 }

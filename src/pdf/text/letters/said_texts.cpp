@@ -36,61 +36,23 @@ struct DrawnPlace {
     std::size_t text;
 };
 
-class Laying {
-  public:
-    Laying(const std::u32string& said, const std::vector<std::vector<DrawnCharacter>*>& texts)
-        : said_(said), result_(texts.size()) {
-        for (std::size_t text = 0; text < texts.size(); ++text)
-            for (const DrawnCharacter& character : *texts[text])
-                places_.push_back({&character, text});
+// What stands from `first` to `last` as one letter. What is not drawn goes with its neighbour,
+// whatever becomes of that.
+void add(char32_t letter, const std::vector<DrawnPlace>& places, std::size_t first,
+         std::size_t last, std::vector<std::vector<DrawnCharacter>>& result) {
+    const bool is_drawn = first < last;
+    const DrawnPlace& place = places[is_drawn || first == 0 ? first : first - 1];
+    DrawnCharacter character = *place.drawn;
+    character.code = letter;
+    const Point& origin = character.origin;
+    if (!is_drawn && draws_nothing(character))
+        character.advance = {origin.x, origin.y, origin.x, origin.y};
+    for (std::size_t i = first + 1; i < last && places[i].text == place.text; ++i) {
+        character.box = united(character.box, places[i].drawn->box);
+        character.advance = united(character.advance, places[i].drawn->advance);
     }
-
-    std::vector<std::vector<DrawnCharacter>> run() {
-        std::u32string drawn;
-        for (const DrawnPlace& place : places_)
-            drawn += place.drawn->code;
-        const std::vector<std::size_t> same = match_words(drawn, said_);
-        std::size_t next = 0;  // of what is drawn
-        for (std::size_t begin = 0, end = 0; begin < said_.size(); begin = end) {
-            end = begin + 1;
-            if (same[begin] != is_new) {
-                next = same[begin] + 1;
-                add(begin, same[begin], next);
-                continue;
-            }
-            while (end < said_.size() && same[end] == is_new)
-                ++end;
-            // Letters that are drawn as something else share the room of that.
-            const std::size_t until = end < said_.size() ? same[end] : places_.size();
-            const std::size_t count = end - begin, others = until - next;
-            for (std::size_t i = 0; i < count; ++i)
-                add(begin + i, next + i * others / count,
-                    next + ((i + 1) * others + count - 1) / count);
-        }
-        return std::move(result_);
-    }
-
-  private:
-    void add(std::size_t letter, std::size_t first, std::size_t last) {
-        // What is not drawn goes with its neighbour, whatever becomes of that.
-        const bool is_drawn = first < last;
-        const DrawnPlace& place = places_[is_drawn || first == 0 ? first : first - 1];
-        DrawnCharacter character = *place.drawn;
-        character.code = said_[letter];
-        const Point& origin = character.origin;
-        if (!is_drawn && draws_nothing(character))
-            character.advance = {origin.x, origin.y, origin.x, origin.y};
-        for (std::size_t i = first + 1; i < last && places_[i].text == place.text; ++i) {
-            character.box = united(character.box, places_[i].drawn->box);
-            character.advance = united(character.advance, places_[i].drawn->advance);
-        }
-        result_[place.text].push_back(character);
-    }
-
-    const std::u32string& said_;
-    std::vector<DrawnPlace> places_;
-    std::vector<std::vector<DrawnCharacter>> result_;
-};
+    result[place.text].push_back(character);
+}
 
 }  // namespace
 
@@ -127,10 +89,35 @@ void SaidTexts::silence(FPDF_PAGEOBJECT text) const {
 
 void SaidTexts::say(std::size_t said,
                     const std::vector<std::vector<DrawnCharacter>*>& texts) const {
-    const bool draws_any =
-        std::ranges::any_of(texts, [](const auto* text) { return !text->empty(); });
-    if (!draws_any) return;
-    std::vector<std::vector<DrawnCharacter>> result = Laying(said_[said], texts).run();
+    const std::u32string& letters = said_[said];
+    std::u32string drawn;
+    std::vector<DrawnPlace> places;
+    for (std::size_t text = 0; text < texts.size(); ++text) {
+        for (const DrawnCharacter& character : *texts[text]) {
+            places.push_back({&character, text});
+            drawn += character.code;
+        }
+    }
+    if (places.empty()) return;
+    std::vector<std::vector<DrawnCharacter>> result(texts.size());
+    const std::vector<std::size_t> same = match_words(drawn, letters);
+    std::size_t next = 0;  // of what is drawn
+    for (std::size_t begin = 0, end = 0; begin < letters.size(); begin = end) {
+        end = begin + 1;
+        if (same[begin] != is_new) {
+            next = same[begin] + 1;
+            add(letters[begin], places, same[begin], next, result);
+            continue;
+        }
+        while (end < letters.size() && same[end] == is_new)
+            ++end;
+        // Letters that are drawn as something else share the room of that.
+        const std::size_t until = end < letters.size() ? same[end] : places.size();
+        const std::size_t count = end - begin, others = until - next;
+        for (std::size_t i = 0; i < count; ++i)
+            add(letters[begin + i], places, next + i * others / count,
+                next + ((i + 1) * others + count - 1) / count, result);
+    }
     for (std::size_t text = 0; text < texts.size(); ++text)
         *texts[text] = std::move(result[text]);
 }

@@ -8,24 +8,15 @@
 #include <ranges>
 #include <utility>
 
+#include "base/text_order.h"
 #include "folding.h"
 #include "pdf/text/page_model.h"
-#include "reading_direction.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-// In type sizes: what is drawn further back doesn't go on with the letter before it.
-constexpr double widest_overlap = 0.2;
-
-struct Letter {
-    DrawnText* text = nullptr;
-    std::size_t index = 0;
-
-    const DrawnCharacter& character() const { return text->characters[index]; }
-    double size() const { return std::abs(text->object.size); }
-
+struct Letter : DrawnLetter {
     // The way that the letter is read.
     Edges edges_of(const DrawnCharacter& drawn) const {
         return Edges{drawn.advance.left, drawn.advance.right}.turned(
@@ -59,7 +50,6 @@ std::optional<Joint> join(const Letter& before, const Letter& next,
         return std::nullopt;
     const double begin = next.edges_of(next.character()).left;
     Joint joint{before, next, begin - next.edges_of(before.character()).right};
-    if (joint.gap < -widest_overlap * size) return std::nullopt;
     joint.are_letters = before.is_of_word() && next.is_of_word();
     const bool has_none = is_without_blanks(one) || is_without_blanks(other);
     joint.least_blank = (has_none ? widest_spacing : widest_kern) * size;
@@ -97,25 +87,18 @@ struct Word {
     bool begins_line = false;
     double spacing = -1;  // between its letters; below 0 where it has too few to tell
 
-    bool is_behind_drawn_blank() const {
-        return !begins_line && !joints.empty() && joints.front().has_drawn_blank;
-    }
+    bool is_behind_drawn_blank() const { return !joints.empty() && joints.front().has_drawn_blank; }
 };
 
-// A kern or two may be narrower, and blanks are wider. Below 0 where too little tells: the only gap
-// of a word may be a blank, unless those of its line are drawn.
+// A kern or two may be narrower, and blanks are wider. Below 0 where too little tells: one of two
+// gaps may be a blank, unless those of its line are drawn.
 double spacing_of(const std::vector<Joint>& word, bool has_drawn_blanks) {
     std::vector<double> gaps;
     for (const Joint& joint : word) {
         if (joint.are_letters && !joint.has_drawn_blank) gaps.push_back(joint.gap);
     }
-    // Of two gaps that differ, a kern may have taken one away: "Tel".
-    const bool has_kern = gaps.size() == 2 &&
-                          std::abs(gaps[0] - gaps[1]) > widest_kern / 2 * word.front().next.size();
-    if (gaps.empty() || (!has_drawn_blanks && (gaps.size() < 2 || has_kern))) return -1;
-    const auto usual = gaps.begin() + static_cast<std::ptrdiff_t>((gaps.size() - 1) / 4);
-    std::ranges::nth_element(gaps, usual);
-    return std::max(0.0, *usual);
+    if (gaps.size() < (has_drawn_blanks ? 1 : 3)) return -1;
+    return std::max(0.0, nth_of(gaps, (gaps.size() - 1) / 4));
 }
 
 std::vector<Word> find_words(std::vector<DrawnText>& texts) {
@@ -128,7 +111,7 @@ std::vector<Word> find_words(std::vector<DrawnText>& texts) {
                 blanks.push_back(&text.characters[i]);
                 continue;
             }
-            const Letter letter{&text, i};
+            const Letter letter{{&text, i}};
             const auto before = std::exchange(last, letter);
             const std::vector<const DrawnCharacter*> between = std::exchange(blanks, {});
             if (before && letter.character().is_of_glyph(before->character())) {

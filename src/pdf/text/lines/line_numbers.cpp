@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -68,7 +69,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
                      (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
             continue;
         }
-        amounts += all[texts.back()].content == LineContent::Figure;
+        amounts += content_of(all[texts.back()].text) == LineContent::Figure;
         going_on += u_islower(code_points(trimmed(all[texts.front()].run.text))[0]) != 0;
     }
     return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
@@ -83,8 +84,7 @@ std::optional<int> line_number_in(const TextRun& run) {
     return std::stoi(std::string(digits));
 }
 
-std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
-    if (texts.empty()) return {};
+Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
     std::vector<TextRoom> rooms;
     for (const PlacedText& text : texts)
         rooms.push_back({text.bounds, std::abs(text.run.size), rooms.size()});
@@ -96,33 +96,29 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     }
     if (outer.empty()) return {};
     // Only those in the margin.
-    const auto place = [](const Number& number) { return number.text->bounds; };
-    const auto begin_of = [&](const Number& number) { return place(number).left; };
-    const double margin = place(std::ranges::min(outer, {}, begin_of)).right;
+    const auto begin_of = [](const Number& number) { return number.text->bounds.left; };
+    const double margin = std::ranges::min(outer, {}, begin_of).text->bounds.right;
     std::erase_if(outer, [&](const Number& number) { return begin_of(number) >= margin; });
     std::vector<Number> numbers = longest_count(outer);
     if (numbers.empty() || !are_of_lines(numbers, rows, texts)) return {};
-    std::vector<PlacedText> taken, rest;
+    Paragraph counted{.counts_lines = true};
+    std::vector<PlacedText> rest;
     for (PlacedText& text : texts) {
-        const bool is_taken = std::ranges::find(numbers, &text, &Number::text) != numbers.end();
-        (is_taken ? taken : rest).push_back(std::move(text));
+        if (std::ranges::find(numbers, &text, &Number::text) == numbers.end()) {
+            rest.push_back(std::move(text));
+        } else {
+            TextLine& line = counted.lines.emplace_back(TextLine{.band = text.bounds});
+            line.texts.push_back(std::move(text));
+            line.shape = read_line_shape(line.texts, line.band, false);
+            line.shape.content = LineContent::Mark;
+        }
     }
-    std::ranges::sort(taken, std::greater(), [](const PlacedText& t) { return t.bounds.bottom; });
+    std::ranges::sort(counted.lines, std::greater(),
+                      [](const TextLine& l) { return l.band.bottom; });
+    for (TextLine& line : counted.lines | std::views::drop(1))
+        line.texts.front().run.text.insert(0, 1, '\n');
     texts = std::move(rest);
-    return taken;
-}
-
-Paragraph numbering(std::vector<PlacedText> numbers) {
-    Paragraph paragraph{.counts_lines = true};
-    for (PlacedText& number : numbers) {
-        TextLine& line = paragraph.lines.emplace_back();
-        line.band = number.bounds;
-        if (paragraph.lines.size() > 1) number.run.text.insert(0, 1, '\n');
-        line.texts.push_back(std::move(number));
-        line.shape = read_line_shape(line.texts, line.band, false);
-        line.shape.content = LineContent::Mark;
-    }
-    return paragraph;
+    return counted;
 }
 
 }  // namespace orvan::pdf

@@ -27,13 +27,10 @@ double first_word_width(const std::vector<PlacedText>& texts) {
     double width = 0;
     const PlacedText* before = nullptr;
     for (const PlacedText& text : texts) {
-        if (before && width > 0 && are_apart(*before, text)) return width;
+        if (before && are_apart(*before, text)) return width;
         before = &text;
-        const std::string& own = text.run.text;
-        const std::string_view words = trimmed(own);
-        const std::u32string codes = code_points(words);
-        const double letter =
-            text.bounds.width() / std::max(static_cast<double>(codes.size()), 1.0);
+        const std::u32string codes = code_points(trimmed(text.run.text));
+        const double letter = text.bounds.width() / static_cast<double>(codes.size());
         for (const char32_t c : codes) {
             if (is_without_blanks(c)) return std::max(width, letter);
             if (is_white_space(c)) return width;
@@ -95,10 +92,8 @@ double usual_gap(const std::vector<PlacedText>& texts, double size) {
     }
     std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
     if (gaps.empty()) return 0;
-    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
-    std::ranges::nth_element(gaps, middle);
-    std::erase_if(gaps,
-                  [&, usual = *middle](double gap) { return std::abs(gap - usual) > 0.05 * size; });
+    const double usual = nth_of(gaps, gaps.size() / 2);
+    std::erase_if(gaps, [&](double gap) { return std::abs(gap - usual) > 0.05 * size; });
     return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
 }
 
@@ -140,14 +135,40 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     shape.begins_small = is_small && !(shape.is_one_word && text.find(U'@') != text.npos);
     shape.begins_digit = u_isdigit(first) != 0;
     shape.begins_caseless = u_isalpha(first) && !is_small && !u_isupper(first);
-    shape.ends_with_digit = u_isdigit(text.back()) != 0;
-    shape.ends_with_comma = text.back() == ',';
-    shape.ends_with_colon = text.back() == ':';
-    shape.ends_with_hyphen = text.back() == '-';
+    shape.last = text.back();
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002\uFF01\uFF1A\uFF1B\uFF1F";
     shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
     shape.begins_another = begins_another_sentence(text);
+}
+
+// Which of the texts follows the mark of an item, where only the room between them tells: "2.1" may
+// be an amount as well. Each letter may be a text of its own. 0 when there is none.
+std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_bullet) {
+    std::string mark = texts.front().run.text;
+    for (std::size_t i = 1; i < texts.size(); ++i) {
+        if (begins_bullet) return i;
+        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
+            return is_item_mark(mark) ? i : 0;
+        mark += texts[i].run.text;
+    }
+    return 0;
+}
+
+// Where a character stands, along the way that the text is read.
+double begin_of(const PlacedText& text, std::size_t character) {
+    const Matrix turn = turned_for_reading(text.direction, text.right_to_left);
+    return turn.bounds(text.char_boxes[character]).left;
+}
+
+// That of the last of an amount's points and commas that stand between digits.
+std::optional<double> find_point(const PlacedText& amount) {
+    const std::u32string& text = amount.text;
+    const std::size_t sign = text.find_last_of(U".,");
+    const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
+                            u_isdigit(text[sign - 1]) && u_isdigit(text[sign + 1]);
+    if (!has_digits || content_of(text) != LineContent::Figure) return std::nullopt;
+    return begin_of(amount, sign);
 }
 
 }  // namespace
@@ -193,18 +214,10 @@ std::size_t find_item_text(std::u32string_view text) {
     return is_mark ? text_behind(end + 1) : 0;
 }
 
-std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text) {
-    if (content != LineContent::Figure) return std::nullopt;
-    const std::size_t sign = text.find_last_of(U".,");
-    const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
-                            u_isdigit(text[sign - 1]) && u_isdigit(text[sign + 1]);
-    return has_digits ? std::optional(sign) : std::nullopt;
-}
-
 bool are_apart(const PlacedText& before, const PlacedText& text) {
     const double gap = gap_between(before.bounds, text.bounds);
     const double height = std::max(text.bounds.height(), before.bounds.height());
-    if (before.ends_without_blank || text.begins_without_blank)
+    if (is_without_blanks(before.text.back()) || is_without_blanks(text.text.front()))
         return gap > widest_spacing * height;
     // Texts that lie on each other do not go on with one another either.
     const double size = std::max(std::abs(before.run.size), std::abs(text.run.size));
@@ -234,23 +247,6 @@ LineContent content_of(std::u32string_view text) {
     return amounts == signs ? LineContent::Figure : LineContent::Mark;
 }
 
-namespace {
-
-// Which of the texts follows the mark of an item, where only the room between them tells: "2.1" may
-// be an amount as well. Each letter may be a text of its own. 0 when there is none.
-std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_bullet) {
-    std::string mark = texts.front().run.text;
-    for (std::size_t i = 1; i < texts.size(); ++i) {
-        if (begins_bullet) return i;
-        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
-            return is_item_mark(mark) ? i : 0;
-        mark += texts[i].run.text;
-    }
-    return 0;
-}
-
-}  // namespace
-
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band,
                           bool right_to_left) {
     LineShape shape;
@@ -276,7 +272,8 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.first_word = first_word_width(texts);
     shape.is_one_word = std::ranges::none_of(text, is_white_space);
     shape.content = content_of(text);
-    if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
+    if (shape.content == LineContent::Figure && !right_to_left)
+        shape.point = find_point(texts.back());
     shape.has_leader = leads_on(text);
     if (!shape.has_leader) shape.word_gap = usual_gap(texts, shape.size);
     const auto first = std::ranges::find_if_not(text, is_white_space);
@@ -294,43 +291,13 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         const std::size_t begin = static_cast<std::size_t>(first - text.begin()) + item_text;
         next = std::ranges::upper_bound(begins, begin) - begins.begin() - 1;
     }
-    if (texts.front().item_text) {
-        shape.text_left = *texts.front().item_text;
+    if (const std::size_t begin = find_item_text(texts.front().text)) {
+        shape.text_left = begin_of(texts.front(), begin);
     } else if (next > 0) {
         shape.text_left = right_to_left ? -texts[next].bounds.right : texts[next].bounds.left;
     }
     read_sentence({first, text.end()}, shape);
     return shape;
-}
-
-bool end_together(const std::vector<LineShape>& lines) {
-    const double edge = std::ranges::max(lines, {}, &LineShape::right).right;
-    return std::ranges::all_of(
-        lines, [&](const LineShape& line) { return edge - line.right < same_place; });
-}
-
-double spread_of_begins(std::span<const LineShape> lines) {
-    const auto [first, last] = std::ranges::minmax(lines, {}, &LineShape::left);
-    return last.left - first.left;
-}
-
-double spread_of_middles(std::span<const LineShape> lines) {
-    const auto middle = [](const LineShape& line) { return (line.left + line.right) / 2; };
-    const auto [first, last] = std::ranges::minmax(lines, {}, middle);
-    return middle(last) - middle(first);
-}
-
-std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines) {
-    if (lines.size() < 2) return lines;
-    const bool is_moved = (spread_of_middles(lines) < same_place || end_together(lines));
-    if (!is_moved) return lines;
-    const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
-    for (LineShape& line : lines) {
-        const double by = begin - line.left;
-        for (double* place : {&line.left, &line.right, &line.text_left})
-            *place += by;
-    }
-    return lines;
 }
 
 }  // namespace orvan::pdf

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <limits>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -17,11 +19,6 @@ inline constexpr double unlimited = std::numeric_limits<double>::infinity();
 // Like `same_place` for the ends of lines that are stretched to one edge, in type sizes: a hyphen
 // or a point may stand a little beyond it.
 inline constexpr double edge_slack = 0.25;
-
-// Words below each other are often about as long: only longer lines say that they are full.
-inline bool is_long_line(double width, double size) {
-    return width > 12 * size;
-}
 
 // What stands on a line.
 enum class LineContent : std::uint8_t {
@@ -55,17 +52,16 @@ struct LineShape {
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one
-    bool ends_with_digit = false;
-    bool ends_with_comma = false;
-    bool ends_with_colon = false;
-    bool ends_with_hyphen = false;
-    double text_left = 0;  // where the text behind such a mark begins
+    char32_t last = 0;            // of its characters
+    double text_left = 0;         // where the text behind such a mark begins
     // Where the last of its texts begins that stands further from the others than words do: the
     // value behind a label.
     double value_left = 0;
 
     double width() const { return right - left; }
-    bool is_long() const { return is_long_line(width(), size); }
+    double middle() const { return (left + right) / 2; }
+    // Words below each other are often about as long: only longer lines say that they are full.
+    bool is_long() const { return width() > 12 * size; }
 
     // Whether the first word of the next line had no room on this one, where lines reach as far as
     // `edge`. Nobody breaks a sentence just before its line is full, and some fonts have wide
@@ -84,15 +80,11 @@ struct LineShape {
     }
 };
 
-bool end_together(const std::vector<LineShape>& lines);
-
-// How far the places are apart where they begin, and those of their middles.
-double spread_of_begins(std::span<const LineShape> lines);
-double spread_of_middles(std::span<const LineShape> lines);
-
-// Lines that are set to their ends or around their middles tell what had room on them only when
-// they are moved to where they would begin otherwise.
-std::vector<LineShape> moved_to_begin(std::vector<LineShape> lines);
+// How far apart the lines begin or end, or have their middles.
+double spread(std::span<const LineShape> lines, auto place) {
+    const auto [first, last] = std::ranges::minmax(lines | std::views::transform(place));
+    return last - first;
+}
 
 // Of texts side by side, in reading order, that take up the room `band`.
 LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band,
@@ -109,8 +101,5 @@ bool is_item_mark(std::string_view text);
 // "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an
 // item begins. 0 when it has none.
 std::size_t find_item_text(std::u32string_view text);
-
-// The last of an amount's points and commas that stand between digits.
-std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text);
 
 }  // namespace orvan::pdf

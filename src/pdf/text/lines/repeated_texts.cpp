@@ -18,22 +18,20 @@ constexpr double farthest = 0.12;
 std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts) {
     std::vector<PlacedText> kept;
     // By what they say and where they begin.
-    std::multimap<std::pair<std::size_t, double>, std::size_t> places;
+    std::multimap<std::pair<std::u32string, double>, std::size_t> places;
     for (PlacedText& text : texts) {
         const double reach = farthest * text.bounds.height();
         const double left = text.bounds.left;
-        const std::size_t words = std::hash<std::string>()(text.run.text);
-        const auto end = places.upper_bound({words, left + reach});
-        const auto first =
-            std::find_if(places.lower_bound({words, left - reach}), end, [&](const auto& place) {
+        const auto end = places.upper_bound({text.text, left + reach});
+        const auto first = std::find_if(
+            places.lower_bound({text.text, left - reach}), end, [&](const auto& place) {
                 const PlacedText& other = kept[place.second];
-                return std::abs(other.bounds.bottom - text.bounds.bottom) <= reach &&
-                       other.run.text == text.run.text;
+                return std::abs(other.bounds.bottom - text.bounds.bottom) <= reach;
             });
         if (first != end) {
             kept[first->second].repeats.push_back(text.id);
         } else {
-            places.emplace(std::pair(words, left), kept.size());
+            places.emplace(std::pair(text.text, left), kept.size());
             kept.push_back(std::move(text));
         }
     }

@@ -6,10 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "base/unicode.h"
-#include "pdf/page_objects.h"
-#include "pdf/text/letters/reading_direction.h"
-#include "pdf/text/letters/text_objects.h"
+#include "base/text_order.h"
 #include "pdf/text/paragraphs/paragraphs.h"
 
 namespace orvan::pdf {
@@ -23,15 +20,14 @@ void order_line(TextLine& line) {
     if (!line.right_to_left) return;
     // In Arabic, the second part of "02-2795" stands left of the hyphen.
     const bool is_arabic = std::ranges::any_of(texts, [](const PlacedText& text) {
-        return std::ranges::any_of(code_points(text.run.text),
-                                   [](char32_t c) { return c >= 0x620 && c < 0x780; });
+        return std::ranges::any_of(text.text, [](char32_t c) { return c >= 0x620 && c < 0x780; });
     });
     const auto reads_back = [&](const PlacedText& text) {
-        return text.right_to_left || (is_arabic && text.run.text == "-");
+        return text.right_to_left || (is_arabic && text.text == U"-");
     };
     // Signs between words or numbers go with them; those at their ends belong to the sentence.
     const auto is_sign = [](const PlacedText& text) {
-        return std::ranges::none_of(code_points(text.run.text), u_isalnum);
+        return std::ranges::none_of(text.text, u_isalnum);
     };
     std::ranges::reverse(texts);
     for (auto first = texts.begin(); first != texts.end();) {
@@ -51,20 +47,16 @@ void order_line(TextLine& line) {
 bool read_right_to_left(const std::vector<PlacedText>& texts) {
     std::u32string words;
     for (const PlacedText& text : texts)
-        words += code_points(text.run.text);
+        words += text.text;
     return reads_right_to_left(words);
 }
 
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts) {
-    std::vector<PlacedText*> order;
-    for (PlacedText& text : texts)
-        order.push_back(&text);
     std::ranges::stable_sort(
-        order, {}, [](const PlacedText* text) { return std::pair(text->line, text->bounds.left); });
+        texts, {}, [](const PlacedText& text) { return std::pair(text.line, text.bounds.left); });
     std::map<std::tuple<double, double, double>, std::vector<TextLine>> cells;
     std::size_t last = 0;
-    for (PlacedText* next : order) {
-        PlacedText& text = *next;
+    for (PlacedText& text : texts) {
         const Rect cell = text.cell.value_or(Rect());
         std::vector<TextLine>& lines = cells[{cell.left, cell.right, cell.bottom}];
         if (lines.empty() || text.line != last)

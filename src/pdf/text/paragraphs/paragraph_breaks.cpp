@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -25,13 +27,27 @@ long size_key(double size) {
     return std::lround(2 * size);
 }
 
+// Lines that are set to their ends or around their middles tell what had room on them only when
+// they are moved to where they would begin otherwise.
+void move_to_begin(std::vector<LineShape>& lines) {
+    if (spread(lines, &LineShape::middle) >= same_place &&
+        spread(lines, &LineShape::right) >= same_place)
+        return;
+    const double begin = std::ranges::min(lines, {}, &LineShape::left).left;
+    for (LineShape& line : lines) {
+        const double by = begin - line.left;
+        for (double* place : {&line.left, &line.right, &line.text_left})
+            *place += by;
+    }
+}
+
 // The lines of one passage, and where a reader sees new paragraphs among them.
 class Reading {
   public:
     explicit Reading(const Passage& passage) {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
-        lines_ = moved_to_begin(std::move(lines_));
+        move_to_begin(lines_);
         is_running_text_ = is_running(0, lines_.size());
     }
 
@@ -63,8 +79,7 @@ class Reading {
             *here.number == *lines_[first].number + 1)
             return true;
         // The indents of a program's lines mean something else.
-        const bool is_program = lines_.size() < 8 || !*is_running_text_;
-        if (above.is_typewritten && here.is_typewritten && is_program) return false;
+        if (above.is_typewritten && here.is_typewritten && !*is_running_text_) return false;
         const double indent = (here.left - above.left) / here.size;
         if (here.begins_item && (above.ends_sentence || !flows)) return true;
         const bool is_in_sentence = here.begins_small && !above.ends_sentence;
@@ -112,10 +127,10 @@ class Reading {
             const double reach = std::min(width, 2 * above.width());
             if (&above != &*longest) odds *= 3 * here.first_word / reach;
             if (is_stretched(above, lines)) odds /= 10;
-            if (above.ends_with_hyphen && here.begins_small) odds /= 100;
+            if (above.last == '-' && here.begins_small) odds /= 100;
             // Verses and the lines of an address begin and end with what they say.
             if (above.ends_sentence) odds *= 8;
-            if (above.ends_with_comma || above.ends_with_digit || above.is_one_word) odds *= 4;
+            if (above.last == ',' || u_isdigit(above.last) || above.is_one_word) odds *= 4;
             if (here.begins_digit) {
                 odds *= 8;
             } else if (here.begins_small) {
@@ -155,13 +170,12 @@ class Reading {
         const LineShape& above = lines_[line - 1];
         // Text may run around a picture. Lines that begin and end together are full; two alone may
         // do so by chance.
-        const auto is_alike = [&](const LineShape& other) {
-            return !other.is_one_word && std::abs(other.left - above.left) < same_place &&
-                   std::abs(other.right - above.right) < edge_slack * above.size;
-        };
         for (std::size_t i = line - std::min<std::size_t>(line, 3);
              i < line && i + 3 <= lines_.size(); ++i) {
-            if (std::ranges::all_of(std::span(lines_).subspan(i).first(3), is_alike)) return true;
+            const std::span three = std::span(lines_).subspan(i, 3);
+            if (spread(three, &LineShape::left) < same_place &&
+                spread(three, &LineShape::right) < edge_slack * above.size)
+                return true;
         }
         // Only lines near by tell how far it reaches.
         constexpr std::size_t reach = 4;
@@ -230,7 +244,7 @@ void add_joints(TextLine& line, bool is_first) {
 
 }  // namespace
 
-Rect band_of(const Passage& lines) {
+Rect Paragraph::band() const {
     Rect around = lines.front().band;
     for (const TextLine& line : lines)
         around = united(around, line.band);
@@ -243,11 +257,8 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     for (const Passage& passage : passages)
         readings.emplace_back(passage).collect(all);
     UsualDistances distances;
-    for (auto& [size, of_size] : all) {
-        const auto usual = of_size.begin() + std::ssize(of_size) / 4;
-        std::ranges::nth_element(of_size, usual);
-        distances[size] = *usual;
-    }
+    for (const auto& [size, of_size] : all)
+        distances[size] = nth_of(of_size, of_size.size() / 4);
 
     std::vector<Paragraph> paragraphs;
     for (std::size_t i = 0; i < passages.size(); ++i) {

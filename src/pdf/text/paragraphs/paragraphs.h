@@ -4,34 +4,19 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "pdf/text/letters/text_objects.h"
 #include "pdf/text/lines/line_shape.h"
 #include "pdf/text/page_text_layout.h"
 
 namespace orvan::pdf {
 
 // A text object on its way into a paragraph.
-struct PlacedText {
+struct PlacedText : TextObject {
     TextRun run;
-    std::uint64_t id = 0;
     std::size_t painted = 0;  // how many were painted before it
     bool right_to_left = false;
-    bool is_cell = false;  // of a row that is drawn as one text
-    std::size_t row = 0;   // this, too, as in TextObject
-    std::size_t line = 0;
-    std::optional<Rect> cell{};
-    // Its end or beginning is of a script that has no blanks between words.
-    bool ends_without_blank = false;
-    bool begins_without_blank = false;
-    LineContent content = LineContent::Words;
-    double blank = 0;           // the width of one
-    double spacing = 0;         // between the letters of a word
-    std::vector<float> gaps{};  // between its words
-    Rect bounds;                // the room that it takes, as in TextObject
-    Rect page_bounds;           // around what is drawn
-    // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along
-    // the way that the text is read.
-    std::optional<double> point{};
-    std::optional<double> item_text{};
+    Rect bounds;       // its room
+    Rect page_bounds;  // around what is drawn
     // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
     // bold.
     std::vector<std::uint64_t> repeats;
@@ -39,12 +24,6 @@ struct PlacedText {
 
 // Makes texts that are drawn several times in one place into one, with `repeats`.
 std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
-
-// Takes the numbers out that count the lines of a page in its margin, as courts ask for them: they
-// are no part of what the lines say. From the top down; empty when there are none.
-std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
-// None for a text that is no such number.
-std::optional<int> line_number_in(const TextRun& run);
 
 // Texts side by side that no gap of a column parts.
 struct TextLine {
@@ -70,7 +49,6 @@ void mark_table_rows(const std::vector<std::vector<TextLine*>>& columns);
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
 using Passage = std::vector<TextLine>;
-Rect band_of(const Passage& lines);  // around all of them
 
 // From the top down. `cells` holds the lines of each. What rules are drawn between does not belong
 // together.
@@ -86,14 +64,17 @@ struct Paragraph {
     bool is_running = false;    // one text of several lines that were broken where they are full
     bool counts_lines = false;  // of the page
 
-    Rect band() const { return band_of(lines); }
+    Rect band() const;
 };
 
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the
 // lines, by indents, and by lines that end early. The passages are those of one page.
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages);
 
-// The numbers that were taken out.
-Paragraph numbering(std::vector<PlacedText> numbers);
+// Takes the numbers out that count the lines of a page in its margin, as courts ask for them: they
+// are no part of what the lines say. Without lines when there are none.
+Paragraph take_line_numbers(std::vector<PlacedText>& texts);
+// None for a text that is no such number.
+std::optional<int> line_number_in(const TextRun& run);
 
 }  // namespace orvan::pdf

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 #include "paragraphs.h"
 
@@ -8,16 +7,11 @@ namespace orvan::pdf {
 
 namespace {
 
-double shared_width(const Rect& a, const Rect& b) {
-    return std::max(0.0, std::min(a.right, b.right) - std::max(a.left, b.left));
-}
-
 // Lines drawn between texts.
 class RulesBetween {
   public:
-    explicit RulesBetween(const std::vector<Rect>& rules) {
-        std::ranges::copy_if(rules, std::back_inserter(rules_),
-                             [](const Rect& rule) { return rule.width() > rule.height(); });
+    explicit RulesBetween(const std::vector<Rect>& rules) : rules_(rules) {
+        std::erase_if(rules_, [](const Rect& rule) { return rule.width() <= rule.height(); });
         std::ranges::sort(rules_, {}, &Rect::bottom);
     }
 
@@ -30,8 +24,8 @@ class RulesBetween {
             const bool is_underline =
                 rule->left > above.band.left - 1 && rule->right < above.band.right + 1;
             const double narrower = std::min(above.band.width(), below.band.width());
-            if (!is_underline && shared_width(*rule, above.band) > 0.5 * narrower &&
-                shared_width(*rule, below.band) > 0.5 * narrower)
+            if (!is_underline && rule->intersected(above.band).width() > 0.5 * narrower &&
+                rule->intersected(below.band).width() > 0.5 * narrower)
                 return true;
         }
         return false;
@@ -41,21 +35,17 @@ class RulesBetween {
     std::vector<Rect> rules_;
 };
 
-// Puts lines below each other, by their numbers.
+// Lines below each other, by their numbers.
+struct Stack {
+    std::vector<std::size_t> lines;
+    Rect bounds;
+    bool is_covered = false;  // something else stands right below it
+};
+
 class Stacking {
   public:
-    struct Stack {
-        std::vector<std::size_t> lines;
-        Rect bounds;
-        bool is_covered = false;  // something else stands right below it
-    };
-
     Stacking(const std::vector<TextLine>& lines, const RulesBetween& rules)
-        : lines_(lines), rules_(rules) {
-        for (const TextLine& line : lines) {
-            highest_ = std::max({highest_, line.band.height(), line.shape.size});
-        }
-    }
+        : lines_(lines), rules_(rules) {}
 
     void part_rows(std::vector<Stack>& stacks) const {
         std::vector<Stack> parted;
@@ -72,19 +62,13 @@ class Stacking {
     std::vector<Stack> run() {
         for (std::size_t i = 0; i < lines_.size(); ++i) {
             const Rect& band = lines_[i].band;
-            std::erase_if(open_, [&](std::size_t open) {
-                return stacks_[open].bounds.bottom - band.top > widest_distance * highest_;
-            });
             Stack* stack = find_stack(i);
-            for (const std::size_t open : open_) {
-                if (&stacks_[open] != stack && shared_width(stacks_[open].bounds, band) > 0)
-                    stacks_[open].is_covered = true;
-            }
+            for (Stack& other : stacks_)
+                other.is_covered |= &other != stack && other.bounds.intersected(band).width() > 0;
             if (stack) {
                 stack->bounds = united(stack->bounds, band);
                 stack->lines.push_back(i);
             } else {
-                open_.push_back(stacks_.size());
                 stacks_.push_back({{i}, band});
             }
         }
@@ -122,7 +106,7 @@ class Stacking {
             return (is_so(lines_[above]) || any_beside(above, is_so)) &&
                    (is_so(line) || any_beside(below, is_so));
         };
-        const auto is_name = [](const TextLine& text) { return text.shape.ends_with_colon; };
+        const auto is_name = [](const TextLine& text) { return text.shape.last == ':'; };
         const auto is_short = [](const TextLine& text) { return !text.shape.is_long(); };
         const auto has_others = [&](std::size_t other) { return has_others_beside(other); };
         return !line.is_cell && std::ranges::any_of(row, has_others) && has_others(below) &&
@@ -176,7 +160,7 @@ class Stacking {
     // Where one line reaches over what stands beside another, columns begin or end.
     bool reaches_over_others(std::size_t line, std::size_t other) const {
         return any_beside(other, [&](const TextLine& beside) {
-            return shared_width(lines_[line].band, beside.band) > 0;
+            return lines_[line].band.intersected(beside.band).width() > 0;
         });
     }
 
@@ -187,10 +171,9 @@ class Stacking {
         if (line.shape.begins_bullet) return nullptr;
         Stack* best = nullptr;
         double most_shared = 0;
-        for (const std::size_t open : open_) {
-            Stack& candidate = stacks_[open];
+        for (Stack& candidate : stacks_) {
             const Rect& band = candidate.bounds;
-            const double shared = shared_width(band, line.band);
+            const double shared = band.intersected(line.band).width();
             if (shared <= 0.2 * std::min(band.width(), line.band.width())) continue;
             if (shared < most_shared || !is_next_line(candidate, index)) continue;
             best = &candidate;
@@ -201,12 +184,8 @@ class Stacking {
 
     const std::vector<TextLine>& lines_;
     const RulesBetween& rules_;
-    double highest_ = 0;
     std::vector<Stack> stacks_;
-    std::vector<std::size_t> open_;  // those that a further line could still belong to
 };
-
-using Stack = Stacking::Stack;
 
 }  // namespace
 

@@ -122,17 +122,13 @@ std::vector<TextMatch> TextQuery::find_in(const TextBlock& block) const {
     const std::u32string text = block_text(block);
     const FoldedText page = fold_text(text, match_case_, Lines::OfAPage);
     std::vector<FoldedMatch> spans;
-    for (std::size_t place = 0; place < page.codes.size();) {
+    for (std::size_t place = 0; place < page.codes.size(); ++place) {
         const std::optional<std::size_t> end = match_at(page.codes, place, folded_);
-        if (end) {
-            const FoldedMatch span = span_of(page, place, *end);
-            if (!whole_word_ || is_whole_word(text, page, span)) {
-                spans.push_back(span);
-                place = span.behind;
-                continue;
-            }
-        }
-        ++place;
+        if (!end) continue;
+        const FoldedMatch span = span_of(page, place, *end);
+        if (whole_word_ && !is_whole_word(text, page, span)) continue;
+        spans.push_back(span);
+        place = span.behind - 1;
     }
     if (spans.empty()) return {};
 

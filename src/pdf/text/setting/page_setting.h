@@ -35,16 +35,6 @@ void tell_edges(const PageSetting& page, std::vector<TextPlace>& places);
 // if any.
 TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column);
 
-// text_flow.cpp: which lines go on in the next one because their next word had no room.
-
-// Tells it of the lines of a paragraph, and between which edges these are set. Cells of tables
-// stand in no column.
-void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column,
-               TextPlace& place);
-// Tells it of last lines: that of a column is full where its sentence goes on in the next one, and
-// no other text follows below. Header and footer have to be known.
-void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places);
-
 // page_edges.cpp
 
 // Tells header and footer from the text of the page, and how far down the text may come.

@@ -2,22 +2,12 @@
 #include <cmath>
 #include <functional>
 #include <map>
-#include <utility>
 
 #include "page_setting.h"
 
 namespace orvan::pdf {
 
 namespace {
-
-// Begins in the second half of the page and ends where its lines may end at most.
-bool stands_by_far_margin(const PageSetting& page, const TextLine& line) {
-    const Edges margins = page.margins.turned(line.right_to_left);
-    const Rect& sheet = page.around.paper;
-    const Edges paper = Edges{sheet.left, sheet.right}.turned(line.right_to_left);
-    return line.shape.left > (paper.left + paper.right) / 2 &&
-           std::abs(line.shape.right - margins.right) < same_place;
-}
 
 // Looks for what a line has in common with those above and below it, and with its column.
 class AnchorSearch {
@@ -40,7 +30,9 @@ class AnchorSearch {
                 (is_in_middle(paper, {}) || is_in_middle(all, full_lines) || is_in_middle(box, {})))
                 centre_ = 2;
         }
-        right_ += stands_by_far_margin(page, text);
+        // In the second half of the page, up to where its lines may end at most.
+        right_ += own_.left > (paper.left + paper.right) / 2 &&
+                  std::abs(own_.right - page.margins.turned(text.right_to_left).right) < same_place;
         const Edges column =
             place.cell ? Edges{place.cell->left, place.cell->right}.turned(text.right_to_left)
                        : Edges{place.column_left, place.column_right};
@@ -146,11 +138,9 @@ void find_cell_columns(std::vector<TextPlace>& places) {
         const auto [left, right] = edges_of(place.lines);
         return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
     };
-    std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<TextPlace*>> columns;
+    std::map<TableSpan, std::vector<TextPlace*>> columns;
     for (TextPlace& place : places) {
-        if (!is_open(place)) continue;
-        const auto& [first, last] = place.in_table->columns;
-        columns[{first, last}].push_back(&place);
+        if (is_open(place)) columns[place.in_table->columns].push_back(&place);
     }
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
@@ -204,15 +194,15 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
     if (lines.size() == 2 && is_full) return TextAnchor::Left;
     // The first line of a paragraph may begin elsewhere than the others. Some letters reach out of
     // their place.
-    const double begins = spread_of_begins(lines);
+    const double begins = spread(lines, &LineShape::left);
     const double size = lines.front().size;
     if (begins < same_place) return TextAnchor::Left;
-    if (lines.size() > 2 && spread_of_begins(std::span(lines).subspan(1)) < same_place)
+    if (lines.size() > 2 && spread(std::span(lines).subspan(1), &LineShape::left) < same_place)
         return TextAnchor::Left;
-    if (end_together(lines)) return TextAnchor::Right;
+    if (spread(lines, &LineShape::right) < same_place) return TextAnchor::Right;
     // Some programs count the blank that a line ends with.
     const double half_blank = size / 7;
-    if (spread_of_middles(lines) > same_place + half_blank) return TextAnchor::Left;
+    if (spread(lines, &LineShape::middle) > same_place + half_blank) return TextAnchor::Left;
     const std::optional<Rect>& cell = paragraph.lines.front().cell;
     const bool is_in_middle = cell && std::abs(cell->left + cell->right - lines.back().left -
                                                lines.back().right) < 2 * same_place;

@@ -2,56 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
-#include <tuple>
+#include <map>
+#include <utility>
 
 namespace orvan::pdf {
 
 TextColumn extent_of(const Paragraph& paragraph) {
     const TextLine& first = paragraph.lines.front();
     const TextLine& last = paragraph.lines.back();
-    TextColumn extent{unlimited, -unlimited, last.shape.baseline,
-                      first.shape.baseline + first.shape.size, first.right_to_left};
+    TextColumn extent{
+        {unlimited, last.shape.baseline, -unlimited, first.shape.baseline + first.shape.size},
+        first.right_to_left};
     for (const TextLine& line : paragraph.lines) {
         extent.left = std::min(extent.left, line.shape.left);
         extent.right = std::max(extent.right, line.shape.right);
     }
     return extent;
-}
-
-void StretchedLines::add(const LineShape& line, bool flows_on) {
-    size = line.size;
-    if (flows_on) ends.push_back(line.right);
-    if (line.word_gap > 0) (flows_on ? gaps : own_gaps).push_back(line.word_gap / line.size);
-}
-
-void StretchedLines::add(const Paragraph& paragraph) {
-    for (const TextLine& line : paragraph.lines)
-        add(line.shape, paragraph.is_running && &line != &paragraph.lines.back());
-}
-
-bool StretchedLines::are_justified() const {
-    if (ends.empty()) return false;
-    const auto middle_of = [](std::vector<double> values) {
-        std::ranges::sort(values);
-        return values[values.size() / 2];
-    };
-    const auto most = [](const std::vector<double>& values, const auto& are_so) {
-        return 2 * std::ranges::count_if(values, are_so) > std::ssize(values);
-    };
-    const double edge = middle_of(ends);
-    const auto is_even = [&](double end) { return end_together(end, edge, size); };
-    if (!most(ends, is_even)) return false;
-    // Japanese is stretched between its letters.
-    if (2 * gaps.size() < ends.size()) return true;
-    // Fonts are a little wider in one size than in another. A line alone ends anywhere.
-    const double rounded = ends.size() > 1 ? 0.02 : 0.05;
-    if (own_gaps.empty()) return std::ranges::max(gaps) - std::ranges::min(gaps) > rounded;
-    const double own = middle_of(own_gaps);
-    const auto is_stretched = [&](double gap) { return std::abs(gap - own) > rounded; };
-    // Two lines may end together by chance.
-    return std::ranges::count_if(ends, is_even) > 2 ? std::ranges::any_of(gaps, is_stretched)
-                                                    : most(gaps, is_stretched);
 }
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
@@ -63,38 +29,28 @@ TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
 
 // Where lines are ragged, each paragraph alone ends before the edge of its column.
 void TextColumns::add(const TextColumn& column, double size) {
-    for (TextColumn& other : columns_) {
-        const bool is_same =
-            other.right_to_left == column.right_to_left &&
-            std::abs(other.left - column.left) < 0.5 * size &&
-            std::abs(other.right - column.right) < (column.right - column.left) / 5;
-        if (!is_same) continue;
-        other.left = std::min(other.left, column.left);
-        other.right = std::max(other.right, column.right);
-        other.bottom = std::min(other.bottom, column.bottom);
-        other.top = std::max(other.top, column.top);
-        return;
-    }
-    columns_.push_back(column);
+    const auto same = std::ranges::find_if(columns_, [&](const TextColumn& other) {
+        return other.right_to_left == column.right_to_left &&
+               std::abs(other.left - column.left) < 0.5 * size &&
+               std::abs(other.right - column.right) < column.width() / 5;
+    });
+    if (same == columns_.end()) return columns_.push_back(column);
+    static_cast<Rect&>(*same) = united(*same, column);
 }
 
 const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     const TextColumn own = extent_of(paragraph);
     const double size = paragraph.lines.front().shape.size;
-    const TextColumn* best = nullptr;
-    // The next one above or below it, and of several the narrowest.
-    std::tuple<double, double> least;
+    // The next one above or below it comes first, and of several the narrowest.
+    std::map<std::pair<double, double>, const TextColumn*> found;
     for (const TextColumn& column : columns_) {
         const bool is_around = column.right_to_left == own.right_to_left &&
                                column.left < own.left + size && column.right > own.right - size;
         if (!is_around) continue;
         const double distance = std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
-        const std::tuple rank(distance, column.right - column.left);
-        if (best && rank >= least) continue;
-        best = &column;
-        least = rank;
+        found.emplace(std::pair(distance, column.width()), &column);
     }
-    return best;
+    return found.empty() ? nullptr : found.begin()->second;
 }
 
 // Words stay on the ground of their column. One that is no higher than a line marks them.
@@ -152,8 +108,7 @@ Edges LineRoom::around(const TextLine& line) const {
             const double distance = !is_text ? 0.1 : line.is_cell ? 0.4 : 0.6;
             // Letters of columns side by side may reach into each other's lines.
             const double reach = is_text ? 0.4 * size : 0;
-            if (place == own || place.bottom >= own.top + reach || place.top + reach <= own.bottom)
-                continue;
+            if (place.bottom >= own.top + reach || place.top + reach <= own.bottom) continue;
             if (place.left > own.right - shared && place.right > own.right)
                 room.right = std::min(room.right, place.left - distance * line.shape.size);
             if (place.right < own.left + shared && place.left < own.left)

@@ -16,31 +16,8 @@ struct Surroundings {
     DrawnShapes shapes;
 };
 
-// Lines of running text that may be stretched to a common edge.
-struct StretchedLines {
-    double size = 0;
-    std::vector<double> ends{};  // of those that went on
-    // Between the words of these, and of the others, in ems.
-    std::vector<double> gaps{};
-    std::vector<double> own_gaps{};
-
-    void add(const LineShape& line, bool flows_on);
-    void add(const Paragraph& paragraph);
-    // Whether most end together, and their blanks were made wider or closer for it: those of a
-    // sentence's last line have their own width.
-    bool are_justified() const;
-
-    static bool end_together(double a, double b, double size) {
-        return std::abs(a - b) < edge_slack * size;
-    }
-};
-
 // Between which edges lines are set, along the way that they are read.
-struct TextColumn {
-    double left = 0;
-    double right = 0;
-    double bottom = 0;
-    double top = 0;
+struct TextColumn : Rect {
     bool right_to_left = false;
 };
 

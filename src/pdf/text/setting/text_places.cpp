@@ -27,6 +27,78 @@ LinePlace place_of(const TextLine& line, const PageSetting& page) {
     return place;
 }
 
+// Tells between which edges the lines of a paragraph are set, and which go on in the next one
+// because its first word had no room. Cells of tables stand in no column.
+void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextColumn* column,
+               TextPlace& place) {
+    const std::vector<TextLine>& lines = paragraph.lines;
+    const TextColumn own = extent_of(paragraph);
+    const Edges room = room_of(place);
+    const bool begins_together = place.anchor == TextAnchor::Left;
+    // A line alone doesn't tell how far its column reaches.
+    const bool is_alone =
+        lines.size() == 1 && column && column->top == own.top && column->bottom == own.bottom;
+    double right = column && !is_alone ? std::min(column->right, room.right) : room.right;
+    const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
+    const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
+    // Lines end as far from one edge of a cell as they begin from the other.
+    const double cell_end = cell_right - (own.left - cell_left);
+    if (place.cell && begins_together && lines.size() > 1 && room.right > cell_end - same_place) {
+        right = cell_end;
+    } else if (paragraph.is_running && lines.size() > 2) {
+        // Their writer may have set them narrower than the column.
+        right = std::min(right, own.right);
+    }
+    // Long lines reach as far as the text of the page.
+    const Edges text = Edges{page.text.left, page.margins.right}.turned(own.right_to_left);
+    const bool is_wide = own.right - own.left > 0.7 * (text.right - text.left);
+    // Where something stands before the end of the column, the sentence has to tell.
+    const bool is_edge = begins_together && (is_wide || place.cell ||
+                                             (column && room.right > column->right - same_place));
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+        const LineShape& line = lines[i].shape;
+        const LineShape& next = lines[i + 1].shape;
+        // What is set to its end or its middle had as much room as if it began with the others.
+        const double moved = begins_together ? 0 : line.left - own.left;
+        const bool is_full = line.flows_into(next, right + moved);
+        const bool is_told =
+            line.is_unfinished(next) || (is_edge && (line.is_long() || line.last != ','));
+        place.lines[i].flows_on = paragraph.is_running || (is_full && is_told);
+        // The next word would have had no room there, even with closer blanks.
+        if (place.lines[i].flows_on)
+            right = std::min(right, line.right + next.first_word + 0.15 * line.size);
+    }
+    place.column_left = static_cast<float>(column ? std::min(column->left, own.left) : own.left);
+    if (place.cell) place.column_left = static_cast<float>(room.left);
+    place.column_right = static_cast<float>(std::max(right, own.right));
+    place.text_left = place.lines[0].flows_on ? place.lines[1].left
+                                              : static_cast<float>(lines[0].shape.text_left);
+}
+
+// The last line of a column is full where its sentence goes on in the next one, and no other text
+// follows below. Header and footer have to be known.
+void find_open_ends(const PageSetting& page, std::vector<TextPlace>& places) {
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Paragraph& paragraph = page.paragraphs[i];
+        const LineShape& shape = paragraph.lines.back().shape;
+        if (!holds_sentences(places[i].kind) || shape.ends_sentence ||
+            shape.content != LineContent::Words)
+            continue;
+        LinePlace& last = places[i].lines.back();
+        // One word more would have had no room.
+        const double room = (places[i].is_justified ? edge_slack : 6) * last.size;
+        const TextColumn* column = page.columns.around(paragraph);
+        const auto is_below = [&](const TextPlace& other) {
+            const LinePlace& first = other.lines.front();
+            return other.kind != TextKind::Footer && other.kind != TextKind::Mark &&
+                   first.baseline < last.baseline && first.left < last.right &&
+                   first.right > last.left;
+        };
+        last.flows_on =
+            column && column->right - last.right < room && std::ranges::none_of(places, is_below);
+    }
+}
+
 // Whether a single line is a short paragraph of the text above or below it.
 bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     const TextLine& own = paragraph.lines.front();
@@ -64,6 +136,43 @@ TextKind kind_of(const PageSetting& page, const Paragraph& paragraph, const Text
     return first.begins_item || first.begins_bullet ? TextKind::Item : TextKind::Running;
 }
 
+// Lines of running text that may be stretched to a common edge.
+struct StretchedLines {
+    double size = 0;
+    std::vector<double> ends{};  // of those that went on
+    // Between the words of these, and of the others, in ems.
+    std::vector<double> gaps{};
+    std::vector<double> own_gaps{};
+
+    void add(const LineShape& line, bool flows_on) {
+        size = line.size;
+        if (flows_on) ends.push_back(line.right);
+        if (line.word_gap > 0) (flows_on ? gaps : own_gaps).push_back(line.word_gap / line.size);
+    }
+
+    // Whether most end together, and their blanks were made wider or closer for it: those of a
+    // sentence's last line have their own width.
+    bool are_justified() const {
+        if (ends.empty()) return false;
+        const auto most = [](const std::vector<double>& values, const auto& are_so) {
+            return 2 * std::ranges::count_if(values, are_so) > std::ssize(values);
+        };
+        const double edge = nth_of(ends, ends.size() / 2);
+        const auto is_even = [&](double end) { return std::abs(end - edge) < edge_slack * size; };
+        if (!most(ends, is_even)) return false;
+        // Japanese is stretched between its letters.
+        if (2 * gaps.size() < ends.size()) return true;
+        // Fonts are a little wider in one size than in another. A line alone ends anywhere.
+        const double rounded = ends.size() > 1 ? 0.02 : 0.05;
+        if (own_gaps.empty()) return std::ranges::max(gaps) - std::ranges::min(gaps) > rounded;
+        const double own = nth_of(own_gaps, own_gaps.size() / 2);
+        const auto is_stretched = [&](double gap) { return std::abs(gap - own) > rounded; };
+        // Two lines may end together by chance.
+        return std::ranges::count_if(ends, is_even) > 2 ? std::ranges::any_of(gaps, is_stretched)
+                                                        : most(gaps, is_stretched);
+    }
+};
+
 // Few lines tell it together with those of their column that look like them: above justified text
 // headings are ragged. Several that end together do so by chance only where no column is justified.
 bool is_justified(const PageSetting& page, const Paragraph& paragraph, const TextPlace& place,
@@ -76,15 +185,18 @@ bool is_justified(const PageSetting& page, const Paragraph& paragraph, const Tex
     if (lines.ends.size() > 1 && lines.are_justified()) return true;
     if (!column || !holds_sentences(place.kind)) return false;
     const auto is_full = [&](double end) {
-        return StretchedLines::end_together(end, column->right, first.size);
+        return std::abs(end - column->right) < edge_slack * first.size;
     };
     if (!std::ranges::all_of(lines.ends, is_full)) return false;
     const bool may_be_like_others = lines.ends.size() > 1;
     for (const Paragraph& other : page.paragraphs) {
         const LineShape& theirs = other.lines.front().shape;
-        if (&other != &paragraph && are_of_one_size(theirs.size, first.size) &&
-            theirs.is_bold == first.is_bold)
-            columns[page.columns.around(other)].add(other);
+        if (&other == &paragraph || !are_of_one_size(theirs.size, first.size) ||
+            theirs.is_bold != first.is_bold)
+            continue;
+        StretchedLines& all = columns[page.columns.around(other)];
+        for (const TextLine& line : other.lines)
+            all.add(line.shape, other.is_running && &line != &other.lines.back());
     }
     return std::ranges::any_of(columns, [&](const auto& entry) {
         return (may_be_like_others || entry.first == column) && entry.second.are_justified();
