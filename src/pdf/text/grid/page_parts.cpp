@@ -220,59 +220,6 @@ bool are_in_row_of_boxes(const PagePieces& pieces) {
            });
 }
 
-// Rows above each other that one gutter goes through belong together: they are columns whose texts
-// happen to end at the same height, or a table. What stands above or below all columns is a part of
-// the page of its own, and so is what a line across all of them parts from the rest, and where
-// short texts of all columns begin anew together, behind some white, as in the head of an invoice.
-// The headings in columns of running text may do so by chance, and titles may be short.
-Parts join_columns(const Parts& rows, Unit unit, const std::vector<Rect>& rules,
-                   const std::function<bool(const PagePieces&, const PagePieces&)>& parts) {
-    constexpr double least_white = 1.5;  // type sizes
-    const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
-    const auto holds_sentence = [](const PagePiece& piece) {
-        return piece.lines > 1 && piece.is_running;
-    };
-    return join(rows, [&](const PagePieces& above, const PagePieces& row) {
-        const double top = around(above).bottom, bottom = around(row).top;
-        const Parts columns = columns_of(both(above, row), unit);
-        const auto goes_on = [&](const PagePieces& column) { return around(column).bottom < top; };
-        const bool begins_anew =
-            begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
-            goes_on(columns.front()) && goes_on(columns.back()) &&
-            (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
-            top - bottom > least_white * std::ranges::max(row, {}, &PagePiece::size).size;
-        const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
-        const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
-                                reaches_over_columns(*next, above, unit) &&
-                                around(row).bottom - around(*next).top < top - bottom;
-        const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
-        const auto goes_down = [&] {
-            PagePieces left = columns.front();
-            for (std::size_t i = 1; i < columns.size(); ++i) {
-                PagePieces right;
-                for (std::size_t j = i; j < columns.size(); ++j)
-                    right = both(right, columns[j]);
-                const auto reaches = [&](const PagePieces& side) {
-                    return around(side).top > top && around(side).bottom < bottom;
-                };
-                if (reaches(left) && reaches(right) && parts(left, right)) return true;
-                left = both(left, columns[i]);
-            }
-            return false;
-        };
-        if (goes_down()) return true;
-        if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) || begins_anew ||
-            heads_next || reaches_over_columns(above, row, unit) ||
-            reaches_over_columns(row, above, unit))
-            return false;
-        const double begin = around(columns.front()).right, end = around(columns.back()).left;
-        return columns.size() > 1 && std::ranges::none_of(rules, [&](const Rect& rule) {
-                   return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
-                          rule.top < top;
-               });
-    });
-}
-
 class PageParts {
   public:
     PageParts(const std::vector<Paragraph>& paragraphs, const PagePieces& all,
@@ -317,6 +264,61 @@ class PageParts {
         return all;
     }
 
+    // Rows above each other that one gutter goes through belong together: they are columns whose
+    // texts happen to end at the same height, or a table. What stands above or below all columns is
+    // a part of the page of its own, and so is what a line across all of them parts from the rest,
+    // and where short texts of all columns begin anew together, behind some white, as in the head
+    // of an invoice. The headings in columns of running text may do so by chance, and titles may be
+    // short.
+    Parts join_columns(const Parts& rows, Unit unit) const {
+        constexpr double least_white = 1.5;  // type sizes
+        const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
+        const auto holds_sentence = [](const PagePiece& piece) {
+            return piece.lines > 1 && piece.is_running;
+        };
+        return join(rows, [&](const PagePieces& above, const PagePieces& row) {
+            const double top = around(above).bottom, bottom = around(row).top;
+            const Parts columns = columns_of(both(above, row), unit);
+            const auto goes_on = [&](const PagePieces& column) {
+                return around(column).bottom < top;
+            };
+            const bool begins_anew =
+                begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
+                goes_on(columns.front()) && goes_on(columns.back()) &&
+                (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
+                top - bottom > least_white * std::ranges::max(row, {}, &PagePiece::size).size;
+            const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
+            const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
+                                    reaches_over_columns(*next, above, unit) &&
+                                    around(row).bottom - around(*next).top < top - bottom;
+            const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
+            PagePieces left = columns.front();
+            for (std::size_t i = 1; i < columns.size(); ++i) {
+                const auto reaches = [&](const PagePieces& side) {
+                    return around(side).top > top && around(side).bottom < bottom;
+                };
+                if (reaches(left) && reaches(columns[i]) && are_apart(left, columns[i]))
+                    return true;
+                left = both(left, columns[i]);
+            }
+            if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) ||
+                begins_anew || heads_next || reaches_over_columns(above, row, unit) ||
+                reaches_over_columns(row, above, unit))
+                return false;
+            const double begin = around(columns.front()).right, end = around(columns.back()).left;
+            return columns.size() > 1 && std::ranges::none_of(rules_, [&](const Rect& rule) {
+                       return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
+                              rule.top < top;
+                   });
+        });
+    }
+
+    // Whether they were written as columns that have nothing to do with each other.
+    bool are_apart(const PagePieces& before, const PagePieces& column) const {
+        return !have_level_rules(before, column) &&
+               written_.parts(lines_of(before), lines_of(column));
+    }
+
     // Tables side by side may have their rows drawn at the same heights.
     bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
         const Rect room = around(column), other = around(beside);
@@ -358,12 +360,7 @@ class PageParts {
     Cut next_parts(const PagePieces& texts, Unit unit) const {
         if (texts.size() > most_texts) return {false, {texts}};
         Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
-        Parts bands = unit == Unit::Cell
-                          ? rows
-                          : join_columns(rows, unit, rules_,
-                                         [this](const PagePieces& a, const PagePieces& b) {
-                                             return written_.parts(lines_of(a), lines_of(b));
-                                         });
+        Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit);
         if (bands.size() > 1) return {false, std::move(bands)};
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
@@ -375,9 +372,7 @@ class PageParts {
                 std::ranges::all_of(neighbours, [&](const PagePiece& piece) {
                     return piece.table == column.front().table;
                 });
-            if (!are_of_one_table && !have_level_rules(last, column) &&
-                written_.parts(lines_of(before), lines_of(column)))
-                return false;
+            if (!are_of_one_table && are_apart(before, column)) return false;
             return stand_in_rows(neighbours, gutter) || wait_for_each_other(neighbours, gutter);
         });
         if (apart.size() == 1) {
