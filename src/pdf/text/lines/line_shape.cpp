@@ -291,6 +291,9 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         const std::size_t begin = static_cast<std::size_t>(first - text.begin()) + item_text;
         next = std::ranges::upper_bound(begins, begin) - begins.begin() - 1;
     }
+    // In programmes and lists of entries, times and numbers are written apart.
+    const bool begins_with_figure = content_of(texts.front().text) == LineContent::Figure;
+    if (next == 0 && begins_with_figure && shape.content == LineContent::Words) next = 1;
     if (const std::size_t begin = find_item_text(texts.front().text)) {
         shape.text_left = begin_of(texts.front(), begin);
     } else if (next > 0) {
