@@ -176,6 +176,22 @@ TEST(MovingParts, ARowGrowsOnceForAllItsCells) {
     EXPECT_EQ(parts.texts()[3]->shift, -24);
 }
 
+// They are printed on a sheet of stickers.
+TEST(MovingParts, LabelsKeepTheirPlaces) {
+    const pdf::PageTextLayout layout = read({{50, 700, "Ann Dale"},
+                                             {50, 688, "Mill Lane 5"},
+                                             {50, 676, "Wells"},
+                                             {50, 628, "Swan Garage"},
+                                             {50, 616, "Unit 3"},
+                                             {50, 604, "Upper Mill"},
+                                             {50, 592, "Upton"},
+                                             {50, 556, "Tom Finch"},
+                                             {50, 544, "Harbour 12"},
+                                             {50, 532, "Upton"}});
+    EXPECT_EQ(shifts(layout, "Ann Dale\nMill Lane 5\nWells", 12), Shifts());
+    EXPECT_EQ(shifts(layout, "Ann Dale\nMill Lane 5\nWells", 24).size(), 2U);
+}
+
 TEST(MovingParts, NotesGoWithTheTextBesideThem) {
     const pdf::PageTextLayout layout = read({{150, 700, sentence},
                                              {150, 686, sentence},

@@ -1129,6 +1129,27 @@ TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
                          "Group: A\nCard: 2345 120488\nIBAN: AT61 1904 3002 3457 3201"}));
 }
 
+// Their lines stand at the same heights as the rows beside them.
+TEST(PageModel, WhatWasWrittenApartIsNoTable) {
+    std::vector<std::string> texts;
+    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
+                                        {50, 686, "Mill Lane 5"},
+                                        {50, 672, "4600 Wells"},
+                                        {200, 700, "Dale & Sons"},
+                                        {200, 686, "Harbour 12"},
+                                        {200, 672, "4610 Upton"},
+                                        {400, 700, "Number"},
+                                        {480, 700, "2027-034"},
+                                        {400, 686, "Date"},
+                                        {480, 686, "12 April 2027"},
+                                        {400, 672, "Due"},
+                                        {480, 672, "26 April 2027"}}))
+        texts.push_back(text_of(block));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Ann Dale\nMill Lane 5\n4600 Wells", "Dale & Sons\nHarbour 12\n4610 Upton",
+                         "Number", "2027-034", "Date", "12 April 2027", "Due", "26 April 2027"}));
+}
+
 TEST(PageModel, TextGoesOnBelowTheTableThatItBeginsBeside) {
     std::string lines;
     for (const char* row : {"640", "680", "720"})
