@@ -147,33 +147,25 @@ class ColumnLines {
             for (std::size_t line = first; line <= last && line < shapes_.size(); ++line)
                 is_in_table_[line] = true;
             if (last == shapes_.size()) continue;
-            std::vector<std::size_t> parted;  // from the line above
-            for (std::size_t line = first + 1; line <= last; ++line) {
-                if (!table.is_by_rows || !lines_[line]->is_written_on) parted.push_back(line);
-            }
-            if (parted.empty()) continue;
-            std::size_t best = parted.back();
+            std::optional<std::size_t> best;
             double widest = 0;
-            for (const std::size_t line : parted) {
+            for (std::size_t line = first + 1; line <= last; ++line) {
+                if (table.is_by_rows && lines_[line]->is_written_on) continue;
                 const double gap =
                     goes_on(line) ? 0 : shapes_[line - 1].baseline - shapes_[line].baseline;
                 if (gap >= 0.95 * widest) best = line;
                 widest = std::max(widest, gap);
-            }
-            begins_.push_back(best);
-            for (const std::size_t line : parted) {
-                if (line == last) continue;
-                const double distance = shapes_[line - 1].baseline - shapes_[line].baseline;
                 const bool had_room =
                     !shapes_[line - 1].flows_into(shapes_[line], edge_ - shapes_[line].size);
-                if (line != best && had_room && !goes_on(line) &&
-                    distance > (1 - same_size) * table.pitch)
-                    begins_.push_back(line);
+                if (line != last && had_room && gap > (1 - same_size) * table.pitch)
+                    begins_.insert(line);
             }
+            if (!best) continue;
+            begins_.insert(*best);
             // A heading above the row stands out from it, and says nothing that goes on there.
-            if (shapes_[best].left < shapes_[last].left - same_place &&
+            if (shapes_[*best].left < shapes_[last].left - same_place &&
                 !shapes_[last - 1].is_unfinished(shapes_[last]))
-                begins_.push_back(last);
+                begins_.insert(last);
         }
     }
 
@@ -229,7 +221,7 @@ class ColumnLines {
     const Column& lines_;
     const double edge_;
     std::vector<LineShape> shapes_;
-    std::vector<std::size_t> begins_;
+    std::set<std::size_t> begins_;
     std::vector<bool> is_in_table_;
 };
 

@@ -75,23 +75,22 @@ WritingOrder::WritingOrder(Lines lines) {
 
 bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
     if (column.empty() || beside.empty()) return false;
-    const auto [first, last] = std::ranges::minmax(column | std::views::transform(time_of));
-    const auto [other, last_other] = std::ranges::minmax(beside | std::views::transform(time_of));
-    if (last > other && last_other > first) return false;
-    const auto [bottom, top] = std::ranges::minmax(column | std::views::transform(baseline_of));
-    const auto [foot, head] = std::ranges::minmax(beside | std::views::transform(baseline_of));
-    const double slack = same_line * column.front()->shape.size;
-    const double lowest = std::max(bottom, foot) - slack, highest = std::min(top, head) + slack;
-    const auto count = [&](const auto& baselines) {
-        return std::ranges::count_if(
-            baselines, [&](double baseline) { return baseline > lowest && baseline < highest; });
+    const auto extent = [](const Lines& lines, auto value) {
+        return std::ranges::minmax(lines | std::views::transform(value));
     };
-    if (count(column | std::views::transform(baseline_of)) < 2 ||
-        count(beside | std::views::transform(baseline_of)) < 2)
-        return false;
+    const auto time = extent(column, time_of), other_time = extent(beside, time_of);
+    if (time.max > other_time.min && other_time.max > time.min) return false;
+    const auto height = extent(column, baseline_of), other = extent(beside, baseline_of);
+    const double slack = same_line * column.front()->shape.size;
+    const auto count = [&](const Lines& lines) {  // where both have some
+        return std::ranges::count_if(lines, [&](const TextLine* line) {
+            return baseline_of(line) > std::max(height.min, other.min) - slack &&
+                   baseline_of(line) < std::min(height.max, other.max) + slack;
+        });
+    };
+    if (count(column) < 2 || count(beside) < 2) return false;
     // A single row of a table may have several lines in its cells.
-    const auto rows = count(rows_ | std::views::transform(baseline_of));
-    if (rows > 0) return rows > 1;
+    if (const auto rows = count(rows_)) return rows > 1;
     const bool is_by_rows = rows_.size() > 1 || (may_be_address(column) && may_be_address(beside));
     return is_by_rows && holds_words(column) && holds_words(beside);
 }
