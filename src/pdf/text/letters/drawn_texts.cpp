@@ -207,7 +207,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
     const bool is_slanting = object.direction % 90 != 0;
     const Matrix turn = turned_for_reading(object.direction, false);
     const Matrix back = turned_for_reading(-object.direction, false);
-    object.room = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+    object.room = object.seen_part = {INFINITY, INFINITY, -INFINITY, -INFINITY};
     Rect last;
     for (std::size_t i = 0; i < characters.size(); ++i) {
         const DrawnCharacter character = characters[i].turned(turn);
@@ -230,6 +230,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
         object.text += character.code;
         object.char_boxes.push_back(characters[i].box);
         object.are_seen.push_back(character.is_seen);
+        if (character.is_seen) object.seen_part = united(object.seen_part, characters[i].box);
         // Accents on capitals reach out of the line, and some underscores stand below it.
         const bool reaches_out =
             is_mark(character.code) || (ink.bottom + ink.top) / 2 < room.bottom;

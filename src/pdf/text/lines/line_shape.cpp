@@ -7,6 +7,7 @@
 #include <numeric>
 #include <utility>
 
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/text_style.h"
@@ -30,7 +31,7 @@ double first_word_width(const std::vector<PlacedText>& texts) {
         if (before && are_apart(*before, text)) return width;
         before = &text;
         const std::u32string codes = code_points(trimmed(text.run.text));
-        const double letter = text.bounds.width() / static_cast<double>(codes.size());
+        const double letter = text.room.width() / static_cast<double>(codes.size());
         for (const char32_t c : codes) {
             if (is_without_blanks(c)) return std::max(width, letter);
             if (is_white_space(c)) return width;
@@ -88,7 +89,7 @@ double usual_gap(const std::vector<PlacedText>& texts, double size) {
     for (std::size_t i = 0; i < texts.size(); ++i) {
         gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
         if (i > 0 && are_apart(texts[i - 1], texts[i]))
-            gaps.push_back(gap_between(texts[i - 1].bounds, texts[i].bounds));
+            gaps.push_back(gap_between(texts[i - 1].room, texts[i].room));
     }
     std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
     if (gaps.empty()) return 0;
@@ -148,7 +149,7 @@ std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_b
     std::string mark = texts.front().run.text;
     for (std::size_t i = 1; i < texts.size(); ++i) {
         if (begins_bullet) return i;
-        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
+        if (gap_between(texts[i - 1].room, texts[i].room) > 2 * texts[i].blank)
             return is_item_mark(mark) ? i : 0;
         mark += texts[i].run.text;
     }
@@ -157,7 +158,7 @@ std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_b
 
 // Where a character stands, along the way that the text is read.
 double begin_of(const PlacedText& text, std::size_t character) {
-    const Matrix turn = turned_for_reading(text.direction, text.right_to_left);
+    const Matrix turn = turned_for_reading(text.direction, reads_right_to_left(text.text));
     return turn.bounds(text.char_boxes[character]).left;
 }
 
@@ -215,8 +216,8 @@ std::size_t find_item_text(std::u32string_view text) {
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {
-    const double gap = gap_between(before.bounds, text.bounds);
-    const double height = std::max(text.bounds.height(), before.bounds.height());
+    const double gap = gap_between(before.room, text.room);
+    const double height = std::max(text.room.height(), before.room.height());
     if (is_without_blanks(before.text.back()) || is_without_blanks(text.text.front()))
         return gap > widest_spacing * height;
     // Texts that lie on each other do not go on with one another either.
@@ -254,9 +255,9 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.left = edges.left;
     shape.right = edges.right;
     const auto main =
-        std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
+        std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.room.width(); });
     shape.size = std::abs(main->run.size);
-    shape.baseline = main->bounds.bottom + depth_of_type * shape.size;
+    shape.baseline = main->room.bottom + depth_of_type * shape.size;
 
     std::u32string text;
     std::vector<std::size_t> begins;  // of the texts in it
@@ -283,8 +284,8 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.begins_item = !shape.begins_bullet && item_text > 0;
     shape.text_left = shape.value_left = shape.left;
     for (std::size_t i = texts.size(); i-- > 1 && shape.value_left == shape.left;) {
-        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
-            shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
+        if (gap_between(texts[i - 1].room, texts[i].room) > 2 * texts[i].blank)
+            shape.value_left = right_to_left ? -texts[i].room.right : texts[i].room.left;
     }
     std::size_t next = text_behind_mark(texts, shape.begins_bullet);
     if (item_text > 0) {
@@ -294,7 +295,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     if (const std::size_t begin = find_item_text(texts.front().text)) {
         shape.text_left = begin_of(texts.front(), begin);
     } else if (next > 0) {
-        shape.text_left = right_to_left ? -texts[next].bounds.right : texts[next].bounds.left;
+        shape.text_left = right_to_left ? -texts[next].room.right : texts[next].room.left;
     }
     read_sentence({first, text.end()}, shape);
     return shape;

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <optional>
 #include <set>
 #include <string>
 
@@ -171,16 +170,6 @@ class EdgeSearch {
     bool is_top_;
 };
 
-// Of a note of one line: behind its number, where the two stand further apart than words.
-std::optional<double> text_behind_number(const TextLine& line) {
-    if (!line.shape.number || line.texts.size() < 2) return std::nullopt;
-    const PlacedText& number = line.texts[0];
-    const Rect& text = line.texts[1].bounds;
-    const double begin = line.right_to_left ? -text.right : text.left;
-    const double end = line.right_to_left ? -number.bounds.left : number.bounds.right;
-    return begin - end > 2 * line.texts[1].blank ? std::optional(begin) : std::nullopt;
-}
-
 }  // namespace
 
 void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
@@ -193,9 +182,6 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     double foot = page.around.paper.bottom + least_margin;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
-        const std::vector<TextLine>& lines = page.paragraphs[block].lines;
-        if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
-            places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
         foot = std::max(foot, first.baseline + height_of_type * first.size + size);
     }
