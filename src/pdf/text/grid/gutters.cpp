@@ -336,7 +336,7 @@ bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
 }
 
 // Marks of items belong to the text behind them. Numbers may as well be a column of a table.
-bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind) {
+bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true) {
     const Word& mark = row[text - 1];
     // Letters side by side are crosses in the cells of a table, or the first ones of months.
     const bool are_letters = u_isalpha(mark.letters.back()) && row[text].letters.size() == 1;
@@ -344,7 +344,9 @@ bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind
     if (width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
     const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
                            mark.letters.back() != U'.';
-    return !is_number || (text == 1 && columns_behind < 2);
+    return !is_number ||
+           (may_be_number && text == 1 &&
+            std::ranges::count_if(row | std::views::drop(2), &Word::begins_column) < 2);
 }
 
 // Numbers that stand apart are two. What has signs between its thousands doesn't go on behind a
@@ -361,9 +363,8 @@ class Columns {
         : rows_(std::move(rows)), rules_(rules) {
         find_blanks(rows_);
         for (std::size_t row = 0; row < rows_.size(); ++row) {
-            std::vector<double>& white = white_.emplace_back(rows_[row].size());
             for (std::size_t i = 1; i < rows_[row].size(); ++i)
-                white[i] = white_through(rows_, row, i);
+                rows_[row][i].white_before = white_through(rows_, row, i);
         }
     }
 
@@ -371,11 +372,8 @@ class Columns {
     std::vector<WordRow> take() {
         // The columns behind a number tell whether it is one as well.
         for (int i = 0; i < 2; ++i) {
-            mark(std::bind_front(&Columns::is_surely_parted, this));
-            mark([this](std::size_t row, std::size_t word, std::size_t columns) {
-                return has_white_before(row, word, columns) &&
-                       !is_in_stretched_line(rows_, row, word);
-            });
+            mark(&Columns::is_surely_parted);
+            mark(&Columns::has_white_before);
         }
         for (std::size_t row = rows_.size(); row-- > 1;)
             mark_headings(row - 1);
@@ -383,28 +381,24 @@ class Columns {
     }
 
   private:
-    // `columns`: behind the word. What goes through most rows comes first: the columns beside a
-    // line tell whether it is stretched.
-    void mark(const std::function<bool(std::size_t row, std::size_t word, std::size_t columns)>&
-                  begins_column) {
+    // What goes through most rows comes first: the columns beside a line tell whether it is
+    // stretched.
+    void mark(bool (Columns::*begins_column)(std::size_t row, std::size_t word) const) {
         for (std::size_t row = 0; row < rows_.size(); ++row) {
             WordRow& words = rows_[row];
             std::vector<std::size_t> order(words.size() - 1);
             std::iota(order.rbegin(), order.rend(), std::size_t{1});
             std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
-                const double white = white_[row][word];
+                const double white = words[word].white_before;
                 const double width = width_of(gap_before(words, word));
                 return std::pair(white > 0 ? std::round(white / width) : 0, white);
             });
-            for (const std::size_t i : order) {
-                const std::size_t columns =
-                    std::ranges::count_if(words | std::views::drop(i + 1), &Word::begins_column);
-                words[i].begins_column = words[i].begins_column || begins_column(row, i, columns);
-            }
+            for (const std::size_t i : order)
+                words[i].begins_column = words[i].begins_column || (this->*begins_column)(row, i);
         }
     }
 
-    bool is_surely_parted(std::size_t row, std::size_t word, std::size_t columns) const {
+    bool is_surely_parted(std::size_t row, std::size_t word) const {
         const WordRow& words = rows_[row];
         const Word &before = words[word - 1], &own = words[word];
         const Edges opening = gap_before(words, word);
@@ -417,11 +411,10 @@ class Columns {
                // People write on it: what follows begins anew.
                (before.letters.ends_with(U"___") && gap > own.blank) ||
                is_between_sides(rows_, before) ||
-               (are_cells(rows_, row, word) && !is_dots(before) &&
-                !is_mark_of(words, word, columns));
+               (are_cells(rows_, row, word) && !is_dots(before) && !is_mark_of(words, word));
     }
 
-    bool has_white_before(std::size_t row, std::size_t word, std::size_t columns) const {
+    bool has_white_before(std::size_t row, std::size_t word) const {
         // In type sizes: what a stripe has in several rows, or two blanks of a typewriter in one.
         constexpr double enough = 2.05;
         // People write two or three blanks in a sentence.
@@ -435,15 +428,16 @@ class Columns {
         const double typed = before.pieces[0].text == own.pieces[0].text
                                  ? std::min(3.5 * own.blank, enough * size)
                                  : 0;
-        if (!is_blank &&
-            (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
-            return true;
+        const bool is_far = !is_blank && (gap > std::max(widest_gap * size, typed) ||
+                                          are_two_numbers(before, own, gap));
         const bool is_wide =
             !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
         // One wide gap alone is no stripe.
         const bool is_on_stripe =
-            gap > 1.4 * own.blank && white_[row][word] > std::max(enough * size, 1.1 * gap);
-        return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
+            gap > 1.4 * own.blank && own.white_before > std::max(enough * size, 1.1 * gap);
+        return (is_far ||
+                ((is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word))) &&
+               !is_in_stretched_line(rows_, row, word);
     }
 
     // They may stand nearer to each other than what is below them.
@@ -456,7 +450,7 @@ class Columns {
                 word.begins_column ||
                 (width_of(gap_before(rows_[row], i)) > least_blanks * word.blank &&
                  !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
-                 !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
+                 !is_mark_of(rows_[row], i, false) && !is_in_stretched_line(rows_, row, i));
         }
     }
 
@@ -471,7 +465,6 @@ class Columns {
 
     std::vector<WordRow> rows_;
     const std::vector<TableGrid::Rule>& rules_;
-    std::vector<std::vector<double>> white_;  // through the gap before each word
 };
 
 }  // namespace

@@ -83,18 +83,6 @@ bool has_boxes(const std::vector<Word>& words, const std::vector<Word>& before,
            !go_on(before, words) && !go_on(words, next);
 }
 
-// They need no table around them.
-TableGrid lines_between_columns(const DrawnShapes& shapes) {
-    constexpr double shortest = 72;  // several lines of text
-    TableGrid lines;
-    for (const Rect& rule : shapes.rules) {
-        if (rule.height() > shortest)
-            lines.column_rules.push_back({(rule.left + rule.right) / 2, rule.bottom, rule.top});
-    }
-    std::ranges::sort(lines.column_rules);
-    return lines;
-}
-
 // A part of a text that stands in one cell.
 struct Part {
     double begin = 0;
@@ -119,7 +107,7 @@ class TextParts {
         for (const auto& [direction, own] : by_direction) {
             const Matrix turn = turned_for_reading(direction, false);
             const DrawnShapes turned = direction % 90 == 0 ? shapes.turned(turn) : DrawnShapes();
-            add(own, find_table_grid(turned).value_or(lines_between_columns(turned)));
+            add(own, find_table_grid(turned));
         }
     }
 

@@ -253,9 +253,9 @@ bool has_misleading_texts(const Page& page) {
 
 DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
     const PageObjects all = read_page_objects(page);
-    std::vector<std::optional<std::size_t>> said_of_forms;
+    std::vector<FPDF_PAGEOBJECTMARK> said_of_forms;
     const auto said_around = [&](int form) {
-        return form < 0 ? std::nullopt : said_of_forms[static_cast<std::size_t>(form)];
+        return form < 0 ? nullptr : said_of_forms[static_cast<std::size_t>(form)];
     };
     for (const DrawnForm& form : all.forms)
         said_of_forms.push_back(said_.said_of(form.handle, said_around(form.parent)));
@@ -264,8 +264,8 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         if (all.is_unseen(object)) continue;
         const std::optional<Matrix> matrix = type_matrix(object.handle, all.to_page(object));
         if (!matrix) continue;
-        const auto said = said_.said_of(object.handle, said_around(object.form));
-        if (said) by_saying_[*said].push_back(texts_.size());
+        FPDF_PAGEOBJECTMARK said = said_.said_of(object.handle, said_around(object.form));
+        if (said) by_saying_[said].push_back(texts_.size());
         places_.emplace(object.handle, texts_.size());
         DrawnText& text = texts_.emplace_back();
         text.object.handle = object.handle;

@@ -45,7 +45,7 @@ class DrawnTexts {
     std::vector<DrawnText> texts_;
     std::unordered_map<FPDF_PAGEOBJECT, std::size_t> places_;
     SaidTexts said_;
-    std::map<std::size_t, std::vector<std::size_t>> by_saying_;  // places of texts
+    std::map<FPDF_PAGEOBJECTMARK, std::vector<std::size_t>> by_saying_;  // places of texts
 };
 
 }  // namespace orvan::pdf

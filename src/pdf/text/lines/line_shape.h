@@ -4,7 +4,6 @@
 #include <limits>
 #include <optional>
 #include <ranges>
-#include <span>
 #include <string_view>
 #include <vector>
 
@@ -81,7 +80,7 @@ struct LineShape {
 };
 
 // How far apart the lines begin or end, or have their middles.
-double spread(std::span<const LineShape> lines, auto place) {
+double spread(const auto& lines, auto place) {
     const auto [first, last] = std::ranges::minmax(lines | std::views::transform(place));
     return last - first;
 }
