@@ -143,19 +143,6 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     shape.begins_another = begins_another_sentence(text);
 }
 
-// Which of the texts follows the mark of an item, where only the room between them tells: "2.1" may
-// be an amount as well. Each letter may be a text of its own. 0 when there is none.
-std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_bullet) {
-    std::string mark = texts.front().run.text;
-    for (std::size_t i = 1; i < texts.size(); ++i) {
-        if (begins_bullet) return i;
-        if (gap_between(texts[i - 1].room, texts[i].room) > 2 * texts[i].blank)
-            return is_item_mark(mark) ? i : 0;
-        mark += texts[i].run.text;
-    }
-    return 0;
-}
-
 // Where a character stands, along the way that the text is read.
 double begin_of(const PlacedText& text, std::size_t character) {
     const Matrix turn = turned_for_reading(text.direction, reads_right_to_left(text.text));
@@ -261,8 +248,11 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
 
     std::u32string text;
     std::vector<std::size_t> begins;  // of the texts in it
+    std::vector<std::size_t> apart;   // those that stand further from the others than words do
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
+        if (i > 0 && gap_between(texts[i - 1].room, texts[i].room) > 2 * texts[i].blank)
+            apart.push_back(i);
         begins.push_back(text.size());
         text += code_points(texts[i].run.text);
     }
@@ -282,20 +272,24 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.number = leading_number({first, text.end()});
     const std::size_t item_text = find_item_text({first, text.end()});
     shape.begins_item = !shape.begins_bullet && item_text > 0;
-    shape.text_left = shape.value_left = shape.left;
-    for (std::size_t i = texts.size(); i-- > 1 && shape.value_left == shape.left;) {
-        if (gap_between(texts[i - 1].room, texts[i].room) > 2 * texts[i].blank)
-            shape.value_left = right_to_left ? -texts[i].room.right : texts[i].room.left;
-    }
-    std::size_t next = text_behind_mark(texts, shape.begins_bullet);
+    const auto left_of = [&](const PlacedText& one) {
+        return Edges{one.room.left, one.room.right}.turned(right_to_left).left;
+    };
+    shape.text_left = shape.left;
+    shape.value_left = apart.empty() ? shape.left : left_of(texts[apart.back()]);
+    std::size_t next = 0;  // the text behind the mark of an item
     if (item_text > 0) {
         const std::size_t begin = static_cast<std::size_t>(first - text.begin()) + item_text;
         next = std::ranges::upper_bound(begins, begin) - begins.begin() - 1;
+    } else if (shape.begins_bullet) {
+        next = std::min<std::size_t>(1, texts.size() - 1);
+    } else if (!apart.empty() && is_item_mark(utf8_of(text.substr(0, begins[apart[0]])))) {
+        next = apart[0];  // "2.1" may be an amount as well: only the room behind it tells
     }
     if (const std::size_t begin = find_item_text(texts.front().text)) {
         shape.text_left = begin_of(texts.front(), begin);
     } else if (next > 0) {
-        shape.text_left = right_to_left ? -texts[next].room.right : texts[next].room.left;
+        shape.text_left = left_of(texts[next]);
     }
     read_sentence({first, text.end()}, shape);
     return shape;

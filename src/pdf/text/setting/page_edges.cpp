@@ -11,15 +11,6 @@ namespace orvan::pdf {
 
 namespace {
 
-std::u32string text_of(const Paragraph& paragraph) {
-    std::u32string text;
-    for (const TextLine& line : paragraph.lines) {
-        for (const PlacedText& part : line.texts)
-            text += code_points(part.run.text);
-    }
-    return text;
-}
-
 // "7", "Page 7 of 12", "- 7 -"
 bool is_page_number(std::u32string_view text) {
     if (text.find_first_of(U",;:()\u20AC$%") != text.npos) return false;
@@ -130,10 +121,12 @@ class EdgeSearch {
         piece.band = paragraph.band();
         for (const TextLine& line : paragraph.lines)
             piece.size = std::max(piece.size, line.shape.size);
-        const std::u32string text = text_of(paragraph);
         const bool is_cell = paragraph.lines.front().is_cell;
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
             const bool is_sentence = places_[index].kind == TextKind::Running;
+            std::u32string text;
+            for (const PlacedText& part : paragraph.lines.front().texts)
+                text += code_points(part.run.text);
             piece.is_number =
                 is_page_number(text) || names_number(text, page_.around.page_number, is_sentence);
         }

@@ -131,16 +131,14 @@ class AnchorSearch {
 
 // Where no lines are drawn, the cells of a column tell together how far it reaches.
 void find_cell_columns(std::vector<TextPlace>& places) {
-    const auto is_open = [](const TextPlace& place) {
-        return place.kind == TextKind::Cell && !place.cell && place.in_table;
-    };
     const auto edge_of = [](const TextPlace& place) {
         const auto [left, right] = edges_of(place.lines);
         return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
     };
     std::map<TableSpan, std::vector<TextPlace*>> columns;
     for (TextPlace& place : places) {
-        if (is_open(place)) columns[place.in_table->columns].push_back(&place);
+        if (place.kind == TextKind::Cell && !place.cell && place.in_table)
+            columns[place.in_table->columns].push_back(&place);
     }
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
