@@ -9,7 +9,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "base/unicode.h"
 #include "drawn_shapes.h"
 #include "gutters.h"
 #include "pdf/text/letters/drawn_texts.h"
@@ -236,7 +235,7 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
         }
         // The mark of an item and its text are no cells, nor are words with others between them.
         const std::span cells = std::span(found).last(parts.size());
-        const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front().text));
+        const bool is_item = cells.size() == 2 && is_item_mark(cells.front().text);
         const bool is_row = was_parted || (!is_item && cells.front().line != cells.back().line);
         for (TextObject& cell : cells)
             cell.is_cell = is_row;

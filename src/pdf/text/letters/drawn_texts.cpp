@@ -276,12 +276,8 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         text.object.size = type_size(*matrix);
         text.seen_part = all.seen_part_of(object);
         text.object.is_cut_off = all.is_cut_off(object);
+        has_cut_off_ |= text.object.is_cut_off;
     }
-}
-
-bool DrawnTexts::has_cut_off() const {
-    return std::ranges::any_of(texts_,
-                               [](const DrawnText& text) { return text.object.is_cut_off; });
 }
 
 std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
@@ -315,7 +311,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
 // PDFium tells a letter that is drawn twice in one place once only, for the first text: what is
 // seen is read without what is cut off.
 void DrawnTexts::add_characters() {
-    if (!has_cut_off()) return add_active_characters();
+    if (!has_cut_off_) return add_active_characters();
     for (const bool reads_cut_off : {false, true}) {
         for (const DrawnText& text : texts_)
             FPDFPageObj_SetIsActive(text.object.handle, text.object.is_cut_off == reads_cut_off);

@@ -161,20 +161,18 @@ std::optional<double> find_point(const PlacedText& amount) {
 
 }  // namespace
 
-bool is_item_mark(std::string_view text) {
-    using namespace std::string_view_literals;
-    const std::string_view mark = trimmed(text);
-    const std::u32string letters = code_points(mark);
-    if (letters.size() <= 1) return true;
+bool is_item_mark(std::u32string_view text) {
+    const std::u32string_view mark = text.substr(0, text.find_last_not_of(U' ') + 1);
+    if (mark.size() <= 1) return true;
     const bool is_closed = mark.back() == '.' || mark.back() == ')';
-    if (mark.size() > 6 || !(is_closed || content_of(letters) == LineContent::Figure)) return false;
+    if (mark.size() > 6 || !(is_closed || content_of(mark) == LineContent::Figure)) return false;
     // Other words end with a point as well, and so do dates. "4°" and "50%" are values.
-    const bool has_signs = std::ranges::any_of(letters, [](char32_t c) {
-        return !u_isalnum(c) && U"().-:"sv.find(c) == std::u32string_view::npos;
+    const bool has_signs = std::ranges::any_of(mark, [](char32_t c) {
+        return !u_isalnum(c) && std::u32string_view(U"().-:").find(c) == std::u32string_view::npos;
     });
-    const auto count = std::ranges::count_if(letters, u_isalpha);
-    const bool is_roman = letters.find_first_not_of(U"(ivxIVX.)") == letters.npos;
-    const bool is_date = letters.size() == 6 && letters[2] == '.' && letters[5] == '.';
+    const auto count = std::ranges::count_if(mark, u_isalpha);
+    const bool is_roman = mark.find_first_not_of(U"(ivxIVX.)") == mark.npos;
+    const bool is_date = mark.size() == 6 && mark[2] == '.' && mark[5] == '.';
     return (count < 2 || is_roman) && !is_date && !has_signs;
 }
 
@@ -283,7 +281,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         next = std::ranges::upper_bound(begins, begin) - begins.begin() - 1;
     } else if (shape.begins_bullet) {
         next = std::min<std::size_t>(1, texts.size() - 1);
-    } else if (!apart.empty() && is_item_mark(utf8_of(text.substr(0, begins[apart[0]])))) {
+    } else if (!apart.empty() && is_item_mark({first, text.begin() + begins[apart[0]]})) {
         next = apart[0];  // "2.1" may be an amount as well: only the room behind it tells
     }
     if (const std::size_t begin = find_item_text(texts.front().text)) {

@@ -95,7 +95,7 @@ bool are_apart(const PlacedText& before, const PlacedText& text);
 LineContent content_of(std::u32string_view text);
 
 // "1.", "2.3", "(b)", a bullet: it belongs to the text behind it.
-bool is_item_mark(std::string_view text);
+bool is_item_mark(std::u32string_view text);
 
 // "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an
 // item begins. 0 when it has none.

@@ -119,8 +119,9 @@ class EdgeSearch {
         piece.begin = is_top_ ? paper_.top - top : last.baseline - paper_.bottom;
         piece.end = is_top_ ? paper_.top - last.baseline : top - paper_.bottom;
         piece.band = paragraph.band();
-        for (const TextLine& line : paragraph.lines)
-            piece.size = std::max(piece.size, line.shape.size);
+        piece.size =
+            std::ranges::max(paragraph.lines |
+                             std::views::transform([](const TextLine& l) { return l.shape.size; }));
         const bool is_cell = paragraph.lines.front().is_cell;
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
             const bool is_sentence = places_[index].kind == TextKind::Running;

@@ -53,9 +53,6 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     return found.empty() ? nullptr : found.begin()->second;
 }
 
-// Words stay on the ground of their column. One that is no higher than a line marks them.
-constexpr double highest_mark = 30;
-
 Rect body_of(const TextLine& line) {
     const double size = line.shape.size;
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
@@ -77,6 +74,8 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings&
     }
     for (const Rect& picture : around.shapes.pictures)
         add(picture, Kind::Drawn);
+    // Words stay on the ground of their column. One that is no higher than a line marks them.
+    constexpr double highest_mark = 30;
     for (const Rect& ground : around.shapes.grounds) {
         if (ground.height() > highest_mark) add(ground, Kind::Box);
         // Cells may have no lines, but grounds that people can tell apart.
