@@ -82,11 +82,10 @@ void write_cells(JsonWriter& json, const pdf::Page& page, const pdfobj::PageFram
     }
     if (filled.empty()) return;
     const int direction = filled.front().block->place.direction;
-    const auto grid = pdf::find_table_grid(
+    const pdf::TableGrid grid = pdf::find_table_grid(
         pdf::read_drawn_shapes(page).turned(pdf::turned_for_reading(direction, false)));
-    if (!grid) return;
     const Matrix back = pdf::turned_for_reading(360 - direction, false);
-    for (const auto& [corner, cell] : cells_of(*grid)) {
+    for (const auto& [corner, cell] : cells_of(grid)) {
         const NormRect place = pdf_rect_to_norm(frame, back.bounds(cell));
         const bool is_filled = std::ranges::any_of(
             blocks, [&](const pdf::TextBlock& block) { return pdf::overlap(block.bbox, place); });

@@ -7,7 +7,6 @@
 
 #include "base/text_order.h"
 #include "base/unicode.h"
-#include "pdf/text/letters/reading_direction.h"
 #include "pdf/text/search/word_matching.h"
 
 namespace orvan::edit {
@@ -220,7 +219,7 @@ class Distribution {
             ends[owners_[i]] = i + 1;
         }
         const auto is_letter = [&](std::size_t i) {
-            return text_[i] > ' ' && !pdf::is_right_to_left(text_[i]);
+            return text_[i] > ' ' && !is_right_to_left(text_[i]);
         };
         for (std::size_t index = pieces.size(); index-- > 1;) {
             const bool may_stay = pieces[index].shown.text.size() == 1;

@@ -8,7 +8,6 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/text/letters/folding.h"
-#include "pdf/text/letters/reading_direction.h"
 #include "pdf/text/search/line_rects.h"
 
 namespace orvan::edit {
@@ -61,7 +60,7 @@ bool has_turned_number(const pdf::PageTextLayout& page, const TextIds& ids) {
                    next.box->x < one.box->x && next.box->y < one.box->y + one.box->height &&
                    one.box->y < next.box->y + next.box->height;
         };
-        return std::ranges::any_of(letters, pdf::is_right_to_left, &pdf::TextCharacter::code) &&
+        return std::ranges::any_of(letters, is_right_to_left, &pdf::TextCharacter::code) &&
                std::ranges::adjacent_find(letters, is_turned) != letters.end();
     });
 }

@@ -9,7 +9,6 @@
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "font_parts.h"
-#include "pdf/text/letters/reading_direction.h"
 #include "pdf/text/lines/line_shape.h"
 
 namespace orvan::edit {
@@ -399,7 +398,7 @@ void Typesetter::set(std::vector<NewLine>& lines) {
     std::u32string words;
     for (const NewLine& line : lines)
         words += line.text();
-    right_to_left_ = pdf::reads_right_to_left(words);
+    right_to_left_ = reads_right_to_left(words);
     if (is_filled_up_) std::ranges::for_each(lines, [&](NewLine& line) { drop_filling(line); });
     for (std::size_t i = 0; i < lines.size(); ++i) {
         part_item_mark(lines[i]);

@@ -5,7 +5,6 @@
 #include <map>
 
 #include "base/app_error.h"
-#include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/page_objects.h"
 #include "pdf/text/grid/page_parts.h"
@@ -35,8 +34,8 @@ class PageInspection {
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
         const DrawnShapes shapes = read_drawn_shapes(page_);
-        for (const TextObject& object : read_text_objects(page_, reading_, shapes))
-            add(object);
+        for (TextObject& object : read_text_objects(page_, reading_, shapes))
+            add(std::move(object));
         PageTextLayout layout;
         TableSpan counted;
         for (auto& [direction, texts] : by_direction_)
@@ -47,27 +46,19 @@ class PageInspection {
   private:
     void add(TextObject object) {
         if (object.is_cut_off && boxes_ == CharBoxes::Seen) return;
-        PlacedText text;
-        text.bounds = object.room;
-        text.page_bounds = {unlimited, unlimited, -unlimited, -unlimited};
-        for (std::size_t i = 0; i < object.char_boxes.size(); ++i) {
-            if (object.are_seen[i])
-                text.page_bounds = united(text.page_bounds, object.char_boxes[i]);
-        }
-        if (boxes_ == CharBoxes::Seen) hide_letters(object, text.page_bounds);
-        if (text.bounds.empty() || text.page_bounds.empty() ||
-            !std::isfinite(text.bounds.area() + text.page_bounds.area()))
+        if (object.room.empty() || object.seen_part.empty() ||
+            !std::isfinite(object.room.area() + object.seen_part.area()))
             return;
-        static_cast<TextObject&>(text) = object;
-        text.painted = painted_++;
-        text.right_to_left = reads_right_to_left(object.text);
-        text.run = read_run(object);
+        if (boxes_ == CharBoxes::Seen) hide_letters(object);
         Texts& texts = by_direction_[object.direction];
-        (object.is_apart() ? texts.apart : texts.own).push_back(std::move(text));
+        TextRun run = read_run(object);
+        (object.is_apart() ? texts.apart : texts.own)
+            .push_back({std::move(object), std::move(run), painted_++});
     }
 
     // They are of the text, but take up no room at its end.
-    static void hide_letters(TextObject& object, const Rect& seen) {
+    static void hide_letters(TextObject& object) {
+        const Rect& seen = object.seen_part;
         for (std::size_t i = 0; i < object.char_boxes.size(); ++i) {
             if (object.are_seen[i]) continue;
             Rect& box = object.char_boxes[i];
@@ -126,9 +117,9 @@ class PageInspection {
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
         block.right_to_left = read_right_to_left(texts);
         block.place = std::move(place);
-        Rect bounds = first.page_bounds;
+        Rect bounds = first.seen_part;
         for (PlacedText& text : texts) {
-            bounds = united(bounds, text.page_bounds);
+            bounds = united(bounds, text.seen_part);
             block.object_ids.push_back(text.id);
             block.runs.push_back(std::move(text.run));
             for (const std::uint64_t repeat : text.repeats) {

@@ -146,6 +146,7 @@ struct Edges {
     double left = 0;
     double right = 0;
 
+    double width() const { return right - left; }
     // From the paper to the way that a text is read, and back.
     Edges turned(bool right_to_left) const { return right_to_left ? Edges{-right, -left} : *this; }
 };

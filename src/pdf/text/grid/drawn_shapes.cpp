@@ -93,7 +93,11 @@ class ShapeReader {
         if (fill != 0) add_grounds(path, areas, to_page.bounds(page_object_seen_part(path)));
         // A border may be what lies between two areas.
         for (std::size_t i = 1; i < areas.size(); ++i) {
-            if (is_near(areas[i - 1], areas[i])) parts.frames.push_back(areas[i]);
+            const Rect inner = areas[i - 1].intersected(areas[i]);
+            const Rect outer = united(areas[i - 1], areas[i]);
+            if (outer.width() - inner.width() < 2 * thickest_rule &&
+                outer.height() - inner.height() < 2 * thickest_rule)
+                parts.frames.push_back(areas[i]);
         }
         for (const Rect& rule : parts.rules)
             add(shapes_.rules, rule);
@@ -115,12 +119,6 @@ class ShapeReader {
         std::vector<Point> points;
         bool has_curves = false;
     };
-
-    static bool is_near(const Rect& a, const Rect& b) {
-        const Rect inner = a.intersected(b), outer = united(a, b);
-        return outer.width() - inner.width() < 2 * thickest_rule &&
-               outer.height() - inner.height() < 2 * thickest_rule;
-    }
 
     // `boxes` takes the rectangles, also those with round corners. False for what is neither
     // upright nor level: then the path draws something else.

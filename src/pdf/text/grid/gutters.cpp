@@ -11,7 +11,6 @@
 #include <ranges>
 #include <utility>
 
-#include "base/unicode.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/text_objects.h"
 #include "pdf/text/letters/word_gaps.h"
@@ -75,10 +74,6 @@ Edges gap_before(const WordRow& row, std::size_t word) {
             word == row.size() ? INFINITY : row[word].edges.left};
 }
 
-double width_of(const Edges& gap) {
-    return gap.right - gap.left;
-}
-
 // Programs round the places of words.
 bool are_alike(double gap, double other, double size) {
     return std::abs(gap - other) < 0.05 * size;
@@ -89,7 +84,7 @@ double usual_blank(const std::vector<WordRow>& rows) {
     std::vector<double> gaps;
     for (const WordRow& row : rows) {
         for (std::size_t i = 1; i < row.size(); ++i) {
-            const double gap = width_of(gap_before(row, i)) / row[i].size;
+            const double gap = gap_before(row, i).width() / row[i].size;
             if (gap > widest_kern && gap < 1 && !row[i - 1].is_figure) gaps.push_back(gap);
         }
     }
@@ -106,7 +101,7 @@ void find_blanks(std::vector<WordRow>& rows) {
         for (std::size_t first = 0, end = 0; first < row.size(); first = end) {
             double least = unlimited, most = 0;
             while (++end < row.size() && row[end].pieces[0].text == row[first].pieces[0].text) {
-                const double gap = width_of(gap_before(row, end));
+                const double gap = gap_before(row, end).width();
                 least = std::min(least, gap);
                 most = std::max(most, gap);
             }
@@ -126,7 +121,7 @@ void find_blanks(std::vector<WordRow>& rows) {
 double blank_between(const WordRow& row) {
     std::vector<double> gaps;
     for (std::size_t i = 1; i < row.size(); ++i) {
-        const double gap = width_of(gap_before(row, i));
+        const double gap = gap_before(row, i).width();
         if (gap < widest_gap * row[i].size) gaps.push_back(gap);
     }
     return gaps.size() < 2 ? 0 : nth_of(gaps, (gaps.size() - 1) / 2);
@@ -146,7 +141,7 @@ Opening opening_in(const WordRow& row, const Edges& gap) {
     for (auto next = static_cast<std::size_t>(first - row.begin());; ++next) {
         const Edges own = gap_before(row, next);
         const Edges free{std::max(own.left, gap.left), std::min(own.right, gap.right)};
-        if (width_of(free) > width_of(widest.free))
+        if (free.width() > widest.free.width())
             widest = {free, next, next > 0 && next < row.size()};
         if (next == row.size() || row[next].edges.left > gap.right) return widest;
     }
@@ -160,7 +155,7 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
     constexpr int most_rows = 50;   // each way; they tell enough
     const Word& own = rows[row][word];
     Edges gap = gap_before(rows[row], word);
-    const double width = width_of(gap);
+    const double width = gap.width();
     if (width < wider * own.text_blank) return 0;
     double white = width;
     for (const int way : {-1, 1}) {
@@ -170,13 +165,13 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
             const Opening opening = opening_in(rows[i], gap);
             const double baseline = rows[i].front().baseline;
             if (std::abs(baseline - last) > farthest * own.size ||
-                width_of(opening.free) < 1.1 * own.blank)
+                opening.free.width() < 1.1 * own.blank)
                 break;
             if (!opening.is_between) continue;
             if (is_dots(rows[i][opening.next])) break;
             gap = opening.free;
             last = baseline;
-            white += std::min(width, width_of(gap_before(rows[i], opening.next)));
+            white += std::min(width, gap_before(rows[i], opening.next).width());
         }
     }
     return white;
@@ -233,10 +228,10 @@ bool has_line_between(const WordRow& row, const Edges& edges, double size) {
         // In front of a column not yet known, a gap is wide or differs from the one before it.
         const auto ends = [&](std::size_t word) {
             if (word == 0 || word == row.size() || row[word].begins_column) return true;
-            const double gap = width_of(gap_before(row, word)), own_size = row[word].size;
+            const double gap = gap_before(row, word).width(), own_size = row[word].size;
             if (!is_stretched) return gap > widest_gap * own_size;
             return word > 1 && !row[word - 1].begins_column &&
-                   !are_alike(width_of(gap_before(row, word - 1)), gap, own_size);
+                   !are_alike(gap_before(row, word - 1).width(), gap, own_size);
         };
         double begin = 0;
         for (std::size_t i = 0; i < row.size(); ++i) {
@@ -261,7 +256,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     constexpr double narrowest = 6;      // column, in type sizes
     const WordRow& words = rows[row];
     const Edges gap = gap_before(words, word);
-    const double width = width_of(gap), size = words[word].size;
+    const double width = gap.width(), size = words[word].size;
     const auto goes_on = [&](std::size_t next) {
         return next > 0 && next < words.size() && !words[next].begins_column;
     };
@@ -271,16 +266,16 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     while (goes_on(last + 1))
         ++last;
     const Edges edges{words[first].edges.left, words[last].edges.right};
-    if (width_of(edges) < narrowest * size) return false;
-    double unstretched = 0, white = width_of(edges);
+    if (edges.width() < narrowest * size) return false;
+    double unstretched = 0, white = edges.width();
     double longest = 0, shortest = unlimited;  // words
     bool is_even = true;
     for (std::size_t i = first; i <= last; ++i) {
-        unstretched += width_of(words[i].edges) + words[i].blank;
-        white -= width_of(words[i].edges);
-        longest = std::max(longest, width_of(words[i].edges));
-        shortest = std::min(shortest, width_of(words[i].edges));
-        if (i > first) is_even &= are_alike(width_of(gap_before(words, i)), width, size);
+        unstretched += words[i].edges.width() + words[i].blank;
+        white -= words[i].edges.width();
+        longest = std::max(longest, words[i].edges.width());
+        shortest = std::min(shortest, words[i].edges.width());
+        if (i > first) is_even &= are_alike(gap_before(words, i).width(), width, size);
     }
     if (width > most_uneven * white / static_cast<double>(last - first)) return false;
     bool is_full = false, has_edges = false;
@@ -296,12 +291,12 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             if (std::abs(next->baseline - baseline) > farthest * size) break;
             baseline = next->baseline;
             if (++count == 1 && way == 1)
-                is_full = unstretched + width_of(next->edges) + words[last].blank > width_of(edges);
+                is_full = unstretched + next->edges.width() + words[last].blank > edges.width();
             has_edges |= has_line_between(other, edges, size);
             const Opening opening = opening_in(other, gap);
             const bool goes_through = opening.is_between &&
                                       other[opening.next].edges.left < edges.right &&
-                                      width_of(opening.free) > 0.5 * width;
+                                      opening.free.width() > 0.5 * width;
             filled += goes_through ? -1 : 1;
         }
     }
@@ -336,15 +331,17 @@ bool is_between_sides(const std::vector<WordRow>& rows, const Word& mark) {
 }
 
 // Marks of items belong to the text behind them. Numbers may as well be a column of a table.
-bool is_mark_of(const WordRow& row, std::size_t text, std::size_t columns_behind) {
+bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true) {
     const Word& mark = row[text - 1];
     // Letters side by side are crosses in the cells of a table, or the first ones of months.
     const bool are_letters = u_isalpha(mark.letters.back()) && row[text].letters.size() == 1;
-    if (row[text].is_figure || are_letters || !is_item_mark(utf8_of(mark.letters))) return false;
-    if (width_of(gap_before(row, text - 1)) <= widest_gap * mark.size) return false;
+    if (row[text].is_figure || are_letters || !is_item_mark(mark.letters)) return false;
+    if (gap_before(row, text - 1).width() <= widest_gap * mark.size) return false;
     const bool is_number = mark.letters.find_first_not_of(U"0123456789.") == mark.letters.npos &&
                            mark.letters.back() != U'.';
-    return !is_number || (text == 1 && columns_behind < 2);
+    return !is_number ||
+           (may_be_number && text == 1 &&
+            std::ranges::count_if(row | std::views::drop(2), &Word::begins_column) < 2);
 }
 
 // Numbers that stand apart are two. What has signs between its thousands doesn't go on behind a
@@ -361,9 +358,8 @@ class Columns {
         : rows_(std::move(rows)), rules_(rules) {
         find_blanks(rows_);
         for (std::size_t row = 0; row < rows_.size(); ++row) {
-            std::vector<double>& white = white_.emplace_back(rows_[row].size());
             for (std::size_t i = 1; i < rows_[row].size(); ++i)
-                white[i] = white_through(rows_, row, i);
+                rows_[row][i].white_before = white_through(rows_, row, i);
         }
     }
 
@@ -371,11 +367,8 @@ class Columns {
     std::vector<WordRow> take() {
         // The columns behind a number tell whether it is one as well.
         for (int i = 0; i < 2; ++i) {
-            mark(std::bind_front(&Columns::is_surely_parted, this));
-            mark([this](std::size_t row, std::size_t word, std::size_t columns) {
-                return has_white_before(row, word, columns) &&
-                       !is_in_stretched_line(rows_, row, word);
-            });
+            mark(&Columns::is_surely_parted);
+            mark(&Columns::has_white_before);
         }
         for (std::size_t row = rows_.size(); row-- > 1;)
             mark_headings(row - 1);
@@ -383,32 +376,28 @@ class Columns {
     }
 
   private:
-    // `columns`: behind the word. What goes through most rows comes first: the columns beside a
-    // line tell whether it is stretched.
-    void mark(const std::function<bool(std::size_t row, std::size_t word, std::size_t columns)>&
-                  begins_column) {
+    // What goes through most rows comes first: the columns beside a line tell whether it is
+    // stretched.
+    void mark(bool (Columns::*begins_column)(std::size_t row, std::size_t word) const) {
         for (std::size_t row = 0; row < rows_.size(); ++row) {
             WordRow& words = rows_[row];
             std::vector<std::size_t> order(words.size() - 1);
             std::iota(order.rbegin(), order.rend(), std::size_t{1});
             std::ranges::stable_sort(order, std::greater(), [&](std::size_t word) {
-                const double white = white_[row][word];
-                const double width = width_of(gap_before(words, word));
+                const double white = words[word].white_before;
+                const double width = gap_before(words, word).width();
                 return std::pair(white > 0 ? std::round(white / width) : 0, white);
             });
-            for (const std::size_t i : order) {
-                const std::size_t columns =
-                    std::ranges::count_if(words | std::views::drop(i + 1), &Word::begins_column);
-                words[i].begins_column = words[i].begins_column || begins_column(row, i, columns);
-            }
+            for (const std::size_t i : order)
+                words[i].begins_column = words[i].begins_column || (this->*begins_column)(row, i);
         }
     }
 
-    bool is_surely_parted(std::size_t row, std::size_t word, std::size_t columns) const {
+    bool is_surely_parted(std::size_t row, std::size_t word) const {
         const WordRow& words = rows_[row];
         const Word &before = words[word - 1], &own = words[word];
         const Edges opening = gap_before(words, word);
-        const double gap = width_of(opening);
+        const double gap = opening.width();
         // They stand below those of other lines, however near their words end.
         if (is_dots(own)) return gap > 2 * widest_gap * own.size;
         const double middle = own.baseline + middle_of_type * own.size;
@@ -417,11 +406,10 @@ class Columns {
                // People write on it: what follows begins anew.
                (before.letters.ends_with(U"___") && gap > own.blank) ||
                is_between_sides(rows_, before) ||
-               (are_cells(rows_, row, word) && !is_dots(before) &&
-                !is_mark_of(words, word, columns));
+               (are_cells(rows_, row, word) && !is_dots(before) && !is_mark_of(words, word));
     }
 
-    bool has_white_before(std::size_t row, std::size_t word, std::size_t columns) const {
+    bool has_white_before(std::size_t row, std::size_t word) const {
         // In type sizes: what a stripe has in several rows, or two blanks of a typewriter in one.
         constexpr double enough = 2.05;
         // People write two or three blanks in a sentence.
@@ -429,21 +417,22 @@ class Columns {
         const WordRow& words = rows_[row];
         const Word &before = words[word - 1], &own = words[word];
         if (is_dots(own)) return false;
-        const double gap = width_of(gap_before(words, word));
+        const double gap = gap_before(words, word).width();
         const double size = std::max(before.size, own.size);
         const bool is_blank = gap < 1.2 * own.drawn_blank;
         const double typed = before.pieces[0].text == own.pieces[0].text
                                  ? std::min(3.5 * own.blank, enough * size)
                                  : 0;
-        if (!is_blank &&
-            (gap > std::max(widest_gap * size, typed) || are_two_numbers(before, own, gap)))
-            return true;
+        const bool is_far = !is_blank && (gap > std::max(widest_gap * size, typed) ||
+                                          are_two_numbers(before, own, gap));
         const bool is_wide =
             !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
         // One wide gap alone is no stripe.
         const bool is_on_stripe =
-            gap > 1.4 * own.blank && white_[row][word] > std::max(enough * size, 1.1 * gap);
-        return (is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word, columns);
+            gap > 1.4 * own.blank && own.white_before > std::max(enough * size, 1.1 * gap);
+        return (is_far ||
+                ((is_wide || is_on_stripe) && !is_dots(before) && !is_mark_of(words, word))) &&
+               !is_in_stretched_line(rows_, row, word);
     }
 
     // They may stand nearer to each other than what is below them.
@@ -454,9 +443,9 @@ class Columns {
             Word& word = rows_[row][i];
             word.begins_column =
                 word.begins_column ||
-                (width_of(gap_before(rows_[row], i)) > least_blanks * word.blank &&
+                (gap_before(rows_[row], i).width() > least_blanks * word.blank &&
                  !is_dots(before) && !is_dots(word) && has_columns_below(row, before, word) &&
-                 !is_mark_of(rows_[row], i, 2) && !is_in_stretched_line(rows_, row, i));
+                 !is_mark_of(rows_[row], i, false) && !is_in_stretched_line(rows_, row, i));
         }
     }
 
@@ -471,7 +460,6 @@ class Columns {
 
     std::vector<WordRow> rows_;
     const std::vector<TableGrid::Rule>& rules_;
-    std::vector<std::vector<double>> white_;  // through the gap before each word
 };
 
 }  // namespace

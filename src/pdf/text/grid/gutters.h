@@ -25,6 +25,7 @@ struct Word {
     double text_blank = 0;   // as wide as its text has them on this row
     std::u32string letters{};
     std::optional<Rect> cell{};  // that lines make around it
+    double white_before = 0;     // down the page, see white_through()
     bool is_figure = false;
     bool begins_column = false;  // another one than the word before it
 };

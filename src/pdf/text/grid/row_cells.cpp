@@ -9,7 +9,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "base/unicode.h"
 #include "drawn_shapes.h"
 #include "gutters.h"
 #include "pdf/text/letters/drawn_texts.h"
@@ -83,18 +82,6 @@ bool has_boxes(const std::vector<Word>& words, const std::vector<Word>& before,
            !go_on(before, words) && !go_on(words, next);
 }
 
-// They need no table around them.
-TableGrid lines_between_columns(const DrawnShapes& shapes) {
-    constexpr double shortest = 72;  // several lines of text
-    TableGrid lines;
-    for (const Rect& rule : shapes.rules) {
-        if (rule.height() > shortest)
-            lines.column_rules.push_back({(rule.left + rule.right) / 2, rule.bottom, rule.top});
-    }
-    std::ranges::sort(lines.column_rules);
-    return lines;
-}
-
 // A part of a text that stands in one cell.
 struct Part {
     double begin = 0;
@@ -119,7 +106,7 @@ class TextParts {
         for (const auto& [direction, own] : by_direction) {
             const Matrix turn = turned_for_reading(direction, false);
             const DrawnShapes turned = direction % 90 == 0 ? shapes.turned(turn) : DrawnShapes();
-            add(own, find_table_grid(turned).value_or(lines_between_columns(turned)));
+            add(own, find_table_grid(turned));
         }
     }
 
@@ -248,7 +235,7 @@ std::vector<TextObject> read_text_objects(const Page& page, TextReading reading,
         }
         // The mark of an item and its text are no cells, nor are words with others between them.
         const std::span cells = std::span(found).last(parts.size());
-        const bool is_item = cells.size() == 2 && is_item_mark(utf8_of(cells.front().text));
+        const bool is_item = cells.size() == 2 && is_item_mark(cells.front().text);
         const bool is_row = was_parted || (!is_item && cells.front().line != cells.back().line);
         for (TextObject& cell : cells)
             cell.is_cell = is_row;

@@ -18,6 +18,11 @@ std::uint32_t count_of(const std::vector<TableSpan>& spans) {
     return std::ranges::max(spans, {}, &TableSpan::last).last + 1;
 }
 
+// Some cells are hardly wider than the lines around them, and some texts reach around others.
+Extent between(double one, double other) {
+    return {std::min(one, other), std::max(one, other)};
+}
+
 // As few lines as possible that go through all texts, ascending: one for each row, or column.
 std::vector<double> lines_through(std::vector<Extent> texts) {
     std::ranges::stable_sort(texts, {}, [](const Extent& text) { return text.end - text.begin; });
@@ -166,20 +171,14 @@ class Arrangement {
         std::vector<Extent> across, down;
         for (const PagePiece& piece : pieces_) {
             const bool fills_cell = piece.cell && !shares_row(piece);
-            across.push_back(fills_cell ? Extent{piece.cell->left + thickest_rule,
-                                                 piece.cell->right - thickest_rule}
-                                        : Extent{piece.bounds.left, piece.bounds.right});
+            across.push_back(fills_cell ? between(piece.cell->left + thickest_rule,
+                                                  piece.cell->right - thickest_rule)
+                                        : between(piece.bounds.left, piece.bounds.right));
             if (fills_cell) are_told_[piece.index] = true;
         }
         find_rows(PagePieces(pieces_), 0);
         for (const PagePiece& piece : pieces_)
             down.push_back(height_of(piece));
-        // Some cells are hardly wider than the lines around them, and some texts reach around
-        // others.
-        for (std::vector<Extent>* texts : {&across, &down}) {
-            for (Extent& text : *texts)
-                text = {std::min(text.begin, text.end), std::max(text.begin, text.end)};
-        }
         const std::vector<TableSpan> rows = span_lines(down, lines_through(down));
         const std::vector<TableSpan> columns = ColumnSearch(across, rows, are_told_).run();
         const std::uint32_t last = count_of(columns) - 1;
@@ -275,8 +274,8 @@ class Arrangement {
         const bool shares_cell = std::ranges::any_of(pieces_, [&](const PagePiece& other) {
             return piece.index != other.index && other.cell == piece.cell;
         });
-        if (!piece.cell || shares_cell) return {-piece.bounds.top, -piece.bounds.bottom};
-        return {thickest_rule - piece.cell->top, -piece.cell->bottom - thickest_rule};
+        if (!piece.cell || shares_cell) return between(-piece.bounds.top, -piece.bounds.bottom);
+        return between(thickest_rule - piece.cell->top, -piece.cell->bottom - thickest_rule);
     }
 
     // A cell may hold several texts, and be as high as its row for that. In all else that stands

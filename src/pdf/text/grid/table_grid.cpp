@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <tuple>
 #include <utility>
 
 #include "pdf/text/page_model.h"
@@ -66,13 +65,13 @@ std::optional<Extent> rules_around(const Rules& rules, double place, Extent leng
 // Some programs draw a table as a frame around each cell. A frame that none like it touches from
 // above or below is no cell: it may stand around a word.
 void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
-    const auto key = [](const Rect& frame) {
-        return std::tuple(std::lround(frame.left), std::lround(frame.right), frame.bottom);
+    const auto sides_of = [](const Rect& frame) {
+        return std::pair(std::lround(frame.left), std::lround(frame.right));
     };
-    std::ranges::sort(frames, {}, key);
+    std::ranges::sort(frames, {},
+                      [&](const Rect& frame) { return std::pair(sides_of(frame), frame.bottom); });
     const auto touch = [&](const Rect& lower, const Rect& upper) {
-        return std::lround(lower.left) == std::lround(upper.left) &&
-               std::lround(lower.right) == std::lround(upper.right) &&
+        return sides_of(lower) == sides_of(upper) &&
                std::abs(upper.bottom - lower.top) <= thickest_rule;
     };
     for (std::size_t i = 0; i < frames.size(); ++i) {
@@ -87,10 +86,13 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     }
 }
 
-// Ascending; edges that touch are one line.
-std::vector<double> lines_through(std::vector<double> edges) {
+// Where the cells begin and end, ascending; edges that touch are one line.
+std::vector<double> lines_between(const std::vector<Rect>& cells, double Rect::*begin,
+                                  double Rect::*end) {
+    std::vector<double> edges, lines;
+    for (const Rect& cell : cells)
+        edges.insert(edges.end(), {cell.*begin, cell.*end});
     std::ranges::sort(edges);
-    std::vector<double> lines;
     for (auto edge = edges.begin(); edge != edges.end();) {
         const auto next = std::upper_bound(edge, edges.end(), *edge + widest_crossing);
         lines.push_back((*edge + *std::prev(next)) / 2);
@@ -103,49 +105,45 @@ std::vector<double> lines_through(std::vector<double> edges) {
 void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& rows) {
     constexpr std::size_t most_areas = 3000, fewest_lines = 4;  // few boxes are no table
     if (areas.size() > most_areas) return;
-    std::vector<Rect> cells;
-    for (const Rect& area : areas) {
-        const auto is_within = [&](const Rect& other) {
-            return other != area && other.intersected(area) == other;
-        };
-        if (std::ranges::none_of(areas, is_within)) cells.push_back(area);
-    }
-    for (const Rect& table : joined_areas(cells, widest_crossing)) {
-        std::vector<Rect> own;
-        std::vector<double> across, down;
-        for (const Rect& cell : cells) {
-            if (cell.intersected(table) != cell) continue;
-            own.push_back(cell);
-            across.insert(across.end(), {cell.left, cell.right});
-            down.insert(down.end(), {cell.bottom, cell.top});
-        }
-        const std::vector<double> x = lines_through(across), y = lines_through(down);
+    const auto is_in = [](const Rect& cell, const Rect& area) {
+        return cell.intersected(area) == cell;
+    };
+    std::vector<Rect> all = areas;
+    std::erase_if(all, [&](const Rect& area) {
+        return std::ranges::any_of(
+            areas, [&](const Rect& other) { return other != area && is_in(other, area); });
+    });
+    for (const Rect& table : joined_areas(all, widest_crossing)) {
+        std::vector<Rect> cells = all;
+        std::erase_if(cells, [&](const Rect& cell) { return !is_in(cell, table); });
+        const std::vector<double> x = lines_between(cells, &Rect::left, &Rect::right);
+        const std::vector<double> y = lines_between(cells, &Rect::bottom, &Rect::top);
         if (std::min(x.size(), y.size()) < fewest_lines) continue;
-        const auto is_free = [&](double at_x, double at_y) {
-            return std::ranges::none_of(own, [&](const Rect& cell) {
-                return std::min(at_x - cell.left, cell.right - at_x) > widest_crossing &&
-                       std::min(at_y - cell.bottom, cell.top - at_y) > widest_crossing;
+        const auto is_free = [&](double across, double up) {
+            return std::ranges::none_of(cells, [&](const Rect& cell) {
+                return std::min({across - cell.left, cell.right - across, up - cell.bottom,
+                                 cell.top - up}) > widest_crossing;
             });
         };
-        // Heads above it and beside it have no gaps.
+        Rules upright, level;
         bool has_gap_above = false, has_gap_left = false, has_gap_right = false;
         for (std::size_t i = 1; i < x.size(); ++i) {
             for (std::size_t j = 1; j < y.size(); ++j) {
-                if (!is_free((x[i - 1] + x[i]) / 2, (y[j - 1] + y[j]) / 2)) continue;
+                const double across = (x[i - 1] + x[i]) / 2, up = (y[j - 1] + y[j]) / 2;
+                for (const double side : {x[i - 1], x[i]})
+                    if (is_free(side, up)) upright.push_back({side, y[j - 1], y[j]});
+                for (const double side : {y[j - 1], y[j]})
+                    if (is_free(across, side)) level.push_back({side, x[i - 1], x[i]});
+                if (!is_free(across, up)) continue;
                 has_gap_above |= j + 1 == y.size();
                 has_gap_left |= i == 1;
                 has_gap_right |= i + 1 == x.size();
             }
         }
+        // Heads above it and beside it have no gaps.
         if (has_gap_above || (has_gap_left && has_gap_right)) continue;
-        for (std::size_t i = 0; i < x.size(); ++i) {
-            for (std::size_t j = 0; j < y.size(); ++j) {
-                if (j > 0 && is_free(x[i], (y[j - 1] + y[j]) / 2))
-                    columns.push_back({x[i], y[j - 1], y[j]});
-                if (i > 0 && is_free((x[i - 1] + x[i]) / 2, y[j]))
-                    rows.push_back({y[j], x[i - 1], x[i]});
-            }
-        }
+        columns.insert(columns.end(), upright.begin(), upright.end());
+        rows.insert(rows.end(), level.begin(), level.end());
     }
 }
 
@@ -170,7 +168,7 @@ std::optional<Rect> TableGrid::cell_at(Point point) const {
     return Rect{across->begin, upward->begin, across->end, upward->end};
 }
 
-std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
+TableGrid find_table_grid(const DrawnShapes& shapes) {
     Rules columns, rows;
     for (const Rect& rule : shapes.rules) {
         if (rule.width() >= shortest_rule) {
@@ -182,11 +180,17 @@ std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     add_cells(shapes.frames, columns, rows);
     add_coloured_cells(shapes.areas, columns, rows);
     TableGrid grid;
-    grid.column_rules = joined(std::move(columns));
+    grid.column_rules = joined(columns);
     grid.columns = places_of(grid.column_rules);
     const std::size_t row_count = places_of(joined(rows)).size();
     const bool is_frame = grid.columns.size() == 2 && row_count == 2;
-    if (grid.columns.size() < 2 || row_count < 2 || is_frame) return std::nullopt;
+    if (grid.columns.size() < 2 || row_count < 2 || is_frame) {
+        constexpr double shortest = 72;  // several lines of text
+        std::erase_if(
+            columns, [](const TableGrid::Rule& rule) { return rule.end - rule.begin <= shortest; });
+        std::ranges::sort(columns);
+        return {.column_rules = std::move(columns)};
+    }
     // Rows of a table also end where their shading does.
     for (const Rect& area : shapes.grounds) {
         for (const double y : {area.bottom, area.top})

@@ -10,7 +10,6 @@
 #include "base/text_order.h"
 #include "folding.h"
 #include "pdfobj/fonts/to_unicode.h"
-#include "reading_direction.h"
 
 namespace orvan::pdf {
 

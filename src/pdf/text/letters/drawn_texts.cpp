@@ -207,7 +207,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
     const bool is_slanting = object.direction % 90 != 0;
     const Matrix turn = turned_for_reading(object.direction, false);
     const Matrix back = turned_for_reading(-object.direction, false);
-    object.room = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+    object.room = object.seen_part = {INFINITY, INFINITY, -INFINITY, -INFINITY};
     Rect last;
     for (std::size_t i = 0; i < characters.size(); ++i) {
         const DrawnCharacter character = characters[i].turned(turn);
@@ -230,6 +230,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
         object.text += character.code;
         object.char_boxes.push_back(characters[i].box);
         object.are_seen.push_back(character.is_seen);
+        if (character.is_seen) object.seen_part = united(object.seen_part, characters[i].box);
         // Accents on capitals reach out of the line, and some underscores stand below it.
         const bool reaches_out =
             is_mark(character.code) || (ink.bottom + ink.top) / 2 < room.bottom;
@@ -252,9 +253,9 @@ bool has_misleading_texts(const Page& page) {
 
 DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
     const PageObjects all = read_page_objects(page);
-    std::vector<std::optional<std::size_t>> said_of_forms;
+    std::vector<FPDF_PAGEOBJECTMARK> said_of_forms;
     const auto said_around = [&](int form) {
-        return form < 0 ? std::nullopt : said_of_forms[static_cast<std::size_t>(form)];
+        return form < 0 ? nullptr : said_of_forms[static_cast<std::size_t>(form)];
     };
     for (const DrawnForm& form : all.forms)
         said_of_forms.push_back(said_.said_of(form.handle, said_around(form.parent)));
@@ -263,8 +264,8 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         if (all.is_unseen(object)) continue;
         const std::optional<Matrix> matrix = type_matrix(object.handle, all.to_page(object));
         if (!matrix) continue;
-        const auto said = said_.said_of(object.handle, said_around(object.form));
-        if (said) by_saying_[*said].push_back(texts_.size());
+        FPDF_PAGEOBJECTMARK said = said_.said_of(object.handle, said_around(object.form));
+        if (said) by_saying_[said].push_back(texts_.size());
         places_.emplace(object.handle, texts_.size());
         DrawnText& text = texts_.emplace_back();
         text.object.handle = object.handle;
@@ -275,12 +276,8 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         text.object.size = type_size(*matrix);
         text.seen_part = all.seen_part_of(object);
         text.object.is_cut_off = all.is_cut_off(object);
+        has_cut_off_ |= text.object.is_cut_off;
     }
-}
-
-bool DrawnTexts::has_cut_off() const {
-    return std::ranges::any_of(texts_,
-                               [](const DrawnText& text) { return text.object.is_cut_off; });
 }
 
 std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
@@ -314,7 +311,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
 // PDFium tells a letter that is drawn twice in one place once only, for the first text: what is
 // seen is read without what is cut off.
 void DrawnTexts::add_characters() {
-    if (!has_cut_off()) return add_active_characters();
+    if (!has_cut_off_) return add_active_characters();
     for (const bool reads_cut_off : {false, true}) {
         for (const DrawnText& text : texts_)
             FPDFPageObj_SetIsActive(text.object.handle, text.object.is_cut_off == reads_cut_off);

@@ -31,7 +31,7 @@ class DrawnTexts {
     // Whether the page says what some of them read as.
     bool has_said() const { return !by_saying_.empty(); }
     // Whether clips hide some of them.
-    bool has_cut_off() const;
+    bool has_cut_off() const { return has_cut_off_; }
 
     // To be called once. The page forgets what it says of them. Throws AppError.
     std::vector<DrawnText> read(TextReading reading);
@@ -43,9 +43,10 @@ class DrawnTexts {
 
     const Page& page_;
     std::vector<DrawnText> texts_;
+    bool has_cut_off_ = false;
     std::unordered_map<FPDF_PAGEOBJECT, std::size_t> places_;
     SaidTexts said_;
-    std::map<std::size_t, std::vector<std::size_t>> by_saying_;  // places of texts
+    std::map<FPDF_PAGEOBJECTMARK, std::vector<std::size_t>> by_saying_;  // places of texts
 };
 
 }  // namespace orvan::pdf

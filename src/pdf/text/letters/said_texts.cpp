@@ -56,25 +56,14 @@ void add(char32_t letter, const std::vector<DrawnPlace>& places, std::size_t fir
 
 }  // namespace
 
-std::optional<std::size_t> SaidTexts::said_by(FPDF_PAGEOBJECTMARK mark) {
-    const auto [known, is_new_mark] = known_.try_emplace(mark);
-    if (is_new_mark) {
-        std::u32string text = text_of(mark);
-        if (!text.empty()) {
-            known->second = said_.size();
-            said_.push_back(std::move(text));
-        }
-    }
-    return known->second;
-}
-
-std::optional<std::size_t> SaidTexts::said_of(FPDF_PAGEOBJECT object,
-                                              std::optional<std::size_t> outer) {
+FPDF_PAGEOBJECTMARK SaidTexts::said_of(FPDF_PAGEOBJECT object, FPDF_PAGEOBJECTMARK outer) {
     const int count = FPDFPageObj_CountMarks(object);
     for (int i = 0; i < count; ++i) {
         // All are looked at: they have to be silenced.
-        const auto said = said_by(FPDFPageObj_GetMark(object, static_cast<unsigned long>(i)));
-        if (!outer) outer = said;
+        FPDF_PAGEOBJECTMARK mark = FPDFPageObj_GetMark(object, static_cast<unsigned long>(i));
+        const auto [said, is_new_mark] = said_.try_emplace(mark);
+        if (is_new_mark) said->second = text_of(mark);
+        if (!outer && !said->second.empty()) outer = mark;
     }
     return outer;
 }
@@ -82,14 +71,14 @@ std::optional<std::size_t> SaidTexts::said_of(FPDF_PAGEOBJECT object,
 void SaidTexts::silence(FPDF_PAGEOBJECT text) const {
     for (int i = FPDFPageObj_CountMarks(text); i-- > 0;) {
         FPDF_PAGEOBJECTMARK mark = FPDFPageObj_GetMark(text, static_cast<unsigned long>(i));
-        const auto known = known_.find(mark);
-        if (known != known_.end() && known->second) FPDFPageObj_RemoveMark(text, mark);
+        const auto said = said_.find(mark);
+        if (said != said_.end() && !said->second.empty()) FPDFPageObj_RemoveMark(text, mark);
     }
 }
 
-void SaidTexts::say(std::size_t said,
+void SaidTexts::say(FPDF_PAGEOBJECTMARK said,
                     const std::vector<std::vector<DrawnCharacter>*>& texts) const {
-    const std::u32string& letters = said_[said];
+    const std::u32string& letters = said_.at(said);
     std::u32string drawn;
     std::vector<DrawnPlace> places;
     for (std::size_t text = 0; text < texts.size(); ++text) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstddef>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -16,21 +14,19 @@ namespace orvan::pdf {
 // drawn can tell: so texts are read as they are drawn, and what the page says is laid over that.
 class SaidTexts {
   public:
-    // What the page says of the object, which may lie in a form of which it says something. The
-    // outermost counts, as it stands for all within.
-    std::optional<std::size_t> said_of(FPDF_PAGEOBJECT object, std::optional<std::size_t> outer);
+    // The mark that says something of the object, which may lie in a form that has one. The
+    // outermost counts, as it stands for all within. Null when there is none.
+    FPDF_PAGEOBJECTMARK said_of(FPDF_PAGEOBJECT object, FPDF_PAGEOBJECTMARK outer);
 
     // Takes what is said off this text, so that PDFium reads what it draws.
     void silence(FPDF_PAGEOBJECT text) const;
 
     // Gives the texts that a saying stands for, in the order in which they are read, its letters.
-    void say(std::size_t said, const std::vector<std::vector<DrawnCharacter>*>& texts) const;
+    void say(FPDF_PAGEOBJECTMARK said,
+             const std::vector<std::vector<DrawnCharacter>*>& texts) const;
 
   private:
-    std::optional<std::size_t> said_by(FPDF_PAGEOBJECTMARK mark);
-
-    std::vector<std::u32string> said_;
-    std::unordered_map<FPDF_PAGEOBJECTMARK, std::optional<std::size_t>> known_;
+    std::unordered_map<FPDF_PAGEOBJECTMARK, std::u32string> said_;  // empty for other marks
 };
 
 }  // namespace orvan::pdf

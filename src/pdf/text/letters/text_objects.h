@@ -32,6 +32,7 @@ struct TextObject {
     std::vector<Rect> char_boxes;
     std::vector<Rect> char_rooms;
     std::vector<bool> are_seen;  // clips may cut off an end of the text
+    Rect seen_part;              // around the boxes of these
     // The room that what is seen of the text takes on its line. Lies on its base line as if the
     // page were turned by `direction` degrees, so that the text runs from left to right.
     Rect room;

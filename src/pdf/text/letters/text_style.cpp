@@ -41,8 +41,7 @@ TextRenderMode render_mode_of(int mode) {
     return mode >= 0 && mode < 8 ? modes[mode] : Other;
 }
 
-template <typename Getter>
-std::optional<RgbaColor> read_color(FPDF_PAGEOBJECT object, Getter getter) {
+std::optional<RgbaColor> read_color(FPDF_PAGEOBJECT object, auto getter) {
     unsigned r = 0, g = 0, b = 0, a = 0;
     if (!getter(object, &r, &g, &b, &a) || std::max({r, g, b, a}) > 0xFF) return std::nullopt;
     return RgbaColor{static_cast<std::uint8_t>(r), static_cast<std::uint8_t>(g),

@@ -16,30 +16,18 @@ namespace orvan::pdf {
 
 namespace {
 
-struct Letter : DrawnLetter {
-    // The way that the letter is read.
-    Edges edges_of(const DrawnCharacter& drawn) const {
-        return Edges{drawn.advance.left, drawn.advance.right}.turned(
-            is_right_to_left(character().code));
-    }
-    bool is_of_word() const { return u_isalnum(static_cast<UChar32>(character().code)) != 0; }
-};
-
 // Two letters that follow each other on a line.
 struct Joint {
-    Letter before;
-    Letter next;
+    DrawnLetter before;
+    DrawnLetter next;
     double gap = 0;
-    double least_blank = 0;
+    double least_blank = 0;    // beyond the spacing of the word's letters
     bool are_letters = false;  // or figures, but no signs
     bool has_drawn_blank = false;
-
-    // Beyond the spacing of the word's letters.
-    bool is_blank(double spacing) const { return gap - spacing > least_blank; }
 };
 
 // None where they don't stand beside each other, or are read in different directions.
-std::optional<Joint> join(const Letter& before, const Letter& next,
+std::optional<Joint> join(const DrawnLetter& before, const DrawnLetter& next,
                           const std::vector<const DrawnCharacter*>& blanks) {
     const char32_t one = before.character().code, other = next.character().code;
     const int direction = next.text->object.direction;
@@ -48,15 +36,18 @@ std::optional<Joint> join(const Letter& before, const Letter& next,
         is_right_to_left(one) != is_right_to_left(other) ||
         !are_on_one_line(before.character().origin.y, next.character().origin.y, size))
         return std::nullopt;
-    const double begin = next.edges_of(next.character()).left;
-    Joint joint{before, next, begin - next.edges_of(before.character()).right};
-    joint.are_letters = before.is_of_word() && next.is_of_word();
+    const auto edges_of = [&](const DrawnCharacter& drawn) {  // the way that they are read
+        return Edges{drawn.advance.left, drawn.advance.right}.turned(is_right_to_left(other));
+    };
+    const double begin = edges_of(next.character()).left;
+    Joint joint{before, next, begin - edges_of(before.character()).right};
+    joint.are_letters = u_isalnum(one) && u_isalnum(other);
     const bool has_none = is_without_blanks(one) || is_without_blanks(other);
     joint.least_blank = (has_none ? widest_spacing : widest_kern) * size;
     for (const DrawnCharacter* blank : blanks) {
         // PDFium adds blanks without width where there is room for one: at the end of that, or in
         // place of one that is drawn.
-        const Edges own = next.edges_of(*blank);
+        const Edges own = edges_of(*blank);
         if (own.right <= own.left && begin - own.left < joint.least_blank) continue;
         joint.has_drawn_blank = true;
         joint.gap = begin - own.left;
@@ -103,7 +94,7 @@ double spacing_of(const std::vector<Joint>& word, bool has_drawn_blanks) {
 
 std::vector<Word> find_words(std::vector<DrawnText>& texts) {
     std::vector<Word> words(1, {.begins_line = true});
-    std::optional<Letter> last;
+    std::optional<DrawnLetter> last;
     std::vector<const DrawnCharacter*> blanks;
     for (DrawnText& text : texts) {
         for (std::size_t i = 0; i < text.characters.size(); ++i) {
@@ -111,7 +102,7 @@ std::vector<Word> find_words(std::vector<DrawnText>& texts) {
                 blanks.push_back(&text.characters[i]);
                 continue;
             }
-            const Letter letter{{&text, i}};
+            const DrawnLetter letter{&text, i};
             const auto before = std::exchange(last, letter);
             const std::vector<const DrawnCharacter*> between = std::exchange(blanks, {});
             if (before && letter.character().is_of_glyph(before->character())) {
@@ -141,7 +132,8 @@ void find_word_gaps(std::vector<DrawnText>& texts) {
         const double spacing = std::max(0.0, word.spacing);
         for (const Joint& joint : word.joints | std::views::reverse) {
             joint.before.text->object.spacing = joint.next.text->object.spacing = spacing;
-            if (joint.before.text == joint.next.text) set_blank(joint, joint.is_blank(spacing));
+            if (joint.before.text == joint.next.text)
+                set_blank(joint, joint.gap - spacing > joint.least_blank);
         }
     }
 }

@@ -51,7 +51,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
     const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
                           std::cmp_equal(numbers[0].value, numbers[0].row + 1);
     if (!is_known) return false;
-    const auto end_of = [](const Number& number) { return number.text->bounds.right; };
+    const auto end_of = [](const Number& number) { return number.text->room.right; };
     // Unlike the raised ones of notes and formulas, they stand apart.
     const double margin = end_of(std::ranges::max(numbers, {}, end_of)) +
                           margin_gap * std::abs(numbers[0].text->run.size);
@@ -60,7 +60,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
     for (std::size_t row = 0; row < rows.size(); ++row) {
         const bool is_counted = number != numbers.end() && number->row == row;
         const std::span texts = std::span(rows[row].texts).subspan(is_counted ? 1 : 0);
-        if (!texts.empty() && all[texts.front()].bounds.left < margin) return false;
+        if (!texts.empty() && all[texts.front()].room.left < margin) return false;
         if (!is_counted) continue;
         ++number;
         if (texts.empty()) {
@@ -87,7 +87,7 @@ std::optional<int> line_number_in(const TextRun& run) {
 Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
     std::vector<TextRoom> rooms;
     for (const PlacedText& text : texts)
-        rooms.push_back({text.bounds, std::abs(text.run.size), rooms.size()});
+        rooms.push_back({text.room, std::abs(text.run.size), rooms.size()});
     const std::vector<TextRow> rows = find_rows(std::move(rooms));
     std::vector<Number> outer;
     for (std::size_t row = 0; row < rows.size(); ++row) {
@@ -96,8 +96,8 @@ Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
     }
     if (outer.empty()) return {};
     // Only those in the margin.
-    const auto begin_of = [](const Number& number) { return number.text->bounds.left; };
-    const double margin = std::ranges::min(outer, {}, begin_of).text->bounds.right;
+    const auto begin_of = [](const Number& number) { return number.text->room.left; };
+    const double margin = std::ranges::min(outer, {}, begin_of).text->room.right;
     std::erase_if(outer, [&](const Number& number) { return begin_of(number) >= margin; });
     std::vector<Number> numbers = longest_count(outer);
     if (numbers.empty() || !are_of_lines(numbers, rows, texts)) return {};
@@ -107,7 +107,7 @@ Paragraph take_line_numbers(std::vector<PlacedText>& texts) {
         if (std::ranges::find(numbers, &text, &Number::text) == numbers.end()) {
             rest.push_back(std::move(text));
         } else {
-            TextLine& line = counted.lines.emplace_back(TextLine{.band = text.bounds});
+            TextLine& line = counted.lines.emplace_back(TextLine{.band = text.room});
             line.texts.push_back(std::move(text));
             line.shape = read_line_shape(line.texts, line.band, false);
             line.shape.content = LineContent::Mark;

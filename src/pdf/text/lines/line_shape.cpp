@@ -7,6 +7,7 @@
 #include <numeric>
 #include <utility>
 
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/text_style.h"
@@ -30,7 +31,7 @@ double first_word_width(const std::vector<PlacedText>& texts) {
         if (before && are_apart(*before, text)) return width;
         before = &text;
         const std::u32string codes = code_points(trimmed(text.run.text));
-        const double letter = text.bounds.width() / static_cast<double>(codes.size());
+        const double letter = text.room.width() / static_cast<double>(codes.size());
         for (const char32_t c : codes) {
             if (is_without_blanks(c)) return std::max(width, letter);
             if (is_white_space(c)) return width;
@@ -88,7 +89,7 @@ double usual_gap(const std::vector<PlacedText>& texts, double size) {
     for (std::size_t i = 0; i < texts.size(); ++i) {
         gaps.insert(gaps.end(), texts[i].gaps.begin(), texts[i].gaps.end());
         if (i > 0 && are_apart(texts[i - 1], texts[i]))
-            gaps.push_back(gap_between(texts[i - 1].bounds, texts[i].bounds));
+            gaps.push_back(gap_between(texts[i - 1].room, texts[i].room));
     }
     std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
     if (gaps.empty()) return 0;
@@ -142,22 +143,9 @@ void read_sentence(std::u32string_view text, LineShape& shape) {
     shape.begins_another = begins_another_sentence(text);
 }
 
-// Which of the texts follows the mark of an item, where only the room between them tells: "2.1" may
-// be an amount as well. Each letter may be a text of its own. 0 when there is none.
-std::size_t text_behind_mark(const std::vector<PlacedText>& texts, bool begins_bullet) {
-    std::string mark = texts.front().run.text;
-    for (std::size_t i = 1; i < texts.size(); ++i) {
-        if (begins_bullet) return i;
-        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
-            return is_item_mark(mark) ? i : 0;
-        mark += texts[i].run.text;
-    }
-    return 0;
-}
-
 // Where a character stands, along the way that the text is read.
 double begin_of(const PlacedText& text, std::size_t character) {
-    const Matrix turn = turned_for_reading(text.direction, text.right_to_left);
+    const Matrix turn = turned_for_reading(text.direction, reads_right_to_left(text.text));
     return turn.bounds(text.char_boxes[character]).left;
 }
 
@@ -173,20 +161,18 @@ std::optional<double> find_point(const PlacedText& amount) {
 
 }  // namespace
 
-bool is_item_mark(std::string_view text) {
-    using namespace std::string_view_literals;
-    const std::string_view mark = trimmed(text);
-    const std::u32string letters = code_points(mark);
-    if (letters.size() <= 1) return true;
+bool is_item_mark(std::u32string_view text) {
+    const std::u32string_view mark = text.substr(0, text.find_last_not_of(U' ') + 1);
+    if (mark.size() <= 1) return true;
     const bool is_closed = mark.back() == '.' || mark.back() == ')';
-    if (mark.size() > 6 || !(is_closed || content_of(letters) == LineContent::Figure)) return false;
+    if (mark.size() > 6 || !(is_closed || content_of(mark) == LineContent::Figure)) return false;
     // Other words end with a point as well, and so do dates. "4°" and "50%" are values.
-    const bool has_signs = std::ranges::any_of(letters, [](char32_t c) {
-        return !u_isalnum(c) && U"().-:"sv.find(c) == std::u32string_view::npos;
+    const bool has_signs = std::ranges::any_of(mark, [](char32_t c) {
+        return !u_isalnum(c) && std::u32string_view(U"().-:").find(c) == std::u32string_view::npos;
     });
-    const auto count = std::ranges::count_if(letters, u_isalpha);
-    const bool is_roman = letters.find_first_not_of(U"(ivxIVX.)") == letters.npos;
-    const bool is_date = letters.size() == 6 && letters[2] == '.' && letters[5] == '.';
+    const auto count = std::ranges::count_if(mark, u_isalpha);
+    const bool is_roman = mark.find_first_not_of(U"(ivxIVX.)") == mark.npos;
+    const bool is_date = mark.size() == 6 && mark[2] == '.' && mark[5] == '.';
     return (count < 2 || is_roman) && !is_date && !has_signs;
 }
 
@@ -215,8 +201,8 @@ std::size_t find_item_text(std::u32string_view text) {
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {
-    const double gap = gap_between(before.bounds, text.bounds);
-    const double height = std::max(text.bounds.height(), before.bounds.height());
+    const double gap = gap_between(before.room, text.room);
+    const double height = std::max(text.room.height(), before.room.height());
     if (is_without_blanks(before.text.back()) || is_without_blanks(text.text.front()))
         return gap > widest_spacing * height;
     // Texts that lie on each other do not go on with one another either.
@@ -254,14 +240,17 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.left = edges.left;
     shape.right = edges.right;
     const auto main =
-        std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
+        std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.room.width(); });
     shape.size = std::abs(main->run.size);
-    shape.baseline = main->bounds.bottom + depth_of_type * shape.size;
+    shape.baseline = main->room.bottom + depth_of_type * shape.size;
 
     std::u32string text;
     std::vector<std::size_t> begins;  // of the texts in it
+    std::vector<std::size_t> apart;   // those that stand further from the others than words do
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
+        if (i > 0 && gap_between(texts[i - 1].room, texts[i].room) > 2 * texts[i].blank)
+            apart.push_back(i);
         begins.push_back(text.size());
         text += code_points(texts[i].run.text);
     }
@@ -281,15 +270,19 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.number = leading_number({first, text.end()});
     const std::size_t item_text = find_item_text({first, text.end()});
     shape.begins_item = !shape.begins_bullet && item_text > 0;
-    shape.text_left = shape.value_left = shape.left;
-    for (std::size_t i = texts.size(); i-- > 1 && shape.value_left == shape.left;) {
-        if (gap_between(texts[i - 1].bounds, texts[i].bounds) > 2 * texts[i].blank)
-            shape.value_left = right_to_left ? -texts[i].bounds.right : texts[i].bounds.left;
-    }
-    std::size_t next = text_behind_mark(texts, shape.begins_bullet);
+    const auto left_of = [&](const PlacedText& one) {
+        return Edges{one.room.left, one.room.right}.turned(right_to_left).left;
+    };
+    shape.text_left = shape.left;
+    shape.value_left = apart.empty() ? shape.left : left_of(texts[apart.back()]);
+    std::size_t next = 0;  // the text behind the mark of an item
     if (item_text > 0) {
         const std::size_t begin = static_cast<std::size_t>(first - text.begin()) + item_text;
         next = std::ranges::upper_bound(begins, begin) - begins.begin() - 1;
+    } else if (shape.begins_bullet) {
+        next = std::min<std::size_t>(1, texts.size() - 1);
+    } else if (!apart.empty() && is_item_mark({first, text.begin() + begins[apart[0]]})) {
+        next = apart[0];  // "2.1" may be an amount as well: only the room behind it tells
     }
     // In programmes and lists of entries, times and numbers are written apart.
     const bool begins_with_figure = content_of(texts.front().text) == LineContent::Figure;
@@ -297,7 +290,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     if (const std::size_t begin = find_item_text(texts.front().text)) {
         shape.text_left = begin_of(texts.front(), begin);
     } else if (next > 0) {
-        shape.text_left = right_to_left ? -texts[next].bounds.right : texts[next].bounds.left;
+        shape.text_left = left_of(texts[next]);
     }
     read_sentence({first, text.end()}, shape);
     return shape;

@@ -4,7 +4,6 @@
 #include <limits>
 #include <optional>
 #include <ranges>
-#include <span>
 #include <string_view>
 #include <vector>
 
@@ -81,7 +80,7 @@ struct LineShape {
 };
 
 // How far apart the lines begin or end, or have their middles.
-double spread(std::span<const LineShape> lines, auto place) {
+double spread(const auto& lines, auto place) {
     const auto [first, last] = std::ranges::minmax(lines | std::views::transform(place));
     return last - first;
 }
@@ -96,7 +95,7 @@ bool are_apart(const PlacedText& before, const PlacedText& text);
 LineContent content_of(std::u32string_view text);
 
 // "1.", "2.3", "(b)", a bullet: it belongs to the text behind it.
-bool is_item_mark(std::string_view text);
+bool is_item_mark(std::u32string_view text);
 
 // "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an
 // item begins. 0 when it has none.

@@ -8,25 +8,20 @@
 
 namespace orvan::pdf {
 
-namespace {
-
-// Of the type's size. The narrowest letters are twice as wide, so that "ll" stays two.
-constexpr double farthest = 0.12;
-
-}  // namespace
-
 std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts) {
+    // Of the type's size. The narrowest letters are twice as wide, so that "ll" stays two.
+    constexpr double farthest = 0.12;
     std::vector<PlacedText> kept;
     // By what they say and where they begin.
     std::multimap<std::pair<std::u32string, double>, std::size_t> places;
     for (PlacedText& text : texts) {
-        const double reach = farthest * text.bounds.height();
-        const double left = text.bounds.left;
+        const double reach = farthest * text.room.height();
+        const double left = text.room.left;
         const auto end = places.upper_bound({text.text, left + reach});
         const auto first = std::find_if(
             places.lower_bound({text.text, left - reach}), end, [&](const auto& place) {
                 const PlacedText& other = kept[place.second];
-                return std::abs(other.bounds.bottom - text.bounds.bottom) <= reach;
+                return std::abs(other.room.bottom - text.room.bottom) <= reach;
             });
         if (first != end) {
             kept[first->second].repeats.push_back(text.id);

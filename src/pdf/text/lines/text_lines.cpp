@@ -23,7 +23,7 @@ void order_line(TextLine& line) {
         return std::ranges::any_of(text.text, [](char32_t c) { return c >= 0x620 && c < 0x780; });
     });
     const auto reads_back = [&](const PlacedText& text) {
-        return text.right_to_left || (is_arabic && text.text == U"-");
+        return reads_right_to_left(text.text) || (is_arabic && text.text == U"-");
     };
     // Signs between words or numbers go with them; those at their ends belong to the sentence.
     const auto is_sign = [](const PlacedText& text) {
@@ -53,17 +53,17 @@ bool read_right_to_left(const std::vector<PlacedText>& texts) {
 
 std::vector<std::vector<TextLine>> cut_into_lines(std::vector<PlacedText>& texts) {
     std::ranges::stable_sort(
-        texts, {}, [](const PlacedText& text) { return std::pair(text.line, text.bounds.left); });
+        texts, {}, [](const PlacedText& text) { return std::pair(text.line, text.room.left); });
     std::map<std::tuple<double, double, double>, std::vector<TextLine>> cells;
     std::size_t last = 0;
     for (PlacedText& text : texts) {
         const Rect cell = text.cell.value_or(Rect());
         std::vector<TextLine>& lines = cells[{cell.left, cell.right, cell.bottom}];
         if (lines.empty() || text.line != last)
-            lines.push_back({.band = text.bounds, .cell = text.cell, .row = text.row});
+            lines.push_back({.band = text.room, .cell = text.cell, .row = text.row});
         last = text.line;
         TextLine& line = lines.back();
-        line.band = united(line.band, text.bounds);
+        line.band = united(line.band, text.room);
         line.is_cell |= text.is_cell;
         line.texts.push_back(std::move(text));
     }

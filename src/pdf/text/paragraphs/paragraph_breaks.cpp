@@ -85,7 +85,9 @@ class Reading {
         const bool is_in_sentence = here.begins_small && !above.ends_sentence;
         if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
-        if (is_below_heading || (!flows && changes_look(above, here))) return true;
+        const bool changes_look = (here.first_look.bold && !above.last_look.bold) ||
+                                  (here.first_look.italic && !above.last_look.italic);
+        if (is_below_heading || (!flows && changes_look)) return true;
         const bool is_centred =
             std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
         if (is_centred) return false;
@@ -216,11 +218,6 @@ class Reading {
     double distance_above(std::size_t line) const {
         if (line == 0 || line >= lines_.size()) return 0;
         return lines_[line - 1].baseline - lines_[line].baseline;
-    }
-
-    static bool changes_look(const LineShape& above, const LineShape& here) {
-        return (here.first_look.bold && !above.last_look.bold) ||
-               (here.first_look.italic && !above.last_look.italic);
     }
 
     std::vector<LineShape> lines_;

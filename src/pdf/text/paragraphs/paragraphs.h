@@ -12,14 +12,11 @@ namespace orvan::pdf {
 
 // A text object on its way into a paragraph.
 struct PlacedText : TextObject {
-    TextRun run;
+    TextRun run{};
     std::size_t painted = 0;  // how many were painted before it
-    bool right_to_left = false;
-    Rect bounds;       // its room
-    Rect page_bounds;  // around what is drawn
     // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
     // bold.
-    std::vector<std::uint64_t> repeats;
+    std::vector<std::uint64_t> repeats{};
 };
 
 // Makes texts that are drawn several times in one place into one, with `repeats`.

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <optional>
 #include <set>
 #include <string>
 
@@ -11,15 +10,6 @@
 namespace orvan::pdf {
 
 namespace {
-
-std::u32string text_of(const Paragraph& paragraph) {
-    std::u32string text;
-    for (const TextLine& line : paragraph.lines) {
-        for (const PlacedText& part : line.texts)
-            text += code_points(part.run.text);
-    }
-    return text;
-}
 
 // "7", "Page 7 of 12", "- 7 -"
 bool is_page_number(std::u32string_view text) {
@@ -129,12 +119,15 @@ class EdgeSearch {
         piece.begin = is_top_ ? paper_.top - top : last.baseline - paper_.bottom;
         piece.end = is_top_ ? paper_.top - last.baseline : top - paper_.bottom;
         piece.band = paragraph.band();
-        for (const TextLine& line : paragraph.lines)
-            piece.size = std::max(piece.size, line.shape.size);
-        const std::u32string text = text_of(paragraph);
+        piece.size =
+            std::ranges::max(paragraph.lines |
+                             std::views::transform([](const TextLine& l) { return l.shape.size; }));
         const bool is_cell = paragraph.lines.front().is_cell;
         if (paragraph.lines.size() == 1 && !is_cell && piece.begin < 0.16 * paper_.height()) {
             const bool is_sentence = places_[index].kind == TextKind::Running;
+            std::u32string text;
+            for (const PlacedText& part : paragraph.lines.front().texts)
+                text += code_points(part.run.text);
             piece.is_number =
                 is_page_number(text) || names_number(text, page_.around.page_number, is_sentence);
         }
@@ -171,16 +164,6 @@ class EdgeSearch {
     bool is_top_;
 };
 
-// Of a note of one line: behind its number, where the two stand further apart than words.
-std::optional<double> text_behind_number(const TextLine& line) {
-    if (!line.shape.number || line.texts.size() < 2) return std::nullopt;
-    const PlacedText& number = line.texts[0];
-    const Rect& text = line.texts[1].bounds;
-    const double begin = line.right_to_left ? -text.right : text.left;
-    const double end = line.right_to_left ? -number.bounds.left : number.bounds.right;
-    return begin - end > 2 * line.texts[1].blank ? std::optional(begin) : std::nullopt;
-}
-
 }  // namespace
 
 void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
@@ -193,9 +176,6 @@ void mark_page_edges(const PageSetting& page, std::vector<TextPlace>& places) {
     double foot = page.around.paper.bottom + least_margin;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
-        const std::vector<TextLine>& lines = page.paragraphs[block].lines;
-        if (const auto text = text_behind_number(lines.front()); text && lines.size() == 1)
-            places[block].text_left = static_cast<float>(*text);
         const LinePlace& first = places[block].lines.front();
         foot = std::max(foot, first.baseline + height_of_type * first.size + size);
     }

@@ -131,16 +131,14 @@ class AnchorSearch {
 
 // Where no lines are drawn, the cells of a column tell together how far it reaches.
 void find_cell_columns(std::vector<TextPlace>& places) {
-    const auto is_open = [](const TextPlace& place) {
-        return place.kind == TextKind::Cell && !place.cell && place.in_table;
-    };
     const auto edge_of = [](const TextPlace& place) {
         const auto [left, right] = edges_of(place.lines);
         return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
     };
     std::map<TableSpan, std::vector<TextPlace*>> columns;
     for (TextPlace& place : places) {
-        if (is_open(place)) columns[place.in_table->columns].push_back(&place);
+        if (place.kind == TextKind::Cell && !place.cell && place.in_table)
+            columns[place.in_table->columns].push_back(&place);
     }
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
@@ -185,9 +183,7 @@ void find_breaking_lines(std::vector<TextPlace>& places) {
 TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column) {
     if (paragraph.lines.size() < 2 || paragraph.lines.front().shape.begins_item)
         return TextAnchor::Left;
-    std::vector<LineShape> lines;
-    for (const TextLine& line : paragraph.lines)
-        lines.push_back(line.shape);
+    const auto lines = paragraph.lines | std::views::transform(&TextLine::shape);
     // From edge to edge, below the indent of a sentence.
     const bool is_full = column && lines[1].left < column->left + same_place &&
                          lines[1].right > column->right - edge_slack * lines[1].size;
@@ -197,7 +193,7 @@ TextAnchor anchor_of_lines(const Paragraph& paragraph, const TextColumn* column)
     const double begins = spread(lines, &LineShape::left);
     const double size = lines.front().size;
     if (begins < same_place) return TextAnchor::Left;
-    if (lines.size() > 2 && spread(std::span(lines).subspan(1), &LineShape::left) < same_place)
+    if (lines.size() > 2 && spread(lines | std::views::drop(1), &LineShape::left) < same_place)
         return TextAnchor::Left;
     if (spread(lines, &LineShape::right) < same_place) return TextAnchor::Right;
     // Some programs count the blank that a line ends with.

@@ -53,9 +53,6 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
     return found.empty() ? nullptr : found.begin()->second;
 }
 
-// Words stay on the ground of their column. One that is no higher than a line marks them.
-constexpr double highest_mark = 30;
-
 Rect body_of(const TextLine& line) {
     const double size = line.shape.size;
     return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
@@ -65,30 +62,28 @@ LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings&
     : paper_(around.paper), strip_height_(std::max(around.paper.height() / strip_count, 1.0)) {
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines)
-            add(body_of(line), true);
+            add(body_of(line), Kind::Text);
     }
     for (const Rect& rule : around.shapes.rules) {
-        if (rule.height() > rule.width()) add(rule, false);
+        if (rule.height() > rule.width()) add(rule, Kind::Drawn);
     }
-    const auto add_box = [&](const Rect& box) {
-        for (std::size_t strip = strip_of(box.bottom); strip <= strip_of(box.top); ++strip)
-            boxes_[strip].push_back(box);
-    };
     for (const Rect& frame : around.shapes.frames) {
-        add_box(frame);
-        add({frame.left, frame.bottom, frame.left, frame.top}, false);
-        add({frame.right, frame.bottom, frame.right, frame.top}, false);
+        add(frame, Kind::Box);
+        add({frame.left, frame.bottom, frame.left, frame.top}, Kind::Drawn);
+        add({frame.right, frame.bottom, frame.right, frame.top}, Kind::Drawn);
     }
     for (const Rect& picture : around.shapes.pictures)
-        add(picture, false);
+        add(picture, Kind::Drawn);
+    // Words stay on the ground of their column. One that is no higher than a line marks them.
+    constexpr double highest_mark = 30;
     for (const Rect& ground : around.shapes.grounds) {
-        if (ground.height() > highest_mark) add_box(ground);
+        if (ground.height() > highest_mark) add(ground, Kind::Box);
         // Cells may have no lines, but grounds that people can tell apart.
         for (const Rect& next : around.shapes.grounds) {
             const double bottom = std::max(ground.bottom, next.bottom);
             const double top = std::min(ground.top, next.top);
             if (std::abs(next.left - ground.right) < thickest_rule && top > bottom)
-                add({ground.right, bottom, next.left, top}, false);
+                add({ground.right, bottom, next.left, top}, Kind::Drawn);
         }
     }
 }
@@ -102,7 +97,9 @@ Edges LineRoom::around(const TextLine& line) const {
     const double size = line.shape.size;
     for (std::size_t strip = strip_of(own.bottom - size); strip <= strip_of(own.top + size);
          ++strip) {
-        for (const auto& [place, is_text] : obstacles_[strip]) {
+        for (const auto& [place, kind] : places_[strip]) {
+            if (kind == Kind::Box) continue;
+            const bool is_text = kind == Kind::Text;
             // In type sizes. Words as near as a blank would be read with the line, but amounts
             // stand closer in narrow columns.
             const double distance = !is_text ? 0.1 : line.is_cell ? 0.4 : 0.6;
@@ -120,7 +117,8 @@ Edges LineRoom::around(const TextLine& line) const {
 
 Edges LineRoom::margins_of(const TextLine& line, Edges page) const {
     const Rect own = body_of(line);
-    for (const Rect& box : boxes_[strip_of(own.bottom)]) {
+    for (const auto& [box, kind] : places_[strip_of(own.bottom)]) {
+        if (kind != Kind::Box) continue;
         // A bar along the edge of the paper leaves less of it to the text beside.
         if (box.right > paper_.right - same_place && box.left > own.right)
             page.right = std::min(page.right, box.left - line.shape.size);
@@ -140,10 +138,10 @@ std::size_t LineRoom::strip_of(double y) const {
         std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
 }
 
-void LineRoom::add(const Rect& place, bool is_text) {
+void LineRoom::add(const Rect& place, Kind kind) {
     if (place.top < paper_.bottom || place.bottom > paper_.top) return;
     for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
-        obstacles_[strip].push_back({place, is_text});
+        places_[strip].emplace_back(place, kind);
 }
 
 }  // namespace orvan::pdf

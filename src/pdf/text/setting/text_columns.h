@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "pdf/text/grid/drawn_shapes.h"
@@ -56,17 +57,13 @@ class LineRoom {
     static constexpr std::size_t strip_count = 128;
 
     std::size_t strip_of(double y) const;
-    struct Obstacle {
-        Rect place;
-        bool is_text;
-    };
-    void add(const Rect& place, bool is_text);
+    enum class Kind { Text, Drawn, Box };  // boxes have room for lines in them
+    void add(const Rect& place, Kind kind);
 
     Rect paper_;
     double strip_height_;
     // By the strips of the page that they reach into.
-    std::vector<std::vector<Obstacle>> obstacles_{strip_count};
-    std::vector<std::vector<Rect>> boxes_{strip_count};
+    std::vector<std::vector<std::pair<Rect, Kind>>> places_{strip_count};
 };
 
 }  // namespace orvan::pdf

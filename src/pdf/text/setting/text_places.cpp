@@ -51,7 +51,7 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     }
     // Long lines reach as far as the text of the page.
     const Edges text = Edges{page.text.left, page.margins.right}.turned(own.right_to_left);
-    const bool is_wide = own.right - own.left > 0.7 * (text.right - text.left);
+    const bool is_wide = own.width() > 0.7 * text.width();
     // Where something stands before the end of the column, the sentence has to tell.
     const bool is_edge = begins_together && (is_wide || place.cell ||
                                              (column && room.right > column->right - same_place));
