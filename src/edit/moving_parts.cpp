@@ -90,7 +90,8 @@ void find_fixed_rows(std::vector<PagePart>& rows) {
     }
     const auto height_of = [](const PagePart& row) { return row.place.height(); };
     const auto [lowest, highest] = std::ranges::minmax(rows | std::views::transform(height_of));
-    const bool differ = highest - lowest > rows[0].first_text().place.lines.front().size;
+    const bool differ =
+        highest < pitch(1) && highest - lowest > rows[0].first_text().place.lines.front().size;
     for (PagePart& row : rows)
         if (differ) row.room_below = highest - height_of(row);
 }

@@ -297,7 +297,8 @@ class PageParts {
                 const auto reaches = [&](const PagePieces& side) {
                     return around(side).top > top && around(side).bottom < bottom;
                 };
-                if (reaches(left) && reaches(columns[i]) && are_apart(left, columns[i]))
+                if (reaches(left) && reaches(columns[i]) &&
+                    written_.parts(lines_of(left), lines_of(columns[i])))
                     return true;
                 left = both(left, columns[i]);
             }

@@ -20,9 +20,8 @@ bool is_above(const TextLine* line, const TextLine* other) {
 }
 
 bool holds_words(const WritingOrder::Lines& lines) {
-    const auto words = std::ranges::count_if(
+    return std::ranges::any_of(
         lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
-    return 2 * words > std::ssize(lines);
 }
 
 // Where nothing is written across the page, others may be columns of a table.
