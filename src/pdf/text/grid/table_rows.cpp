@@ -102,9 +102,7 @@ std::vector<Table> find_amounts(const Column& lines) {
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
 class ColumnLines {
   public:
-    // `edge`: where what stands beside them begins.
-    ColumnLines(const Column& lines, double edge)
-        : lines_(lines), edge_(edge), is_in_table_(lines.size()) {
+    explicit ColumnLines(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {
         for (const TextLine* line : lines)
             shapes_.push_back(line->shape);
     }
@@ -155,10 +153,7 @@ class ColumnLines {
                     goes_on(line) ? 0 : shapes_[line - 1].baseline - shapes_[line].baseline;
                 if (gap >= 0.95 * widest) best = line;
                 widest = std::max(widest, gap);
-                const bool had_room =
-                    !shapes_[line - 1].flows_into(shapes_[line], edge_ - shapes_[line].size);
-                if (line != last && had_room && gap > (1 - same_size) * table.pitch)
-                    begins_.insert(line);
+                if (line != last && gap > (1 - same_size) * table.pitch) begins_.insert(line);
             }
             if (!best) continue;
             begins_.insert(*best);
@@ -219,25 +214,10 @@ class ColumnLines {
     }
 
     const Column& lines_;
-    const double edge_;
     std::vector<LineShape> shapes_;
     std::set<std::size_t> begins_;
     std::vector<bool> is_in_table_;
 };
-
-// Where the nearest text begins that stands behind one of the lines, on its row.
-double edge_behind(const Column& column, const Column& all) {
-    std::map<std::size_t, double> ends;  // of the column's rows
-    for (const TextLine* line : column)
-        ends.emplace(line->row, line->shape.right);
-    double edge = unlimited;
-    for (const TextLine* line : all) {
-        const auto row = ends.find(line->row);
-        if (row != ends.end() && line->shape.left >= row->second)
-            edge = std::min(edge, line->shape.left);
-    }
-    return edge;
-}
 
 // Tables may hold nothing but words. Their writer ended each line, though there was room for the
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
@@ -250,7 +230,7 @@ void add_word_tables(const Column& column, const Column& beside,
     if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
         column[0]->cell != beside[0]->cell)
         return;
-    const ColumnLines others(beside, unlimited);
+    const ColumnLines others(beside);
     const bool are_dates =
         std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
     std::vector<Step> steps;
@@ -300,7 +280,7 @@ void mark_table_rows(const std::vector<Column>& columns) {
             return std::ranges::any_of(
                 column, [&](const TextLine* line) { return table.amounts.contains(line); });
         };
-        ColumnLines rows(column, edge_behind(column, lines));
+        ColumnLines rows(column);
         for (const Table& table : tables) {
             if (rows.shares(table) && !holds(table)) rows.add(table);
         }
