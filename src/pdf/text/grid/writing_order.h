@@ -6,10 +6,9 @@
 
 namespace orvan::pdf {
 
-// Programs write the rows of a table one after the other, and columns that have nothing to do with
-// each other one after the other, too. This tells them apart where both have their lines at the
-// same heights. Some write tables column by column: then hardly
-// anything is written across the page, and only a few lines of words are told apart.
+// Programs write the rows of a table one after the other, and so they write columns that have
+// nothing to do with each other. Some write tables column by column, too: then hardly anything is
+// written across the page, and only a few lines of words are told apart.
 
 // Marks the lines that were written as one text with the one above them: TextLine::is_written_on.
 // All are of one page.

@@ -283,10 +283,11 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         next = std::min<std::size_t>(1, texts.size() - 1);
     } else if (!apart.empty() && is_item_mark({first, text.begin() + begins[apart[0]]})) {
         next = apart[0];  // "2.1" may be an amount as well: only the room behind it tells
+    } else if (shape.content == LineContent::Words && texts.size() > 1 &&
+               content_of(texts[0].text) == LineContent::Figure &&
+               gap_between(texts[0].room, texts[1].room) > 1.1 * texts[1].blank) {
+        next = 1;  // in programmes, times are a column
     }
-    // In programmes and lists of entries, times and numbers are written apart.
-    const bool begins_with_figure = content_of(texts.front().text) == LineContent::Figure;
-    if (next == 0 && begins_with_figure && shape.content == LineContent::Words) next = 1;
     if (const std::size_t begin = find_item_text(texts.front().text)) {
         shape.text_left = begin_of(texts.front(), begin);
     } else if (next > 0) {
