@@ -79,7 +79,7 @@ class DrawnPage {
                 const pdf::DrawnObject* text = all.text_with_id(id);
                 if (!text) continue;
                 pdf::FPDFPageObj_SetIsActive(text->handle, true);
-                cuts_off |= all.is_cut_off(*text);
+                cuts_off |= all.is_cut_off(*text, all.seen_part_of(*text));
             }
             cuts_off_.push_back(cuts_off);
         }

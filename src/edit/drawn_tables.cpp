@@ -96,12 +96,13 @@ double standing(const PagePart& table, const std::vector<FreeRoom>& rooms, std::
     for (std::size_t i = 0; i < rooms.size(); ++i) {
         const double free = rooms[i].all(), lower = rooms[i].above - rooms[i].below;
         if (free < 0.5 * rooms[i].size) continue;
+        double& vote = votes[std::abs(lower) < 0.5 * free ? 1 : lower < 0 ? 0 : 2];
         const double between = table.parts[i].cell.left - table.parts[cell].cell.left;
-        votes[std::abs(lower) < 0.5 * free ? 1
-              : lower < 0                  ? 0
-                                           : 2] += i == cell                        ? many * many
-                                  : std::abs(between) < line_width ? many
-                                                                   : 1;
+        if (i == cell) {
+            vote += many * many;
+        } else {
+            vote += std::abs(between) < line_width ? many : 1;
+        }
     }
     return 0.5 * static_cast<double>(std::ranges::max_element(votes) - votes);
 }

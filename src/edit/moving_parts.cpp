@@ -90,10 +90,10 @@ void find_fixed_rows(std::vector<PagePart>& rows) {
     }
     const auto height_of = [](const PagePart& row) { return row.place.height(); };
     const auto [lowest, highest] = std::ranges::minmax(rows | std::views::transform(height_of));
-    const bool differ =
-        highest < pitch(1) && highest - lowest > rows[0].first_text().place.lines.front().size;
+    const double size = rows[0].first_text().place.lines.front().size;
+    if (highest >= pitch(1) || highest - lowest <= size) return;
     for (PagePart& row : rows)
-        if (differ) row.room_below = highest - height_of(row);
+        row.room_below = highest - height_of(row);
 }
 
 void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const PagePart*>& tables) {

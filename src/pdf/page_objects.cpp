@@ -150,10 +150,10 @@ Rect PageObjects::seen_part_of(const DrawnObject& object) const {
     return own.intersected(forms[static_cast<std::size_t>(object.form)].seen_part);
 }
 
-bool PageObjects::is_cut_off(const DrawnObject& object) const {
+bool PageObjects::is_cut_off(const DrawnObject& object, const Rect& seen_part) const {
     const std::optional<Rect> place = place_of(object);
     if (!place) return false;
-    const Rect seen = place->intersected(seen_part_of(object));
+    const Rect seen = place->intersected(seen_part);
     return seen.left > seen.right || seen.bottom > seen.top;
 }
 

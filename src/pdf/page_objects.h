@@ -56,7 +56,8 @@ struct PageObjects {
     }
     std::optional<Rect> place_of(const DrawnObject& object) const;
     Rect seen_part_of(const DrawnObject& object) const;  // on the page
-    bool is_cut_off(const DrawnObject& object) const;    // clips leave nothing of it
+    // Whether clips leave nothing of it.
+    bool is_cut_off(const DrawnObject& object, const Rect& seen_part) const;
     // That draws the text, which may be one cell of a row. Null when there is none.
     const DrawnObject* text_with_id(std::uint64_t id) const;
     bool is_unseen(const DrawnObject& object) const;

@@ -77,6 +77,17 @@ class TextEdits : public testing::Test {
         return program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
     }
 
+    // In place of the paragraphs whose first text is this.
+    void write_over(const std::string& first, const std::string& text) {
+        for (const json& block : blocks()) {
+            if (block["runs"][0]["text"] != first) continue;
+            const json edit = {{"blockId", block["id"]},
+                               {"objectIds", block["objectIds"]},
+                               {"newRuns", {{{"text", text}}}}};
+            program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+        }
+    }
+
     std::string saved() {
         program.text("save_document",
                      {{"documentId", id}, {"outputPath", folder / "b.pdf"}, {"meta", nullptr}});
@@ -563,13 +574,7 @@ TEST_F(TextEdits, TheLineAboveTheLastRowStays) {
         "40 279 200 1 re f 40 259 200 1 re f 40 239 200 1 re f 40 239 1 41 re f 240 239 1 41 re f "
         "BT /F1 12 Tf 45 266 Td (Net) Tj 0 -20 Td (Total) Tj -5 -16 Td (Pay within two weeks) Tj "
         "ET");
-    for (const json& block : blocks()) {
-        if (block["runs"][0]["text"] != "Total") continue;
-        const json edit = {{"blockId", block["id"]},
-                           {"objectIds", block["objectIds"]},
-                           {"newRuns", {{{"text", "Total\nmore"}}}}};
-        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
-    }
+    write_over("Total", "Total\nmore");
     EXPECT_NE(places().find("more@"), std::string::npos) << places();
     const std::string line = output_of(
         "pdftoppm", {"-r", "72", "-gray", "-x", "200", "-y", "40", "-W", "1", "-H", "1", saved()});
@@ -582,13 +587,7 @@ TEST_F(TextEdits, ACellThatReachesOverRowsGrowsWithTheLastOfThem) {
             "40 280 m 240 280 l S 40 260 m 140 260 l S 40 240 m 240 240 l S 40 240 m 40 280 l S "
             "140 240 m 140 280 l S 240 240 m 240 280 l S BT /F1 12 Tf 45 265 Td (one) Tj 0 -20 Td "
             "(two) Tj 100 19 Td (wide) Tj 0 -14 Td (cell) Tj -100 -50 Td (below) Tj ET");
-        for (const json& block : blocks()) {
-            if (block["runs"][0]["text"] != first_word) continue;
-            const json edit = {{"blockId", block["id"]},
-                               {"objectIds", block["objectIds"]},
-                               {"newRuns", {{{"text", text}}}}};
-            program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
-        }
+        write_over(first_word, text);
         return places();
     };
     const std::string before = edited("none", "");
@@ -612,13 +611,7 @@ TEST_F(TextEdits, AColouredCellGrowsWithAllItsRows) {
         "160 220 60 39 re f 0 g BT /F1 10 Tf 45 266 Td (Day) Tj 60 0 Td (Mon) Tj 60 0 Td (Tue) Tj "
         "-120 -20 Td (8.00) Tj 60 0 Td (one) Tj 60 0 Td (tall) Tj -120 -20 Td (9.00) Tj 60 0 Td "
         "(two) Tj -60 -20 Td (10.00) Tj 60 0 Td (last) Tj ET");
-    for (const json& block : blocks()) {
-        if (block["runs"][0]["text"] != "one") continue;
-        const json edit = {{"blockId", block["id"]},
-                           {"objectIds", block["objectIds"]},
-                           {"newRuns", {{{"text", "one\nmore"}}}}};
-        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
-    }
+    write_over("one", "one\nmore");
     EXPECT_NE(places().find("more@"), std::string::npos) << places();
     // From below the tall cell's text down to where the last row begins now.
     const std::string column = output_of(
@@ -632,13 +625,7 @@ TEST_F(TextEdits, ACellThatReachesOverRowsIsFilledBeforeItGrows) {
             "40 280 m 240 280 l S 40 260 m 140 260 l S 40 240 m 240 240 l S 40 240 m 40 280 l S "
             "140 240 m 140 280 l S 240 240 m 240 280 l S BT /F1 12 Tf 45 264.3 Td (one) Tj 0 -20 "
             "Td (two) Tj 0 -50 Td (below) Tj 100 70 Td (wide) Tj ET");
-        for (const json& block : blocks()) {
-            if (block["runs"][0]["text"] != "wide") continue;
-            const json edit = {{"blockId", block["id"]},
-                               {"objectIds", block["objectIds"]},
-                               {"newRuns", {{{"text", text}}}}};
-            program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
-        }
+        write_over("wide", text);
         return places();
     };
     const std::string before = edited("wide");
@@ -706,13 +693,7 @@ TEST_F(TextEdits, AFooterStaysWhenOneOfItsColumnsGetsShorter) {
         "Tj 130 16 Td 8 TL (Phone: +47 555 123 00) Tj T* (Fax: +47 555 124 00) Tj T* "
         "(office@harbour.example) Tj "
         "ET");
-    for (const json& block : blocks()) {
-        if (block["runs"][0]["text"] != "Phone: +47 555 123 00") continue;
-        const json edit = {{"blockId", block["id"]},
-                           {"objectIds", block["objectIds"]},
-                           {"newRuns", {{{"text", "Phone: +47 555 123 00\nFax: +47 555 124 00"}}}}};
-        program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
-    }
+    write_over("Phone: +47 555 123 00", "Phone: +47 555 123 00\nFax: +47 555 124 00");
     EXPECT_EQ(places().find("office"), std::string::npos) << places();
     EXPECT_NE(places().find("Harbour@50,273 "), std::string::npos) << places();
 }

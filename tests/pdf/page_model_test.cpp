@@ -464,9 +464,7 @@ TEST(PageModel, NarrowColumnsMayBeStretchedFarMoreThanTheyStandApart) {
         line(29.38, {"neighbourhood", "experience"});
         line(2.78, {"before", "the", "end", "of", "May."});
     }
-    std::vector<std::string> texts;
-    for (const TextBlock& block : read({}, drawn))
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts = texts_of(read({}, drawn));
     const std::string text =
         "The water board looks at all\nhouses and asks whoever has\na well of his own to write "
         "to\nrepresentatives with\nneighbourhood experience\nbefore the end of May.";
@@ -878,9 +876,7 @@ TEST(PageModel, WhatHasAFrameIsReadTogether) {
                                         {230, 682, "34.00"},
                                         {230, 664, "Any day"}},
                                        "40 650 150 70 re S 220 650 150 70 re S ");
-    std::vector<std::string> texts;
-    for (const TextBlock& block : layout)
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts = texts_of(layout);
     EXPECT_EQ(texts, (std::vector<std::string>{"Basic", "19.00", "Two visits a week", "Plus",
                                                "34.00", "Any day"}));
 }
@@ -990,9 +986,7 @@ TEST(PageModel, DatesInFrontOfWordsAreAColumnHoweverTheirLettersAreDrawn) {
         expected.insert(expected.end(), {date, what});
         y -= 20;
     }
-    std::vector<std::string> texts;
-    for (const TextBlock& block : read({}, drawn))
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts = texts_of(read({}, drawn));
     EXPECT_EQ(texts, expected);
 }
 
@@ -1072,11 +1066,8 @@ TEST(PageModel, EmptyCellsPartNoTable) {
         lines += "50 " + std::string(row) + " 400 .5 re f ";
     for (const char* column : {"50", "150", "250", "350", "450"})
         lines += column + std::string(" 670 .5 50.5 re f ");
-    std::vector<std::string> texts;
-    for (const TextBlock& block :
-         read({{55, 702, "Surname"}, {255, 702, "Name"}, {55, 677, "Born"}, {255, 677, "Phone"}},
-              lines))
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts = texts_of(read(
+        {{55, 702, "Surname"}, {255, 702, "Name"}, {55, 677, "Born"}, {255, 677, "Phone"}}, lines));
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }
 
@@ -1092,15 +1083,13 @@ TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {
 
 // A line added to one of the values has nothing beside it.
 TEST(PageModel, RowsStayApartWhereOneHasMoreLines) {
-    std::vector<std::string> texts;
-    for (const TextBlock& block : read({{50, 700, "Dutch"},
-                                        {120, 700, "mother tongue"},
-                                        {50, 684, "English"},
-                                        {120, 684, "fluent"},
-                                        {120, 670, "also at work"},
-                                        {50, 654, "French"},
-                                        {120, 654, "simple talks"}}))
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "Dutch"},
+                                                          {120, 700, "mother tongue"},
+                                                          {50, 684, "English"},
+                                                          {120, 684, "fluent"},
+                                                          {120, 670, "also at work"},
+                                                          {50, 654, "French"},
+                                                          {120, 654, "simple talks"}}));
     EXPECT_EQ(texts, (std::vector<std::string>{"Dutch", "mother tongue", "English",
                                                "fluent\nalso at work", "French", "simple talks"}));
 }
@@ -1116,14 +1105,13 @@ TEST(PageModel, ParagraphsOfOneLineStayApart) {
 
 // Behind a label, numbers below each other are no column of amounts.
 TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
-    std::vector<std::string> texts;
-    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
-                                        {50, 688, "Mill Lane 5"},
-                                        {50, 676, "4600 Wells"},
-                                        {340, 700, "Group: A"},
-                                        {340, 688, "Card: 2345 120488"},
-                                        {340, 676, "IBAN: AT61 1904 3002 3457 3201"}}))
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts =
+        texts_of(read({{50, 700, "Ann Dale"},
+                       {50, 688, "Mill Lane 5"},
+                       {50, 676, "4600 Wells"},
+                       {340, 700, "Group: A"},
+                       {340, 688, "Card: 2345 120488"},
+                       {340, 676, "IBAN: AT61 1904 3002 3457 3201"}}));
     EXPECT_EQ(texts, (std::vector<std::string>{
                          "Ann Dale\nMill Lane 5\n4600 Wells",
                          "Group: A\nCard: 2345 120488\nIBAN: AT61 1904 3002 3457 3201"}));
@@ -1131,20 +1119,18 @@ TEST(PageModel, AddressesStayWholeBesideNumbersWithLabels) {
 
 // Their lines stand at the same heights as the rows beside them.
 TEST(PageModel, WhatWasWrittenApartIsNoTable) {
-    std::vector<std::string> texts;
-    for (const TextBlock& block : read({{50, 700, "Ann Dale"},
-                                        {50, 686, "Mill Lane 5"},
-                                        {50, 672, "4600 Wells"},
-                                        {200, 700, "Dale & Sons"},
-                                        {200, 686, "Harbour 12"},
-                                        {200, 672, "4610 Upton"},
-                                        {400, 700, "Number"},
-                                        {480, 700, "2027-034"},
-                                        {400, 686, "Date"},
-                                        {480, 686, "12 April 2027"},
-                                        {400, 672, "Due"},
-                                        {480, 672, "26 April 2027"}}))
-        texts.push_back(text_of(block));
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "Ann Dale"},
+                                                          {50, 686, "Mill Lane 5"},
+                                                          {50, 672, "4600 Wells"},
+                                                          {200, 700, "Dale & Sons"},
+                                                          {200, 686, "Harbour 12"},
+                                                          {200, 672, "4610 Upton"},
+                                                          {400, 700, "Number"},
+                                                          {480, 700, "2027-034"},
+                                                          {400, 686, "Date"},
+                                                          {480, 686, "12 April 2027"},
+                                                          {400, 672, "Due"},
+                                                          {480, 672, "26 April 2027"}}));
     EXPECT_EQ(texts, (std::vector<std::string>{
                          "Ann Dale\nMill Lane 5\n4600 Wells", "Dale & Sons\nHarbour 12\n4610 Upton",
                          "Number", "2027-034", "Date", "12 April 2027", "Due", "26 April 2027"}));

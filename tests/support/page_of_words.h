@@ -40,4 +40,11 @@ inline std::string text_of(const pdf::TextBlock& block) {
     return text;
 }
 
+inline std::vector<std::string> texts_of(const pdf::PageTextLayout& layout) {
+    std::vector<std::string> texts;
+    for (const pdf::TextBlock& block : layout)
+        texts.push_back(text_of(block));
+    return texts;
+}
+
 }  // namespace orvan

@@ -365,8 +365,7 @@ class PageParts {
         if (bands.size() > 1) return {false, std::move(bands)};
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
-            const PagePieces last = columns_of(before, unit).back();
-            const PagePieces neighbours = both(last, column);
+            const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
             const bool are_of_one_table =
                 column.front().table &&

@@ -275,7 +275,7 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         text.object.direction = direction_of(*matrix);
         text.object.size = type_size(*matrix);
         text.seen_part = all.seen_part_of(object);
-        text.object.is_cut_off = all.is_cut_off(object);
+        text.object.is_cut_off = all.is_cut_off(object, text.seen_part);
         has_cut_off_ |= text.object.is_cut_off;
     }
 }
