@@ -314,6 +314,19 @@ class PageParts {
         });
     }
 
+    // What no line parts inside is no table, but a box for all that stands there.
+    bool are_of_ruled_table(const PagePieces& pieces) const {
+        const std::optional<Rect>& table = pieces.front().table;
+        return table &&
+               std::ranges::all_of(pieces,
+                                   [&](const PagePiece& piece) { return piece.table == table; }) &&
+               std::ranges::any_of(rules_, [&](const Rect& rule) {
+                   return rule.width() > rule.height() && rule.left < table->right &&
+                          rule.right > table->left && rule.top < table->top - thickest_rule &&
+                          rule.bottom > table->bottom + thickest_rule;
+               });
+    }
+
     // Whether they were written as columns that have nothing to do with each other.
     bool are_apart(const PagePieces& before, const PagePieces& column) const {
         return !have_level_rules(before, column) &&
@@ -367,12 +380,7 @@ class PageParts {
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
-            const bool are_of_one_table =
-                column.front().table &&
-                std::ranges::all_of(neighbours, [&](const PagePiece& piece) {
-                    return piece.table == column.front().table;
-                });
-            if (!are_of_one_table && are_apart(before, column)) return false;
+            if (!are_of_ruled_table(neighbours) && are_apart(before, column)) return false;
             return stand_in_rows(neighbours, gutter) || wait_for_each_other(neighbours, gutter);
         });
         if (apart.size() == 1) {

@@ -32,12 +32,17 @@ bool may_be_address(const WritingOrder::Lines& lines) {
            });
 }
 
+// The cells of a table may be drawn around them.
+bool are_in_one_row(const TextLine* line, const TextLine* other) {
+    return are_on_one_line(baseline_of(line), baseline_of(other), line->shape.size);
+}
+
 // Of which the next column's cell was written next. The lines are in the order of writing.
 WritingOrder::Lines rows_across(const auto& lines) {
     WritingOrder::Lines rows;
     for (std::size_t i = 1; i < lines.size(); ++i) {
-        if (lines[i]->row == lines[i - 1]->row &&
-            (rows.empty() || rows.back()->row != lines[i]->row))
+        if (are_in_one_row(lines[i], lines[i - 1]) &&
+            (rows.empty() || !are_in_one_row(rows.back(), lines[i])))
             rows.push_back(lines[i]);
     }
     return rows;
@@ -59,7 +64,7 @@ void mark_written_on(std::vector<TextLine*> lines) {
         // What stands beside a text was written before it or after it.
         const bool was_below = first > 0 && is_above(lines[first], lines[first - 1]);
         const bool goes_up = end < lines.size() && is_above(lines[end], lines[end - 1]);
-        const bool ends_row = end < lines.size() && lines[end]->row == lines[end - 1]->row;
+        const bool ends_row = end < lines.size() && are_in_one_row(lines[end], lines[end - 1]);
         if (ends_row || (!was_below && !goes_up)) continue;
         if (!is_by_rows && !may_be_address({lines.begin() + first, lines.begin() + end})) continue;
         for (std::size_t line = first + 1; line < end; ++line)
