@@ -156,11 +156,16 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
 
 // What stands in two languages side by side begins together, paragraph for paragraph, and so do the
 // entries of a list and what is said of each: the shorter side waits. No column of a text does so.
-bool wait_for_each_other(const PagePieces& columns, double gutter) {
-    constexpr std::size_t fewest = 3, fewest_alike = 8;  // a few may be so by chance
+struct CommonBegins {
     std::size_t count = 0;
+    bool wait = false;
+    bool are_pairs = true;
+};
+
+// None where some texts begin alone.
+CommonBegins find_common_begins(const PagePieces& columns, double gutter) {
+    CommonBegins begins;
     std::optional<bool> shorter;  // side: whether the one behind the gutter
-    bool waits = false, are_pairs = true;
     for (const PagePieces& row : rows_of(columns, Unit::Text)) {
         double ends[] = {unlimited, unlimited};
         for (const PagePiece& piece : row) {
@@ -172,14 +177,14 @@ bool wait_for_each_other(const PagePieces& columns, double gutter) {
             if (shorter == !is_behind_shorter) shorter.reset();
             continue;
         }
-        if (!begin_together(row, Unit::Text)) return false;
-        ++count;
-        are_pairs &= row.size() == 2;
-        waits |= shorter.has_value();
+        if (!begin_together(row, Unit::Text)) return {};
+        ++begins.count;
+        begins.are_pairs &= row.size() == 2;
+        begins.wait |= shorter.has_value();
         shorter.reset();
         if (!are_on_one_line(ends[0], ends[1], row.front().size)) shorter = is_behind_shorter;
     }
-    return (waits && count >= fewest) || (are_pairs && count >= fewest_alike);
+    return begins;
 }
 
 PagePieces both(const PagePieces& a, const PagePieces& b) {
@@ -297,11 +302,14 @@ class PageParts {
                 const auto reaches = [&](const PagePieces& side) {
                     return around(side).top > top && around(side).bottom < bottom;
                 };
-                if (reaches(left) && reaches(columns[i]) &&
-                    written_.parts(lines_of(left), lines_of(columns[i])))
+                if (top - bottom < least_white * row.front().size && reaches(left) &&
+                    reaches(columns[i]) && written_.parts(lines_of(left), lines_of(columns[i])))
                     return true;
                 left = both(left, columns[i]);
             }
+            if (columns_of(row, unit).size() == 1 && columns_of(above, unit).size() > 1 &&
+                is_below_all(above, row, columns))
+                return false;
             if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) ||
                 begins_anew || heads_next || reaches_over_columns(above, row, unit) ||
                 reaches_over_columns(row, above, unit))
@@ -324,6 +332,21 @@ class PageParts {
                    return rule.width() > rule.height() && rule.left < table->right &&
                           rule.right > table->left && rule.top < table->top - thickest_rule &&
                           rule.bottom > table->bottom + thickest_rule;
+               });
+    }
+
+    // Whether the last text of the columns was written before this, in another one.
+    bool is_below_all(const PagePieces& above, const PagePieces& row, const Parts& columns) const {
+        const auto written = [&](const PagePiece& piece) {
+            return paragraphs_[piece.index].lines.front().texts.front().painted;
+        };
+        const PagePiece last = std::ranges::max(above, {}, written);
+        const PagePiece next = std::ranges::min(row, {}, written);
+        return written(last) < written(next) &&
+               std::ranges::none_of(columns, [&](const PagePieces& column) {
+                   return std::ranges::count_if(column, [&](const PagePiece& piece) {
+                              return piece.index == last.index || piece.index == next.index;
+                          }) > 1;
                });
     }
 
@@ -376,12 +399,16 @@ class PageParts {
         Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
         Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit);
         if (bands.size() > 1) return {false, std::move(bands)};
+        constexpr std::size_t fewest = 3, fewest_alike = 8;  // a few may be so by chance
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
-            if (!are_of_ruled_table(neighbours) && are_apart(before, column)) return false;
-            return stand_in_rows(neighbours, gutter) || wait_for_each_other(neighbours, gutter);
+            const CommonBegins begins = find_common_begins(neighbours, gutter);
+            if (!are_of_ruled_table(neighbours) && !begins.wait && are_apart(before, column))
+                return false;
+            return stand_in_rows(neighbours, gutter) || (begins.wait && begins.count >= fewest) ||
+                   (begins.are_pairs && begins.count >= fewest_alike);
         });
         if (apart.size() == 1) {
             if (rows.size() > 1) return {false, std::move(rows)};

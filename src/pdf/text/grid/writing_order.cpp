@@ -19,17 +19,17 @@ bool is_above(const TextLine* line, const TextLine* other) {
     return baseline_of(line) - baseline_of(other) > same_line * line->shape.size;
 }
 
-bool holds_words(const WritingOrder::Lines& lines) {
-    return std::ranges::any_of(
-        lines, [](const TextLine* line) { return line->shape.content == LineContent::Words; });
+bool is_of_words(const TextLine* line) {
+    return line->shape.content == LineContent::Words;
 }
 
-// Where nothing is written across the page, others may be columns of a table.
-bool may_be_address(const WritingOrder::Lines& lines) {
-    return lines.size() > 2 && lines.size() < 6 &&
-           std::ranges::all_of(lines, [](const TextLine* line) {
-               return line->shape.content == LineContent::Words;
-           });
+bool holds_words(const WritingOrder::Lines& lines) {
+    return std::ranges::any_of(lines, is_of_words);
+}
+
+// A column of a table may be written by itself, but then it holds numbers, too.
+bool holds_mostly_words(const auto& lines) {
+    return 2 * std::ranges::count_if(lines, is_of_words) > std::ssize(lines);
 }
 
 // The cells of a table may be drawn around them.
@@ -66,7 +66,9 @@ void mark_written_on(std::vector<TextLine*> lines) {
         const bool goes_up = end < lines.size() && is_above(lines[end], lines[end - 1]);
         const bool ends_row = end < lines.size() && are_in_one_row(lines[end], lines[end - 1]);
         if (ends_row || (!was_below && !goes_up)) continue;
-        if (!is_by_rows && !may_be_address({lines.begin() + first, lines.begin() + end})) continue;
+        if (!is_by_rows &&
+            !holds_mostly_words(std::ranges::subrange(lines.begin() + first, lines.begin() + end)))
+            continue;
         for (std::size_t line = first + 1; line < end; ++line)
             lines[line]->is_written_on = true;
     }
@@ -95,7 +97,8 @@ bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
     if (count(column) < 2 || count(beside) < 2) return false;
     // A single row of a table may have several lines in its cells.
     if (const auto rows = count(rows_)) return rows > 1;
-    const bool is_by_rows = rows_.size() > 1 || (may_be_address(column) && may_be_address(beside));
+    const bool is_by_rows =
+        rows_.size() > 1 || (holds_mostly_words(column) && holds_mostly_words(beside));
     return is_by_rows && holds_words(column) && holds_words(beside);
 }
 
