@@ -122,11 +122,10 @@ class Reading {
         const bool is_below_heading = above.is_bold && !here.first_look.bold;
         const bool changes_look = (here.first_look.bold && !above.last_look.bold) ||
                                   (here.first_look.italic && !above.last_look.italic);
-        // Sentences go on behind a name in them.
-        const bool is_italic_to_end = std::all_of(
-            lines_.begin() + line, lines_.end(),
-            [](const LineShape& rest) { return rest.first_look.italic && rest.last_look.italic; });
-        if (is_below_heading || (changes_look && (!flows || is_italic_to_end))) return true;
+        // Unlike a name in a sentence.
+        const bool is_name_below =
+            !*is_running_text_ && line + 1 == lines_.size() && here.last_look.italic;
+        if (is_below_heading || (changes_look && (!flows || is_name_below))) return true;
         const bool is_centred =
             std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
         if (is_centred) return false;

@@ -37,13 +37,12 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const bool begins_together = place.anchor == TextAnchor::Left;
     // Short lines seldom leave much room beside them because they are full.
     const double spare = begins_together ? room.right - own.right : room.width() - own.width();
-    const bool is_short =
-        std::ranges::none_of(lines, [](const TextLine& line) { return line.shape.is_long(); });
-    const bool is_running =
-        paragraph.odds_of_lines * (is_short && 2 * spare > own.width() ? 2 : 1) < 1;
+    const bool is_short = std::ranges::none_of(lines, &LineShape::is_long, &TextLine::shape);
+    const double odds = paragraph.odds_of_lines * (is_short && 2 * spare > own.width() ? 2 : 1);
+    const bool is_running = lines.size() > 1 && odds < 1;
     // What goes on in no other line doesn't tell how far its column reaches.
-    const bool is_own = column && column->top == own.top && column->bottom == own.bottom;
-    const bool is_told = column && !(is_own && (lines.size() == 1 || !is_running));
+    const bool is_told =
+        column && (is_running || column->top != own.top || column->bottom != own.bottom);
     double right = is_told ? std::min(column->right, room.right) : room.right;
     const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
     const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
