@@ -418,6 +418,19 @@ TEST(PageModel, WordsBelowEachOtherBehindWhiteAreColumns) {
                                                       "cell Oslo", "cell Moreau", "cell Madrid"}));
 }
 
+TEST(PageModel, ANameBelowATitleStaysApartThoughTheTitleIsFull) {
+    const std::string cell =
+        "45 660 .5 60 re f 160 660 .5 60 re f 45 660 115 .5 re f "
+        "45 720 115 .5 re f ";
+    const auto below = [&](const std::string& name) {
+        return read({}, cell + "BT /F1 10 Tf 50 700 Td (Marshes of the north) Tj 0 -12 Td " + name +
+                            " ET")
+            .size();
+    };
+    EXPECT_EQ(below("/F2 10 Tf (Samira Haddad) Tj"), 2u);
+    EXPECT_EQ(below("/F2 10 Tf (Sea) Tj /F1 10 Tf ( and inland) Tj"), 1u);
+}
+
 TEST(PageModel, ShortTextsWithALineBetweenThemAreTwo) {
     const PageTextLayout layout =
         read({{50, 700, "2 GB"}, {50, 684, "no"}}, "45 696 60 .5 re f 45 680 60 .5 re f");
@@ -519,6 +532,24 @@ TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
     ASSERT_EQ(layout.size(), 6u);
     for (const std::size_t name : {0, 2, 4})
         EXPECT_NEAR(layout[name].place.column_right, 241.4 - 4, 0.1) << text_of(layout[name]);
+}
+
+// What is set to the right grows towards the column before it, which is as wide as its longest
+// text.
+TEST(PageModel, ColumnsWithoutLinesBeginWhereTheOnesBeforeThemEnd) {
+    const PageTextLayout layout = read({{50, 700, "7:40"},
+                                        {100, 700, "Flight from Bilbao to Lisbon"},
+                                        {511.76, 700, "Code 4"},
+                                        {50, 680, "10:30"},
+                                        {100, 680, "Hire car"},
+                                        {482.85, 680, "Booking 4471"},
+                                        {50, 660, "14:00"},
+                                        {100, 660, "Flat"},
+                                        {506.2, 660, "Code 71"}});
+    ASSERT_EQ(layout.size(), 9u);
+    const double end = layout[1].place.lines[0].right;
+    for (const std::size_t code : {2, 5, 8})
+        EXPECT_NEAR(layout[code].place.column_left, end + 4, 0.1) << text_of(layout[code]);
 }
 
 TEST(PageModel, TheLastTextOfAColumnKeepsToItBesideNothing) {
@@ -666,6 +697,13 @@ TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
           {489.96, 688, "the old house"},
           {433.28, 676, "at the bridge over the river"}},
          1},
+        {"a short address with white beside it",
+         {{350, 700, "Zaklad Komunikacji"},
+          {350, 688, "ul. Dworcowa 2"},
+          {350, 676, "tel. 32 555 01 17"},
+          {50, 640,
+           "The harbour is closed on the first Monday of the month, when divers look at it."}},
+         2},
         {"counted questions",
          {{50, 700, "6 Enter the tax of the year."}, {50, 688, "7 Add up both of the lines."}},
          2},

@@ -16,7 +16,8 @@ struct Word {
     const char* text = "";
 };
 
-// How a page is read that has these words in Helvetica of 10 points.
+// How a page is read that has these words in Helvetica of 10 points. What is drawn may use its
+// slanting letters as well: F2.
 inline pdf::PageTextLayout read(const std::vector<Word>& words, const std::string& drawn = "") {
     std::string content = drawn + " BT /F1 10 Tf";
     for (const Word& word : words) {
@@ -26,7 +27,8 @@ inline pdf::PageTextLayout read(const std::vector<Word>& words, const std::strin
     const Bytes file = build_pdf(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1<<"
-         "/Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>>>",
+         "/Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>/F2<<"
+         "/Type/Font/Subtype/Type1/BaseFont/Helvetica-Oblique/Encoding/WinAnsiEncoding>>>>>>>>",
          stream_object(content + " ET")});
     static const bool is_bound = pdf::bind_pdfium();
     EXPECT_TRUE(is_bound);

@@ -7,7 +7,6 @@
 #include <functional>
 #include <iterator>
 #include <numeric>
-#include <optional>
 #include <ranges>
 #include <utility>
 

@@ -48,64 +48,9 @@ class Reading {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         move_to_begin(lines_);
-        is_running_text_ = is_running(0, lines_.size());
+        is_running_text_ = odds_of_lines(0, lines_.size()) < 1;
     }
 
-    // Whether the lines from `first` to `end` are one text that was broken where they are full.
-    bool is_running(std::size_t first, std::size_t end) const {
-        return odds_of_lines(first, end) < 1;
-    }
-
-    void collect(std::map<long, std::vector<double>>& distances) const {
-        for (std::size_t i = 1; i < lines_.size(); ++i) {
-            const bool is_near = distance_above(i) < widest_leading * lines_[i].size;
-            if (distance_above(i) > 0 &&
-                (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i))))
-                distances[size_key(lines_[i - 1].size)].push_back(distance_above(i));
-        }
-    }
-
-    // Whether a paragraph begins with the line, when the one above it belongs to a paragraph that
-    // began with the line `first`.
-    bool begins_paragraph(std::size_t line, std::size_t first,
-                          const UsualDistances& distances) const {
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        const bool flows = flows_into(line);
-        if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
-            return true;
-        if (is_apart(line, first, flows, distances)) return true;
-        if (above.ends_sentence && here.number && lines_[first].number &&
-            *here.number == *lines_[first].number + 1)
-            return true;
-        // The indents of a program's lines mean something else.
-        if (above.is_typewritten && here.is_typewritten && !*is_running_text_) return false;
-        const double indent = (here.left - above.left) / here.size;
-        if (here.begins_item && (above.ends_sentence || !flows)) return true;
-        const bool is_in_sentence = here.begins_small && !above.ends_sentence;
-        if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
-        const bool is_below_heading = above.is_bold && !here.first_look.bold;
-        const bool changes_look = (here.first_look.bold && !above.last_look.bold) ||
-                                  (here.first_look.italic && !above.last_look.italic);
-        if (is_below_heading || (!flows && changes_look)) return true;
-        const bool is_centred =
-            std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
-        if (is_centred) return false;
-        // A date at the other edge is no first line, and a heading in the middle of its column none
-        // of the text below.
-        if (indent < -most_indent) return true;
-        if (std::abs(indent) > most_indent) {
-            return *is_running_text_ ? !flows && above.ends_sentence
-                                     : std::abs(here.right - above.right) > same_place;
-        }
-        if (std::abs(indent) <= least_indent) return *is_running_text_ && !flows;
-        // The first line may stand further in than the others, or further out.
-        const bool is_hanging = line + 1 < lines_.size() &&
-                                lines_[line + 1].left > here.left - least_indent * here.size;
-        return !flows || line > first + 1 || (indent > 0 && above.ends_sentence && !is_hanging);
-    }
-
-  private:
     // How much rather their writer ended each of the lines from `first` to `end` than that the next
     // word had no room in it. Each sign counts as much more as it is seen more often in the one
     // than in the other, on pages of which one knows it.
@@ -146,6 +91,59 @@ class Reading {
         return odds;
     }
 
+    void collect(std::map<long, std::vector<double>>& distances) const {
+        for (std::size_t i = 1; i < lines_.size(); ++i) {
+            const bool is_near = distance_above(i) < widest_leading * lines_[i].size;
+            if (distance_above(i) > 0 &&
+                (is_rest(i) || (is_near && lines_[i - 1].is_long() && flows_into(i))))
+                distances[size_key(lines_[i - 1].size)].push_back(distance_above(i));
+        }
+    }
+
+    // Whether a paragraph begins with the line, when the one above it belongs to a paragraph that
+    // began with the line `first`.
+    bool begins_paragraph(std::size_t line, std::size_t first,
+                          const UsualDistances& distances) const {
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        const bool flows = flows_into(line);
+        if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
+            return true;
+        if (is_apart(line, first, flows, distances)) return true;
+        if (above.ends_sentence && here.number && lines_[first].number &&
+            *here.number == *lines_[first].number + 1)
+            return true;
+        // The indents of a program's lines mean something else.
+        if (above.is_typewritten && here.is_typewritten && !*is_running_text_) return false;
+        const double indent = (here.left - above.left) / here.size;
+        if (here.begins_item && (above.ends_sentence || !flows)) return true;
+        const bool is_in_sentence = here.begins_small && !above.ends_sentence;
+        if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
+        const bool is_below_heading = above.is_bold && !here.first_look.bold;
+        const bool changes_look = (here.first_look.bold && !above.last_look.bold) ||
+                                  (here.first_look.italic && !above.last_look.italic);
+        // Unlike a name in a sentence.
+        const bool is_name_below =
+            !*is_running_text_ && line + 1 == lines_.size() && here.last_look.italic;
+        if (is_below_heading || (changes_look && (!flows || is_name_below))) return true;
+        const bool is_centred =
+            std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
+        if (is_centred) return false;
+        // A date at the other edge is no first line, and a heading in the middle of its column none
+        // of the text below.
+        if (indent < -most_indent) return true;
+        if (std::abs(indent) > most_indent) {
+            return *is_running_text_ ? !flows && above.ends_sentence
+                                     : std::abs(here.right - above.right) > same_place;
+        }
+        if (std::abs(indent) <= least_indent) return *is_running_text_ && !flows;
+        // The first line may stand further in than the others, or further out.
+        const bool is_hanging = line + 1 < lines_.size() &&
+                                lines_[line + 1].left > here.left - least_indent * here.size;
+        return !flows || line > first + 1 || (indent > 0 && above.ends_sentence && !is_hanging);
+    }
+
+  private:
     // Lines that end together though their blanks differ were stretched to that edge.
     static bool is_stretched(const LineShape& line, std::span<const LineShape> lines) {
         double least = unlimited, most = 0;
@@ -266,7 +264,7 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
             while (end < passage.size() && !readings[i].begins_paragraph(end, first, distances))
                 ++end;
             Paragraph& paragraph = paragraphs.emplace_back();
-            paragraph.is_running = readings[i].is_running(first, end);
+            paragraph.odds_of_lines = readings[i].odds_of_lines(first, end);
             for (; first < end; ++first) {
                 add_joints(passage[first], paragraph.lines.empty());
                 paragraph.lines.push_back(std::move(passage[first]));

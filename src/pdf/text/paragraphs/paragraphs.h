@@ -58,9 +58,12 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 // Lines in reading order. Their texts have line feeds and blanks between them.
 struct Paragraph {
     std::vector<TextLine> lines{};
-    bool is_running = false;    // one text of several lines that were broken where they are full
+    // How much rather their writer ended the lines than that the next word had no room in them.
+    double odds_of_lines = unlimited;
     bool counts_lines = false;  // of the page
 
+    // Whether it is one text that was broken where its lines are full.
+    bool is_running() const { return odds_of_lines < 1; }
     Rect band() const;
 };
 

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "paragraphs.h"
 
@@ -82,12 +81,6 @@ class Stacking {
         return lines_[above].shape.baseline - lines_[below].shape.baseline;
     }
 
-    bool is_far_below(std::size_t above, std::size_t below) const {
-        const TextLine& line = lines_[below];
-        return lines_[above].band.bottom - line.band.top >
-               1.3 * std::max(line.band.height(), line.shape.size);
-    }
-
     bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
         const LineShape& line = lines_[above].shape;
         const double edge =
@@ -108,7 +101,9 @@ class Stacking {
         };
         const auto is_name = [](const TextLine& text) { return text.shape.last == ':'; };
         const auto is_short = [](const TextLine& text) { return !text.shape.is_long(); };
-        const auto has_others = [&](std::size_t other) { return has_others_beside(other); };
+        const auto has_others = [&](std::size_t other) {
+            return any_beside(other, [](const TextLine&) { return true; });
+        };
         return !line.is_cell && std::ranges::any_of(row, has_others) && has_others(below) &&
                (are_both(is_name) || (distance(above, below) > least_distance * line.shape.size &&
                                       (are_both(is_short) || !goes_on(stack, above, below))));
@@ -129,7 +124,8 @@ class Stacking {
         if (!are_of_one_size(line.shape.size, size)) return false;
         // Narrowly set lines reach into each other.
         if (stack.bounds.bottom - line.band.top < -0.45 * line.band.height() - 1) return false;
-        if (!is_far_below(above, below)) return true;
+        const double white = lines_[above].band.bottom - line.band.top;
+        if (white <= 1.3 * std::max(line.band.height(), line.shape.size)) return true;
         return !stack.is_covered && distance(above, below) < widest_distance * size &&
                goes_on(stack, above, below);
     }
@@ -150,11 +146,6 @@ class Stacking {
             return number.right <= lines_[line].shape.left && number.is_one_word && !number.point &&
                    number.content == LineContent::Figure && number.width() < 2 * number.size;
         });
-    }
-
-    // What has others beside it is not the rest of a text further left or right.
-    bool has_others_beside(std::size_t line) const {
-        return any_beside(line, [](const TextLine&) { return true; });
     }
 
     // Where one line reaches over what stands beside another, columns begin or end.

@@ -133,7 +133,8 @@ class AnchorSearch {
 void find_cell_columns(std::vector<TextPlace>& places) {
     const auto edge_of = [](const TextPlace& place) {
         const auto [left, right] = edges_of(place.lines);
-        return place.anchor == TextAnchor::Centre ? (left + right) / 2 : left;
+        if (place.anchor == TextAnchor::Left) return left;
+        return place.anchor == TextAnchor::Centre ? (left + right) / 2 : right;
     };
     std::map<TableSpan, std::vector<TextPlace*>> columns;
     for (TextPlace& place : places) {

@@ -22,20 +22,17 @@ TextColumn extent_of(const Paragraph& paragraph) {
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
-        const TextLine& first = paragraph.lines.front();
-        if (paragraph.is_running && !first.is_cell) add(extent_of(paragraph), first.shape.size);
+        if (!paragraph.is_running() || paragraph.lines.front().is_cell) continue;
+        const TextColumn column = extent_of(paragraph);
+        // Where lines are ragged, each paragraph alone ends before the edge of its column.
+        const auto same = std::ranges::find_if(columns_, [&](const TextColumn& other) {
+            return other.right_to_left == column.right_to_left &&
+                   std::abs(other.left - column.left) < 0.5 * paragraph.lines[0].shape.size &&
+                   std::abs(other.right - column.right) < column.width() / 5;
+        });
+        Rect& known = same == columns_.end() ? columns_.emplace_back(column) : *same;
+        known = united(known, column);
     }
-}
-
-// Where lines are ragged, each paragraph alone ends before the edge of its column.
-void TextColumns::add(const TextColumn& column, double size) {
-    const auto same = std::ranges::find_if(columns_, [&](const TextColumn& other) {
-        return other.right_to_left == column.right_to_left &&
-               std::abs(other.left - column.left) < 0.5 * size &&
-               std::abs(other.right - column.right) < column.width() / 5;
-    });
-    if (same == columns_.end()) return columns_.push_back(column);
-    static_cast<Rect&>(*same) = united(*same, column);
 }
 
 const TextColumn* TextColumns::around(const Paragraph& paragraph) const {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -32,8 +31,6 @@ class TextColumns {
     const TextColumn* around(const Paragraph& paragraph) const;
 
   private:
-    void add(const TextColumn& column, double size);
-
     std::vector<TextColumn> columns_;
 };
 

@@ -35,17 +35,22 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     const TextColumn own = extent_of(paragraph);
     const Edges room = room_of(place);
     const bool begins_together = place.anchor == TextAnchor::Left;
-    // A line alone doesn't tell how far its column reaches.
-    const bool is_alone =
-        lines.size() == 1 && column && column->top == own.top && column->bottom == own.bottom;
-    double right = column && !is_alone ? std::min(column->right, room.right) : room.right;
+    // Short lines seldom leave much room beside them because they are full.
+    const double spare = begins_together ? room.right - own.right : room.width() - own.width();
+    const bool is_short = std::ranges::none_of(lines, &LineShape::is_long, &TextLine::shape);
+    const double odds = paragraph.odds_of_lines * (is_short && 2 * spare > own.width() ? 2 : 1);
+    const bool is_running = lines.size() > 1 && odds < 1;
+    // What goes on in no other line doesn't tell how far its column reaches.
+    const bool is_told =
+        column && (is_running || column->top != own.top || column->bottom != own.bottom);
+    double right = is_told ? std::min(column->right, room.right) : room.right;
     const Edges cell = place.cell ? Edges{place.cell->left, place.cell->right} : Edges{};
     const auto [cell_left, cell_right] = cell.turned(own.right_to_left);
     // Lines end as far from one edge of a cell as they begin from the other.
     const double cell_end = cell_right - (own.left - cell_left);
     if (place.cell && begins_together && lines.size() > 1 && room.right > cell_end - same_place) {
         right = cell_end;
-    } else if (paragraph.is_running && lines.size() > 2) {
+    } else if (is_running && lines.size() > 2) {
         // Their writer may have set them narrower than the column.
         right = std::min(right, own.right);
     }
@@ -61,9 +66,9 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
         // What is set to its end or its middle had as much room as if it began with the others.
         const double moved = begins_together ? 0 : line.left - own.left;
         const bool is_full = line.flows_into(next, right + moved);
-        const bool is_told =
+        const bool goes_on =
             line.is_unfinished(next) || (is_edge && (line.is_long() || line.last != ','));
-        place.lines[i].flows_on = paragraph.is_running || (is_full && is_told);
+        place.lines[i].flows_on = is_running || (is_full && goes_on);
         // The next word would have had no room there, even with closer blanks.
         if (place.lines[i].flows_on)
             right = std::min(right, line.right + next.first_word + 0.15 * line.size);
@@ -104,7 +109,7 @@ bool is_like_running_text(const PageSetting& page, const Paragraph& paragraph) {
     const TextLine& own = paragraph.lines.front();
     return std::ranges::any_of(page.paragraphs, [&](const Paragraph& other) {
         const TextLine& line = other.lines.front();
-        return other.is_running && line.right_to_left == own.right_to_left &&
+        return other.is_running() && line.right_to_left == own.right_to_left &&
                are_of_one_size(line.shape.size, own.shape.size) &&
                line.shape.is_bold == own.shape.is_bold &&
                std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
@@ -196,7 +201,7 @@ bool is_justified(const PageSetting& page, const Paragraph& paragraph, const Tex
             continue;
         StretchedLines& all = columns[page.columns.around(other)];
         for (const TextLine& line : other.lines)
-            all.add(line.shape, other.is_running && &line != &other.lines.back());
+            all.add(line.shape, other.is_running() && &line != &other.lines.back());
     }
     return std::ranges::any_of(columns, [&](const auto& entry) {
         return (may_be_like_others || entry.first == column) && entry.second.are_justified();
@@ -231,7 +236,7 @@ void find_notes(const PageSetting& page, std::vector<TextPlace>& places) {
     for (std::size_t i = 0; i < places.size(); ++i) {
         const Paragraph& paragraph = page.paragraphs[i];
         const Rect extent = paragraph.band();
-        if (places[i].kind == TextKind::Cell || !paragraph.is_running ||
+        if (places[i].kind == TextKind::Cell || !paragraph.is_running() ||
             paragraph.lines.size() < 3 || extent.width() < 0.4 * page.around.paper.width())
             continue;
         text = count == 0 ? extent : united(text, extent);
