@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
+#include <set>
 #include <span>
 
 #include "base/app_error.h"
@@ -86,6 +87,7 @@ class MovedPage {
                                       : change.last_line() - change.old_block.lines.back().baseline;
             if (!keeps_rows(page, change)) text.growth = growth;
         }
+        find_boxes();
         parts_.settle();
         for (const pdf::TextBlock& block : page.reading().blocks) {
             const double last = block.place.lines.back().baseline;
@@ -124,6 +126,57 @@ class MovedPage {
         const BlockChange* made;
         PagePart* text;
     };
+
+    // Frames and grounds side by side, and the texts in them.
+    struct Box {
+        double top = 0;
+        double bottom = 0;
+        std::set<PagePart*> texts{};
+
+        double end_shift() const {
+            double before = 1e6, now = 1e6;  // the lowest line
+            for (const PagePart* text : texts) {
+                before = std::min(before, text->last_line);
+                now = std::min(now, text->last_line + text->end_shift);
+            }
+            return now - before;
+        }
+    };
+
+    Box* box_at(const Rect& place) {
+        const auto box = std::ranges::find_if(boxes_, [&](const Box& one) {
+            return std::abs(one.top - place.top) < edge &&
+                   std::abs(one.bottom - place.bottom) < edge;
+        });
+        return box == boxes_.end() ? nullptr : &*box;
+    }
+
+    // The white between texts and the lower edge of their box belongs to them. Where lines make
+    // cells, these know it.
+    void find_boxes() {
+        for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+            if (is_picture(shape) || shape.name == "n") continue;
+            const Rect place = from_page_.bounds(shape.bounds);
+            std::set<PagePart*> texts;
+            for (PagePart* text : parts_.texts()) {
+                if (is_on(middle_of(text->place), place)) texts.insert(text);
+            }
+            const auto is_held = [&](const PagePart* text) {
+                return !text->text->place.cell && text->place.bottom > place.bottom;
+            };
+            if (texts.empty() || !std::ranges::all_of(texts, is_held)) continue;
+            if (!box_at(place)) boxes_.push_back({place.top, place.bottom});
+            box_at(place)->texts.merge(texts);
+        }
+        std::ranges::sort(boxes_, {}, [](const Box& box) { return box.top - box.bottom; });
+        for (const Box& box : boxes_) {
+            const PagePart& lowest =
+                **std::ranges::min_element(box.texts, {}, &PagePart::last_line);
+            const double white = lowest.last_line - box.bottom;
+            for (PagePart* text : box.texts)
+                text->last_line -= white;
+        }
+    }
 
     const PagePart& last_below(const PagePart& text) const {
         const std::vector<PagePart*> below = rows_below(text);
@@ -218,7 +271,7 @@ class MovedPage {
 
     // Frames and grounds grow with what they hold, and so do the lines that make a frame or a
     // table.
-    std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) const {
+    std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) {
         // What gives shapes their form goes with these. It may have a hole for words in their line.
         const bool is_form = shape.name == "n" && !shape.cuts_texts && shape.seen != Rect();
         const Rect place = from_page_.bounds(is_form ? shape.seen : shape.bounds);
@@ -230,16 +283,14 @@ class MovedPage {
             return y < foot_ || y > head_ ? std::nullopt : parts_.line_shift({x, y});
         };
         const auto line_above = line_shift(place.top), line_below = line_shift(place.bottom);
-        const bool is_in_table = std::ranges::any_of(changes_, [](const Change& change) {
-            return change.text->text->place.in_table.has_value();
-        });
-        const bool grows =
-            text || is_in_table || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
+        const bool grows = text || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
         if (own || is_picture(shape)) {
             bottom = top;
         } else if (line_above || line_below) {
             top = line_above.value_or(shift_at({x, place.top}));
             bottom = line_below.value_or(bottom);
+        } else if (const Box* box = box_at(place)) {
+            bottom = box->end_shift();
         } else if (!grows) {
             bottom = top;
         }
@@ -313,6 +364,7 @@ class MovedPage {
     const Rect paper_;
     MovingParts parts_;
     std::vector<Change> changes_;
+    std::vector<Box> boxes_;
     // Nothing moves that lies below the one or above the other.
     double foot_ = 1e6;
     double head_ = 1e6;

@@ -692,6 +692,22 @@ TEST_F(TextEdits, TwoListsInOneGridGrowTogether) {
               "Car@212,108 Sum@52,128 Total@212,128 ");
 }
 
+// The text beside it ends higher, and that in the next column lower.
+TEST_F(TextEdits, BoxesKeepTheWhiteBelowTheirTexts) {
+    const auto edited = [&](const char* first, const char* text) {
+        open(
+            ".9 g 40 200 120 80 re f 0 g BT /F1 10 Tf 50 260 Td (Loan 117) Tj 0 -40 Td (5 years) "
+            "Tj "
+            "160 45 Td (Ann Dale) Tj 0 -50 Td (Wells) Tj -160 -50 Td (Dear Ann,) Tj ET");
+        write_over(first, text);
+        const std::string column = output_of("pdftoppm", {"-r", "72", "-gray", "-x", "150", "-y",
+                                                          "0", "-W", "1", "-H", "150", saved()});
+        return 150 - std::ranges::count(column, '\xFF');
+    };
+    EXPECT_EQ(edited("5 years", "5 years\nfixed"), 92);
+    EXPECT_EQ(edited("Wells", "Wells\nNorfolk"), 80);
+}
+
 // A clip as large as the page leaves room for it.
 TEST_F(TextEdits, FramesKeepTheGapForTheHeadingInTheirLine) {
     open(
