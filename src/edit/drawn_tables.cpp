@@ -31,12 +31,11 @@ void find_bands(DrawnTable& table) {
             table.shared.emplace(cell.top, cell.bottom);
     }
     // Here rows were written one after the other, and not cells.
-    Texts texts = table.texts;
-    std::ranges::sort(texts, {}, [](const pdf::TextBlock* text) {
+    std::ranges::sort(table.texts, {}, [](const pdf::TextBlock* text) {
         return std::pair(text->id % pdf::next_cell_id, text->id);
     });
     std::map<std::pair<double, double>, std::vector<double>> written;
-    for (const pdf::TextBlock* text : texts) {
+    for (const pdf::TextBlock* text : table.texts) {
         const Rect& cell = *text->place.cell;
         std::vector<double>& band = written[{cell.top, cell.bottom}];
         if (!band.empty() && band.back() == cell.left) continue;
@@ -158,22 +157,14 @@ Rect DrawnTable::cell_of(const PagePart& text) const {
 std::vector<DrawnTable> find_drawn_tables(const Texts& texts) {
     std::vector<DrawnTable> tables;
     for (const pdf::TextBlock* text : texts) {
-        const std::optional<Rect>& cell = text->place.cell;
-        const auto is_within = [&](const pdf::TextBlock* other) {
-            const std::optional<Rect>& inner = other->place.cell;
-            return inner && inner != cell && inner->intersected(*cell) == *inner;
+        if (!text->place.cell) continue;
+        DrawnTable own{{text}, text->place.part, text->place.part, *text->place.cell};
+        const auto join = [&](const DrawnTable& table) {
+            const bool is_one = are_one(table, own);
+            if (is_one) add(own, table);
+            return is_one;
         };
-        if (!cell || std::ranges::any_of(texts, is_within)) continue;
-        DrawnTable own{{text}, text->place.part, text->place.part, *cell};
-        // It may join several that were told apart so far.
-        for (std::size_t i = 0; i < tables.size();) {
-            if (are_one(tables[i], own)) {
-                add(own, tables[i]);
-                tables.erase(tables.begin() + static_cast<std::ptrdiff_t>(i));
-                i = 0;
-            } else {
-                ++i;
-            }
+        while (std::erase_if(tables, join) > 0) {
         }
         tables.push_back(std::move(own));
     }

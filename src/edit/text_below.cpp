@@ -129,8 +129,7 @@ class MovedPage {
 
     // Frames and grounds side by side, and the texts in them.
     struct Box {
-        double top = 0;
-        double bottom = 0;
+        double top = 0, bottom = 0;
         std::set<PagePart*> texts{};
 
         double end_shift() const {
@@ -151,31 +150,38 @@ class MovedPage {
         return box == boxes_.end() ? nullptr : &*box;
     }
 
-    // The white between texts and the lower edge of their box belongs to them. Where lines make
-    // cells, these know it.
+    // The white between texts and the lower edge of their box belongs to them, unless there is room
+    // for another line. What touches something below is no box, but a cell.
     void find_boxes() {
         for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-            if (is_picture(shape) || shape.name == "n") continue;
             const Rect place = from_page_.bounds(shape.bounds);
-            std::set<PagePart*> texts;
-            for (PagePart* text : parts_.texts()) {
-                if (is_on(middle_of(text->place), place)) texts.insert(text);
-            }
-            const auto is_held = [&](const PagePart* text) {
-                return !text->text->place.cell && text->place.bottom > place.bottom;
+            if (is_picture(shape) || shape.name == "n" || place.bottom < foot_) continue;
+            const std::vector<PagePart*> texts = texts_on(place);
+            const auto is_cell = [](PagePart* text) { return text->text->place.cell.has_value(); };
+            const auto touches = [&](const pdfobj::PaintedShape& other) {
+                const Rect below = from_page_.bounds(other.bounds);
+                return std::abs(below.top - place.bottom) < 2 * edge && below.left < place.right &&
+                       below.right > place.left;
             };
-            if (texts.empty() || !std::ranges::all_of(texts, is_held)) continue;
+            if (texts.empty() || std::ranges::any_of(texts, is_cell) ||
+                std::ranges::any_of(page_.painting().shapes, touches))
+                continue;
             if (!box_at(place)) boxes_.push_back({place.top, place.bottom});
-            box_at(place)->texts.merge(texts);
+            box_at(place)->texts.insert(texts.begin(), texts.end());
         }
         std::ranges::sort(boxes_, {}, [](const Box& box) { return box.top - box.bottom; });
-        for (const Box& box : boxes_) {
-            const PagePart& lowest =
-                **std::ranges::min_element(box.texts, {}, &PagePart::last_line);
-            const double white = lowest.last_line - box.bottom;
+        std::erase_if(boxes_, [](const Box& box) {
+            double above = 1e6, white = 1e6;
+            for (const PagePart* text : box.texts) {
+                above = std::min(above, box.top - text->place.top);
+                white = std::min(white, text->last_line - box.bottom);
+            }
+            const double size = (*box.texts.begin())->text->place.lines.front().size;
+            if (white > above + size) return true;
             for (PagePart* text : box.texts)
                 text->last_line -= white;
-        }
+            return false;
+        });
     }
 
     const PagePart& last_below(const PagePart& text) const {
@@ -249,16 +255,13 @@ class MovedPage {
         return shift_at({x, std::max(y, place.top - edge)});
     }
 
-    // What a text stands on goes with it: that of several with the first.
-    const PagePart* text_on(const Rect& ground) const {
-        for (const PagePart* text : parts_.texts()) {
-            const pdf::LinePlace& line = text->text->place.lines.front();
-            const double middle = line.baseline + pdf::middle_of_type * line.size;
-            const auto [left, right] =
-                Edges{line.left, line.right}.turned(text->text->right_to_left);
-            if (is_on({left, middle}, ground) && is_on({right, middle}, ground)) return text;
-        }
-        return nullptr;
+    // From the top down.
+    std::vector<PagePart*> texts_on(const Rect& ground) const {
+        std::vector<PagePart*> texts;
+        std::ranges::copy_if(parts_.texts(), std::back_inserter(texts), [&](const PagePart* text) {
+            return text->place.intersected(ground) == text->place;
+        });
+        return texts;
     }
 
     // Whose words it belongs to: it has gone with them.
@@ -276,7 +279,9 @@ class MovedPage {
         const bool is_form = shape.name == "n" && !shape.cuts_texts && shape.seen != Rect();
         const Rect place = from_page_.bounds(is_form ? shape.seen : shape.bounds);
         const double x = middle_of(place).x;
-        const PagePart* text = own ? own->text : text_on(place);
+        // What a text stands on goes with it: that of several with the first.
+        const std::vector<PagePart*> texts = texts_on(place);
+        const PagePart* text = own ? own->text : texts.empty() ? nullptr : texts.front();
         double top = text ? text->shift : shift_of(place);
         double bottom = shift_at({x, place.bottom});
         const auto line_shift = [&](double y) {
