@@ -45,14 +45,13 @@ void find_bands(DrawnTable& table) {
     }
 }
 
-// Cells that touch, or stand in the same rows of the page.
-bool are_one(const DrawnTable& a, const DrawnTable& b) {
-    const Rect shared = a.place.intersected(b.place);
-    return std::min(shared.width(), shared.height()) > -line_width || a.holds(b.first) ||
-           a.holds(b.last) || b.holds(a.first);
-}
-
-void add(DrawnTable& table, const DrawnTable& other) {
+// Cells that touch, or stand in the same rows of the page, are of one table.
+bool join(DrawnTable& table, const DrawnTable& other) {
+    const Rect shared = table.place.intersected(other.place);
+    const bool are_one = std::min(shared.width(), shared.height()) > -line_width ||
+                         table.holds(other.first) || table.holds(other.last) ||
+                         other.holds(table.first);
+    if (!are_one) return false;
     table.texts.insert(table.texts.end(), other.texts.begin(), other.texts.end());
     table.place = pdf::united(table.place, other.place);
     std::vector<std::uint32_t>&first = table.first, &last = table.last;
@@ -62,6 +61,7 @@ void add(DrawnTable& table, const DrawnTable& other) {
     const auto level = std::min<std::size_t>(differ + 1, std::min(first.size(), last.size()));
     first.resize(level);
     last.resize(level);
+    return true;
 }
 
 // What the texts of a cell leave free in it.
@@ -159,12 +159,8 @@ std::vector<DrawnTable> find_drawn_tables(const Texts& texts) {
     for (const pdf::TextBlock* text : texts) {
         if (!text->place.cell) continue;
         DrawnTable own{{text}, text->place.part, text->place.part, *text->place.cell};
-        const auto join = [&](const DrawnTable& table) {
-            const bool is_one = are_one(table, own);
-            if (is_one) add(own, table);
-            return is_one;
-        };
-        while (std::erase_if(tables, join) > 0) {
+        const auto is_joined = [&](const DrawnTable& table) { return join(own, table); };
+        while (std::erase_if(tables, is_joined) > 0) {
         }
         tables.push_back(std::move(own));
     }

@@ -133,12 +133,9 @@ class MovedPage {
         std::set<PagePart*> texts{};
 
         double end_shift() const {
-            double before = 1e6, now = 1e6;  // the lowest line
-            for (const PagePart* text : texts) {
-                before = std::min(before, text->last_line);
-                now = std::min(now, text->last_line + text->end_shift);
-            }
-            return now - before;
+            const auto now = [](const PagePart* text) { return text->last_line + text->end_shift; };
+            return now(*std::ranges::min_element(texts, {}, now)) -
+                   (*std::ranges::min_element(texts, {}, &PagePart::last_line))->last_line;
         }
     };
 
