@@ -193,8 +193,9 @@ void BlockEditor::widen_clips() {
         const bool has_grown =
             now.width() > old.width() + rounded || now.height() > old.height() + rounded;
         if (!has_grown || place.empty()) continue;
-        now = pdf::united(place,
-                          {now.left - room, now.bottom - room, now.right + room, now.top + room});
+        // It may be that of a box, which keeps its white below the text.
+        const double bottom = std::min(now.bottom - room, place.bottom + now.bottom - old.bottom);
+        now = pdf::united(place, {now.left - room, bottom, now.right + room, now.top + room});
         if (old.left < place.left - room) now.left = place.left;
         if (old.right > place.right + room) now.right = place.right;
         if (old.bottom < place.bottom - room) now.bottom = place.bottom;

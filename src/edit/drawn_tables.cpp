@@ -12,9 +12,9 @@ namespace {
 
 using Texts = std::vector<const pdf::TextBlock*>;
 
-void find_lines(DrawnTable& table, const Texts& cells) {
+void find_lines(DrawnTable& table) {
     std::set<double, std::greater<>> edges;
-    for (const pdf::TextBlock* text : cells)
+    for (const pdf::TextBlock* text : table.texts)
         edges.insert({text->place.cell->top, text->place.cell->bottom});
     for (const double edge : edges) {
         if (table.lines.empty() || table.lines.back() - edge > line_width)
@@ -22,20 +22,20 @@ void find_lines(DrawnTable& table, const Texts& cells) {
     }
 }
 
-void find_bands(DrawnTable& table, Texts cells) {
+void find_bands(DrawnTable& table) {
     std::map<std::tuple<double, double, double>, std::uint32_t> rows;
-    for (const pdf::TextBlock* text : cells) {
+    for (const pdf::TextBlock* text : table.texts) {
         const Rect& cell = *text->place.cell;
         const std::uint32_t row = text->place.in_table ? text->place.in_table->rows.first : 0;
         if (rows.try_emplace({cell.left, cell.top, cell.bottom}, row).first->second != row)
             table.shared.emplace(cell.top, cell.bottom);
     }
     // Here rows were written one after the other, and not cells.
-    std::ranges::sort(cells, {}, [](const pdf::TextBlock* text) {
+    std::ranges::sort(table.texts, {}, [](const pdf::TextBlock* text) {
         return std::pair(text->id % pdf::next_cell_id, text->id);
     });
     std::map<std::pair<double, double>, std::vector<double>> written;
-    for (const pdf::TextBlock* text : cells) {
+    for (const pdf::TextBlock* text : table.texts) {
         const Rect& cell = *text->place.cell;
         std::vector<double>& band = written[{cell.top, cell.bottom}];
         if (!band.empty() && band.back() == cell.left) continue;
@@ -43,6 +43,25 @@ void find_bands(DrawnTable& table, Texts cells) {
             table.bands.emplace(cell.top, cell.bottom);
         band.push_back(cell.left);
     }
+}
+
+// Cells that touch, or stand in the same rows of the page, are of one table.
+bool join(DrawnTable& table, const DrawnTable& other) {
+    const Rect shared = table.place.intersected(other.place);
+    const bool are_one = std::min(shared.width(), shared.height()) > -line_width ||
+                         table.holds(other.first) || table.holds(other.last) ||
+                         other.holds(table.first);
+    if (!are_one) return false;
+    table.texts.insert(table.texts.end(), other.texts.begin(), other.texts.end());
+    table.place = pdf::united(table.place, other.place);
+    std::vector<std::uint32_t>&first = table.first, &last = table.last;
+    first = std::min(first, other.first);
+    last = std::max(last, other.last);
+    const auto differ = std::ranges::mismatch(first, last).in1 - first.begin();
+    const auto level = std::min<std::size_t>(differ + 1, std::min(first.size(), last.size()));
+    first.resize(level);
+    last.resize(level);
+    return true;
 }
 
 // What the texts of a cell leave free in it.
@@ -78,7 +97,8 @@ std::vector<FreeRoom> free_rooms(const PagePart& table) {
 double needed_shift(const PagePart& table, const std::vector<FreeRoom>& rooms, std::size_t cell) {
     const PagePart& own = table.parts[cell];
     const double top = line_at(table, own.cell.top).shift;
-    if (own.end_shift < 0 && rooms[cell].spare + own.end_shift >= 0) return top;
+    const double needed = own.end_shift < 0 ? -own.end_shift : rooms[cell].size;
+    if (own.end_shift != 0 && rooms[cell].spare >= needed) return top;
     double least = rooms[cell].all();  // that others in its rows have
     for (std::size_t i = 0; i < rooms.size(); ++i) {
         const Rect& other = table.parts[i].cell;
@@ -136,35 +156,17 @@ Rect DrawnTable::cell_of(const PagePart& text) const {
 
 std::vector<DrawnTable> find_drawn_tables(const Texts& texts) {
     std::vector<DrawnTable> tables;
-    std::vector<Texts> cells;  // of each
     for (const pdf::TextBlock* text : texts) {
-        const std::optional<Rect>& cell = text->place.cell;
-        const auto is_within = [&](const pdf::TextBlock* other) {
-            const std::optional<Rect>& inner = other->place.cell;
-            return inner && inner != cell && inner->intersected(*cell) == *inner;
-        };
-        if (!cell || std::ranges::any_of(texts, is_within)) continue;
-        const std::vector<std::uint32_t>& part = text->place.part;
-        const auto touches = [&](const DrawnTable& table) {
-            const Rect shared = table.place.intersected(*cell);
-            return std::min(shared.width(), shared.height()) > -line_width;
-        };
-        if (tables.empty() || (!touches(tables.back()) && !tables.back().holds(part))) {
-            tables.push_back({.place = *cell});
-            cells.emplace_back();
+        if (!text->place.cell) continue;
+        DrawnTable own{{text}, text->place.part, text->place.part, *text->place.cell};
+        const auto is_joined = [&](const DrawnTable& table) { return join(own, table); };
+        while (std::erase_if(tables, is_joined) > 0) {
         }
-        cells.back().push_back(text);
-        DrawnTable& table = tables.back();
-        table.place = pdf::united(table.place, *cell);
-        const std::vector<std::uint32_t>& first = cells.back().front()->place.part;
-        const auto differ = std::ranges::mismatch(first, part).in1 - first.begin();
-        const auto level = std::min<std::size_t>(differ + 1, std::min(first.size(), part.size()));
-        table.first.assign(first.begin(), first.begin() + level);
-        table.last.assign(part.begin(), part.begin() + level);
+        tables.push_back(std::move(own));
     }
-    for (std::size_t i = 0; i < tables.size(); ++i) {
-        find_lines(tables[i], cells[i]);
-        find_bands(tables[i], cells[i]);
+    for (DrawnTable& table : tables) {
+        find_lines(table);
+        find_bands(table);
     }
     return tables;
 }

@@ -13,8 +13,10 @@ namespace orvan::edit {
 // Edges of cells as near as this make one line, with the white that may be between them.
 inline constexpr double line_width = 2 * pdf::thickest_rule;
 
-// Cells that touch each other, and all that is between the first and the last of them on the page.
+// Cells that touch each other or share rows of the page, and all that is between the first and the
+// last of them.
 struct DrawnTable {
+    std::vector<const pdf::TextBlock*> texts{};  // in the cells
     // TextPlace::part of its first and last row, down to where these differ.
     std::vector<std::uint32_t> first{}, last{};
     Rect place{};

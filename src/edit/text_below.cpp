@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
+#include <set>
 #include <span>
 
 #include "base/app_error.h"
@@ -86,6 +87,7 @@ class MovedPage {
                                       : change.last_line() - change.old_block.lines.back().baseline;
             if (!keeps_rows(page, change)) text.growth = growth;
         }
+        find_boxes();
         parts_.settle();
         for (const pdf::TextBlock& block : page.reading().blocks) {
             const double last = block.place.lines.back().baseline;
@@ -124,6 +126,60 @@ class MovedPage {
         const BlockChange* made;
         PagePart* text;
     };
+
+    // Frames and grounds side by side, and the texts in them.
+    struct Box {
+        double top = 0, bottom = 0;
+        std::set<PagePart*> texts{};
+
+        double end_shift() const {
+            const auto now = [](const PagePart* text) { return text->last_line + text->end_shift; };
+            return now(*std::ranges::min_element(texts, {}, now)) -
+                   (*std::ranges::min_element(texts, {}, &PagePart::last_line))->last_line;
+        }
+    };
+
+    Box* box_at(const Rect& place) {
+        const auto box = std::ranges::find_if(boxes_, [&](const Box& one) {
+            return std::abs(one.top - place.top) < edge &&
+                   std::abs(one.bottom - place.bottom) < edge;
+        });
+        return box == boxes_.end() ? nullptr : &*box;
+    }
+
+    // The white between texts and the lower edge of their box belongs to them, unless there is room
+    // for another line. What touches something below is no box, but a cell.
+    void find_boxes() {
+        for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+            const Rect place = from_page_.bounds(shape.bounds);
+            if (is_picture(shape) || shape.name == "n" || place.bottom < foot_) continue;
+            const std::vector<PagePart*> texts = texts_on(place);
+            const auto is_cell = [](PagePart* text) { return text->text->place.cell.has_value(); };
+            const auto touches = [&](const pdfobj::PaintedShape& other) {
+                const Rect below = from_page_.bounds(other.bounds);
+                return std::abs(below.top - place.bottom) < 2 * edge && below.left < place.right &&
+                       below.right > place.left;
+            };
+            if (texts.empty() || std::ranges::any_of(texts, is_cell) ||
+                std::ranges::any_of(page_.painting().shapes, touches))
+                continue;
+            if (!box_at(place)) boxes_.push_back({place.top, place.bottom});
+            box_at(place)->texts.insert(texts.begin(), texts.end());
+        }
+        std::ranges::sort(boxes_, {}, [](const Box& box) { return box.top - box.bottom; });
+        std::erase_if(boxes_, [](const Box& box) {
+            double above = 1e6, white = 1e6;
+            for (const PagePart* text : box.texts) {
+                above = std::min(above, box.top - text->place.top);
+                white = std::min(white, text->last_line - box.bottom);
+            }
+            const double size = (*box.texts.begin())->text->place.lines.front().size;
+            if (white > above + size) return true;
+            for (PagePart* text : box.texts)
+                text->last_line -= white;
+            return false;
+        });
+    }
 
     const PagePart& last_below(const PagePart& text) const {
         const std::vector<PagePart*> below = rows_below(text);
@@ -196,16 +252,13 @@ class MovedPage {
         return shift_at({x, std::max(y, place.top - edge)});
     }
 
-    // What a text stands on goes with it: that of several with the first.
-    const PagePart* text_on(const Rect& ground) const {
-        for (const PagePart* text : parts_.texts()) {
-            const pdf::LinePlace& line = text->text->place.lines.front();
-            const double middle = line.baseline + pdf::middle_of_type * line.size;
-            const auto [left, right] =
-                Edges{line.left, line.right}.turned(text->text->right_to_left);
-            if (is_on({left, middle}, ground) && is_on({right, middle}, ground)) return text;
-        }
-        return nullptr;
+    // From the top down.
+    std::vector<PagePart*> texts_on(const Rect& ground) const {
+        std::vector<PagePart*> texts;
+        std::ranges::copy_if(parts_.texts(), std::back_inserter(texts), [&](const PagePart* text) {
+            return text->place.intersected(ground) == text->place;
+        });
+        return texts;
     }
 
     // Whose words it belongs to: it has gone with them.
@@ -218,28 +271,28 @@ class MovedPage {
 
     // Frames and grounds grow with what they hold, and so do the lines that make a frame or a
     // table.
-    std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) const {
+    std::optional<Matrix> new_place(const pdfobj::PaintedShape& shape, const Change* own) {
         // What gives shapes their form goes with these. It may have a hole for words in their line.
         const bool is_form = shape.name == "n" && !shape.cuts_texts && shape.seen != Rect();
         const Rect place = from_page_.bounds(is_form ? shape.seen : shape.bounds);
         const double x = middle_of(place).x;
-        const PagePart* text = own ? own->text : text_on(place);
+        // What a text stands on goes with it: that of several with the first.
+        const std::vector<PagePart*> texts = texts_on(place);
+        const PagePart* text = own ? own->text : texts.empty() ? nullptr : texts.front();
         double top = text ? text->shift : shift_of(place);
         double bottom = shift_at({x, place.bottom});
         const auto line_shift = [&](double y) {
             return y < foot_ || y > head_ ? std::nullopt : parts_.line_shift({x, y});
         };
         const auto line_above = line_shift(place.top), line_below = line_shift(place.bottom);
-        const bool is_in_table = std::ranges::any_of(changes_, [](const Change& change) {
-            return change.text->text->place.in_table.has_value();
-        });
-        const bool grows =
-            text || is_in_table || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
+        const bool grows = text || place.width() < 2 * edge || (shape.cuts_texts && bottom < 0);
         if (own || is_picture(shape)) {
             bottom = top;
         } else if (line_above || line_below) {
             top = line_above.value_or(shift_at({x, place.top}));
             bottom = line_below.value_or(bottom);
+        } else if (const Box* box = box_at(place)) {
+            bottom = box->end_shift();
         } else if (!grows) {
             bottom = top;
         }
@@ -313,6 +366,7 @@ class MovedPage {
     const Rect paper_;
     MovingParts parts_;
     std::vector<Change> changes_;
+    std::vector<Box> boxes_;
     // Nothing moves that lies below the one or above the other.
     double foot_ = 1e6;
     double head_ = 1e6;

@@ -649,6 +649,65 @@ TEST_F(TextEdits, SmallPrintWithWhiteBelowFollowsTheText) {
     EXPECT_EQ(small_print_at(30), "Lost@50,271");
 }
 
+// The frame is drawn as four lines, and so is each cell of the table in it.
+TEST_F(TextEdits, ATableInAFrameMovesWhatIsBelowItThere) {
+    std::string lines =
+        "30 130 m 370 130 l S 30 290 m 370 290 l S 30 130 m 30 290 l S "
+        "370 130 m 370 290 l S ";
+    for (const char* y : {"250", "230", "210"})
+        lines += "40 " + std::string(y) + " m 360 " + y + " l S ";
+    for (const char* x : {"40", "200", "360"})
+        lines += std::string(x) + " 210 m " + x + " 250 l S ";
+    const std::string texts =
+        "BT /F1 10 Tf 45 270 Td (Guarantee) Tj 0 -33 Td (Mower) Tj 160 0 Td "
+        "(12 May) Tj -160 -20 Td (Buyer) Tj 160 0 Td (Ann Dale) Tj -160 -27 "
+        "Td (Not for) Tj 0 -20 Td (wheels) Tj ET";
+    open(lines + texts);
+    write_over("Buyer", "Buyer\nand friend");
+    EXPECT_EQ(places(),
+              "Guarantee@45,32 Mower@45,65 12@205,65 May@219,65 Buyer@45,85 and@45,97 friend@64,97 "
+              "Ann@205,85 Dale@226,85 Not@45,124 for@63,124 wheels@45,144 ");
+    // The last lines of the table and of the frame.
+    const std::string column = output_of("pdftoppm", {"-r", "72", "-gray", "-x", "300", "-y", "92",
+                                                      "-W", "1", "-H", "100", saved()});
+    EXPECT_EQ(
+        column.substr(column.size() - 100),
+        std::string(10, '\xFF') + '\0' + std::string(79, '\xFF') + '\0' + std::string(9, '\xFF'));
+}
+
+// A sheet that was printed with its lines: a frame, and in it rows that are empty on one side.
+TEST_F(TextEdits, TwoListsInOneGridGrowTogether) {
+    std::string lines = "50 180 300 100 re S ";
+    for (const char* y : {"260", "240", "220", "200"})
+        lines += "50 " + std::string(y) + " m 350 " + y + " l S ";
+    for (const char* x : {"190", "210"})
+        lines += std::string(x) + " 180 m " + x + " 280 l S ";
+    open(lines +
+         "BT /F1 10 Tf 52 266 Td (Wages) Tj 160 0 Td (Rent) Tj -160 -20 Td (Grants) Tj 160 "
+         "0 Td (Food) Tj 0 -20 Td (Bus) Tj 0 -20 Td (Car) Tj -160 -20 Td (Sum) Tj 160 0 Td "
+         "(Total) Tj ET");
+    write_over("Food", "Food\nand drink");
+    EXPECT_EQ(places(),
+              "Wages@52,36 Rent@212,36 Grants@52,56 Food@212,56 and@212,68 drink@231,68 Bus@212,88 "
+              "Car@212,108 Sum@52,128 Total@212,128 ");
+}
+
+// The text beside it ends higher, and that in the next column lower.
+TEST_F(TextEdits, BoxesKeepTheWhiteBelowTheirTexts) {
+    const auto edited = [&](const char* first, const char* text) {
+        open(
+            ".9 g 40 200 120 80 re f 0 g BT /F1 10 Tf 50 260 Td (Loan 117) Tj 0 -40 Td (5 years) "
+            "Tj "
+            "160 45 Td (Ann Dale) Tj 0 -50 Td (Wells) Tj -160 -50 Td (Dear Ann,) Tj ET");
+        write_over(first, text);
+        const std::string column = output_of("pdftoppm", {"-r", "72", "-gray", "-x", "150", "-y",
+                                                          "0", "-W", "1", "-H", "150", saved()});
+        return 150 - std::ranges::count(column, '\xFF');
+    };
+    EXPECT_EQ(edited("5 years", "5 years\nfixed"), 92);
+    EXPECT_EQ(edited("Wells", "Wells\nNorfolk"), 80);
+}
+
 // A clip as large as the page leaves room for it.
 TEST_F(TextEdits, FramesKeepTheGapForTheHeadingInTheirLine) {
     open(

@@ -62,8 +62,17 @@ std::optional<Extent> rules_around(const Rules& rules, double place, Extent leng
     return Extent{*before, *after};
 }
 
-// Some programs draw a table as a frame around each cell. A frame that none like it touches from
-// above or below is no cell: it may stand around a word.
+bool parts(const Rules& rules, Extent sides, Extent length) {
+    return std::ranges::any_of(rules, [&](const TableGrid::Rule& rule) {
+        return rule.place > sides.begin + widest_crossing &&
+               rule.place < sides.end - widest_crossing &&
+               rule.begin < length.begin + widest_crossing &&
+               rule.end > length.end - widest_crossing;
+    });
+}
+
+// Some programs draw a table as a frame around each cell, or around all. A frame that no rule parts
+// and none like it touches from above or below is no cell: it may stand around a word.
 void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
     const auto sides_of = [](const Rect& frame) {
         return std::pair(std::lround(frame.left), std::lround(frame.right));
@@ -74,10 +83,13 @@ void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
         return sides_of(lower) == sides_of(upper) &&
                std::abs(upper.bottom - lower.top) <= thickest_rule;
     };
+    const Rules upright = columns, level = rows;
     for (std::size_t i = 0; i < frames.size(); ++i) {
         const Rect& frame = frames[i];
+        const Extent across{frame.left, frame.right}, upward{frame.bottom, frame.top};
         const bool is_cell = (i > 0 && touch(frames[i - 1], frame)) ||
-                             (i + 1 < frames.size() && touch(frame, frames[i + 1]));
+                             (i + 1 < frames.size() && touch(frame, frames[i + 1])) ||
+                             (parts(upright, across, upward) && parts(level, upward, across));
         if (!is_cell) continue;
         for (const double x : {frame.left, frame.right})
             columns.push_back({x, frame.bottom, frame.top});
@@ -147,6 +159,32 @@ void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& r
     }
 }
 
+// Four rules that no others touch are a frame. With a table in it, it is no cell, but stands around
+// a part of the page.
+void leave_frames(Rules& columns, Rules& rows) {
+    const auto touching = [](const TableGrid::Rule& rule, const Rules& across) {
+        Rules found;
+        std::ranges::copy_if(across, std::back_inserter(found), [&](const TableGrid::Rule& other) {
+            return std::max({rule.begin - other.place, other.place - rule.end,
+                             other.begin - rule.place, rule.place - other.end}) < widest_crossing;
+        });
+        return found;
+    };
+    for (const TableGrid::Rule& rule : Rules(columns)) {
+        const Rules ends = touching(rule, rows);
+        const Rules sides = ends.size() == 2 ? touching(ends[0], columns) : Rules();
+        const bool is_frame = sides.size() == 2 && sides == touching(ends[1], columns) &&
+                              touching(sides[0], rows) == touching(sides[1], rows);
+        const auto is_inside = [&](const TableGrid::Rule& other) {
+            return other.place > sides[0].place && other.place < sides[1].place &&
+                   other.begin > ends[0].place && other.end < ends[1].place;
+        };
+        if (!is_frame || std::ranges::none_of(columns, is_inside)) continue;
+        std::erase_if(columns, [&](const auto& side) { return std::ranges::count(sides, side); });
+        std::erase_if(rows, [&](const auto& end) { return std::ranges::count(ends, end); });
+    }
+}
+
 }  // namespace
 
 bool TableGrid::part(const std::vector<Rule>& rules, double from, double to, double across) {
@@ -181,8 +219,10 @@ TableGrid find_table_grid(const DrawnShapes& shapes) {
     add_coloured_cells(shapes.areas, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(columns);
+    rows = joined(std::move(rows));
+    leave_frames(grid.column_rules, rows);
     grid.columns = places_of(grid.column_rules);
-    const std::size_t row_count = places_of(joined(rows)).size();
+    const std::size_t row_count = places_of(rows).size();
     const bool is_frame = grid.columns.size() == 2 && row_count == 2;
     if (grid.columns.size() < 2 || row_count < 2 || is_frame) {
         constexpr double shortest = 72;  // several lines of text
