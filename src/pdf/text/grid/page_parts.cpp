@@ -302,14 +302,12 @@ class PageParts {
                 const auto reaches = [&](const PagePieces& side) {
                     return around(side).top > top && around(side).bottom < bottom;
                 };
-                if (top - bottom < least_white * row.front().size && reaches(left) &&
-                    reaches(columns[i]) && written_.parts(lines_of(left), lines_of(columns[i])))
+                if (reaches(left) && reaches(columns[i]) &&
+                    are_apart(left, columns[i], top - bottom < least_white * row.front().size))
                     return true;
                 left = both(left, columns[i]);
             }
-            if (columns_of(row, unit).size() == 1 && columns_of(above, unit).size() > 1 &&
-                is_below_all(above, row, columns))
-                return false;
+            if (is_below_all(above, row)) return false;
             if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) ||
                 begins_anew || heads_next || reaches_over_columns(above, row, unit) ||
                 reaches_over_columns(row, above, unit))
@@ -335,40 +333,48 @@ class PageParts {
                });
     }
 
-    // Whether the last text of the columns was written before this, in another one.
-    bool is_below_all(const PagePieces& above, const PagePieces& row, const Parts& columns) const {
+    // Whether it was written below its column after all that stands beside that.
+    bool is_below_all(const PagePieces& above, const PagePieces& row) const {
         const auto written = [&](const PagePiece& piece) {
             return paragraphs_[piece.index].lines.front().texts.front().painted;
         };
-        const PagePiece last = std::ranges::max(above, {}, written);
-        const PagePiece next = std::ranges::min(row, {}, written);
-        return written(last) < written(next) &&
-               std::ranges::none_of(columns, [&](const PagePieces& column) {
-                   return std::ranges::count_if(column, [&](const PagePiece& piece) {
-                              return piece.index == last.index || piece.index == next.index;
-                          }) > 1;
-               });
+        const Rect own = around(row);
+        PagePieces column = above;
+        std::ranges::sort(column, {}, written);
+        if (written(column.back()) > written(std::ranges::min(row, {}, written))) return false;
+        PagePieces beside;  // written after the last text of the column
+        while (!column.empty() &&
+               (column.back().bounds.left >= own.right || column.back().bounds.right <= own.left)) {
+            beside.push_back(column.back());
+            column.pop_back();
+        }
+        return !column.empty() && !beside.empty() && are_apart(column, beside, true);
+    }
+
+    // Whether the lines between their rows are all drawn at the same heights, as on the two sides
+    // of an account.
+    bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
+        const auto find_heights = [&](const Rect& area) {
+            std::vector<double> heights;
+            for (const Rect& rule : rules_) {
+                if (rule.left < area.right && rule.right > area.left && rule.top < area.top &&
+                    rule.bottom > area.bottom)
+                    heights.push_back(rule.top);
+            }
+            std::ranges::sort(heights);
+            return heights;
+        };
+        const std::vector<double> heights = find_heights(around(column));
+        return heights.size() > 1 &&
+               std::ranges::equal(heights, find_heights(around(beside)),
+                                  [](double a, double b) { return std::abs(a - b) < same_place; });
     }
 
     // Whether they were written as columns that have nothing to do with each other.
-    bool are_apart(const PagePieces& before, const PagePieces& column) const {
-        return !have_level_rules(before, column) &&
-               written_.parts(lines_of(before), lines_of(column));
-    }
-
-    // Tables side by side may have their rows drawn at the same heights.
-    bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
-        const Rect room = around(column), other = around(beside);
-        const auto meets = [](const Rect& rule, const Rect& area) {
-            return rule.left < area.right && rule.right > area.left && rule.top < area.top &&
-                   rule.bottom > area.bottom;
-        };
-        return std::ranges::count_if(rules_, [&](const Rect& rule) {
-                   return meets(rule, room) && std::ranges::any_of(rules_, [&](const Rect& level) {
-                              return meets(level, other) &&
-                                     std::abs(level.top - rule.top) < same_place;
-                          });
-               }) > 1;
+    bool are_apart(const PagePieces& before, const PagePieces& column, bool if_likely) const {
+        const WritingOrder::Parting parting = written_.parting(lines_of(before), lines_of(column));
+        return parting == WritingOrder::Parting::Sure ||
+               (parting == WritingOrder::Parting::Likely && if_likely);
     }
 
     struct Cut {
@@ -405,7 +411,8 @@ class PageParts {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
             const CommonBegins begins = find_common_begins(neighbours, gutter);
-            if (!are_of_ruled_table(neighbours) && !begins.wait && are_apart(before, column))
+            if (!are_of_ruled_table(neighbours) && !have_level_rules(before, column) &&
+                are_apart(before, column, !begins.wait))
                 return false;
             return stand_in_rows(neighbours, gutter) || (begins.wait && begins.count >= fewest) ||
                    (begins.are_pairs && begins.count >= fewest_alike);

@@ -79,13 +79,13 @@ WritingOrder::WritingOrder(Lines lines) {
     rows_ = rows_across(lines);
 }
 
-bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
-    if (column.empty() || beside.empty()) return false;
+WritingOrder::Parting WritingOrder::parting(const Lines& column, const Lines& beside) const {
+    if (column.empty() || beside.empty()) return Parting::None;
     const auto extent = [](const Lines& lines, auto value) {
         return std::ranges::minmax(lines | std::views::transform(value));
     };
     const auto time = extent(column, time_of), other_time = extent(beside, time_of);
-    if (time.max > other_time.min && other_time.max > time.min) return false;
+    if (time.max > other_time.min && other_time.max > time.min) return Parting::None;
     const auto height = extent(column, baseline_of), other = extent(beside, baseline_of);
     const double slack = same_line * column.front()->shape.size;
     const auto count = [&](const Lines& lines) {  // where both have some
@@ -94,12 +94,13 @@ bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
                    baseline_of(line) < std::min(height.max, other.max) + slack;
         });
     };
-    if (count(column) < 2 || count(beside) < 2) return false;
+    if (count(column) < 2 || count(beside) < 2) return Parting::None;
     // A single row of a table may have several lines in its cells.
-    if (const auto rows = count(rows_)) return rows > 1;
+    if (const auto rows = count(rows_)) return rows > 1 ? Parting::Sure : Parting::None;
     const bool is_by_rows =
         rows_.size() > 1 || (holds_mostly_words(column) && holds_mostly_words(beside));
-    return is_by_rows && holds_words(column) && holds_words(beside);
+    return is_by_rows && holds_words(column) && holds_words(beside) ? Parting::Likely
+                                                                    : Parting::None;
 }
 
 }  // namespace orvan::pdf

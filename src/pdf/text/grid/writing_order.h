@@ -20,8 +20,10 @@ class WritingOrder {
 
     explicit WritingOrder(Lines lines_of_page);
 
-    // Whether the columns have nothing to do with each other.
-    bool parts(const Lines& column, const Lines& beside) const;
+    // Whether the columns have nothing to do with each other. Sure: others are written across
+    // there.
+    enum class Parting { None, Likely, Sure };
+    Parting parting(const Lines& column, const Lines& beside) const;
 
   private:
     Lines rows_;  // one of each that is written across columns
