@@ -347,16 +347,18 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
             gaps.push_back(all[i - 1].baseline - all[i].baseline);
         }
     };
-    std::vector<double> own, others;
+    std::vector<double> own, alike, others;
     add_gaps(place.lines, own);
     if (const auto gap = middle_gap(std::move(own), size)) return *gap;
     for (const pdf::TextBlock& block : page) {
-        // Tables are set closer than sentences, or wider.
-        if ((block.place.kind == pdf::TextKind::Cell) == (place.kind == pdf::TextKind::Cell))
-            add_gaps(block.place.lines, others);
+        // Tables may be set closer than sentences, or wider.
+        const bool is_alike =
+            (block.place.kind == pdf::TextKind::Cell) == (place.kind == pdf::TextKind::Cell);
+        add_gaps(block.place.lines, is_alike ? alike : others);
     }
     // Lines that their writer ended are no closer to each other than those of a sentence.
-    const double usual = middle_gap(std::move(others), size).value_or(1.2 * size);
+    const double usual =
+        middle_gap(std::move(alike.empty() ? others : alike), size).value_or(1.2 * size);
     return lines.size() > 1 ? std::min(usual, pitch()) : usual;
 }
 

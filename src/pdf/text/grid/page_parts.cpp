@@ -333,22 +333,22 @@ class PageParts {
                });
     }
 
-    // Whether it was written below its column after all that stands beside that.
+    // Whether the row was begun below one column after the others were written.
     bool is_below_all(const PagePieces& above, const PagePieces& row) const {
         const auto written = [&](const PagePiece& piece) {
             return paragraphs_[piece.index].lines.front().texts.front().painted;
         };
-        const Rect own = around(row);
-        PagePieces column = above;
-        std::ranges::sort(column, {}, written);
-        if (written(column.back()) > written(std::ranges::min(row, {}, written))) return false;
-        PagePieces beside;  // written after the last text of the column
-        while (!column.empty() &&
-               (column.back().bounds.left >= own.right || column.back().bounds.right <= own.left)) {
-            beside.push_back(column.back());
-            column.pop_back();
+        const PagePiece first = std::ranges::min(row, {}, written);
+        PagePieces column, others;
+        for (const PagePiece& piece : above) {
+            const bool is_above =
+                piece.bounds.left < first.bounds.right && piece.bounds.right > first.bounds.left;
+            (is_above ? column : others).push_back(piece);
         }
-        return !column.empty() && !beside.empty() && are_apart(column, beside, true);
+        return !column.empty() && !others.empty() &&
+               written(column.front()) < written(others.front()) &&
+               written(std::ranges::max(others, {}, written)) < written(first) &&
+               are_apart(column, others, true);
     }
 
     // Whether the lines between their rows are all drawn at the same heights, as on the two sides
