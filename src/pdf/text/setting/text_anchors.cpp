@@ -129,30 +129,47 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
-// Where no lines are drawn, the cells of a column tell together how far it reaches.
-void find_cell_columns(std::vector<TextPlace>& places) {
+// Where no lines are drawn, the cells of a column tell together how far it reaches: to where the
+// next ones begin, or through half of the white before those that don't begin together.
+void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
     const auto edge_of = [](const TextPlace& place) {
         const auto [left, right] = edges_of(place.lines);
         if (place.anchor == TextAnchor::Left) return left;
         return place.anchor == TextAnchor::Centre ? (left + right) / 2 : right;
     };
-    std::map<TableSpan, std::vector<TextPlace*>> columns;
-    for (TextPlace& place : places) {
-        if (place.kind == TextKind::Cell && !place.cell && place.in_table)
-            columns[place.in_table->columns].push_back(&place);
+    std::map<TableSpan, std::vector<TextPlace*>> columns;  // from the last cell to the head
+    for (TextPlace& place : places | std::views::reverse) {
+        if (place.cell || !place.in_table) continue;
+        std::vector<TextPlace*>& cells = columns[place.in_table->columns];
+        const bool is_head = place.kind == TextKind::Label && place.lines.size() == 1 &&
+                             place.part.size() % 2 == 0 && !cells.empty() &&
+                             cells.back()->kind == TextKind::Cell &&
+                             cells.back()->in_table->rows.first == place.in_table->rows.last + 1;
+        if (place.kind == TextKind::Cell || is_head) cells.push_back(&place);
     }
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
-            Edges column = room_of(*place);  // as far as all cells reach that are set like this one
+            const Edges own = edges_of(place->lines);
+            Edges texts = own, room = room_of(*place);  // of all cells that are set like this one
             for (const TextPlace* other : cells) {
                 if (std::abs(edge_of(*other) - edge_of(*place)) >= same_place) continue;
-                const Edges room = room_of(*other);
-                column = {std::max(column.left, room.left), std::min(column.right, room.right)};
+                const Edges theirs = edges_of(other->lines), beside = room_of(*other);
+                texts = {std::min(texts.left, theirs.left), std::max(texts.right, theirs.right)};
+                room = {std::max(room.left, beside.left), std::min(room.right, beside.right)};
             }
-            if (place->anchor != TextAnchor::Left)
-                place->column_left = static_cast<float>(column.left);
-            place->column_right =
-                static_cast<float>(std::max(column.right, edges_of(place->lines).right));
+            if (place->anchor != TextAnchor::Left) {
+                const TextLine& line = page.paragraphs[place - places.data()].lines.front();
+                const Edges margins =
+                    page.rooms.margins_of(line, page.margins).turned(line.right_to_left);
+                if (room.left > margins.left + same_place) room.left = (room.left + texts.left) / 2;
+                if (place->anchor != TextAnchor::Centre) {
+                    room.right = texts.right;
+                } else if (room.right < margins.right - same_place) {
+                    room.right = (room.right + texts.right) / 2;
+                }
+                place->column_left = static_cast<float>(room.left);
+            }
+            place->column_right = static_cast<float>(std::max(room.right, own.right));
         }
     }
 }
@@ -242,7 +259,7 @@ void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
             place.column_left = std::min(
                 place.column_left, place.lines[0].left + place.lines[0].right - place.column_right);
     }
-    find_cell_columns(places);
+    find_cell_columns(page, places);
     find_breaking_lines(places);
 }
 
