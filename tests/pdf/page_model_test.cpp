@@ -584,6 +584,20 @@ TEST(PageModel, ColumnsWithoutLinesShareTheWhiteBetweenThem) {
     }
 }
 
+// Many tables have no upright lines.
+TEST(PageModel, TheLastColumnEndsWithTheLinesOfItsTable) {
+    const PageTextLayout layout = read({{50, 700, "1"},
+                                        {100, 700, "Three roses"},
+                                        {50, 680, "2"},
+                                        {100, 680, "Sweet peas"},
+                                        {50, 660, "3"},
+                                        {100, 660, "Dahlias"}},
+                                       "50 712 200 .5 re 50 652 200 .5 re f");
+    ASSERT_EQ(layout.size(), 6u);
+    for (const std::size_t flower : {1, 3, 5})
+        EXPECT_NEAR(layout[flower].place.column_right, 250, 0.1) << text_of(layout[flower]);
+}
+
 // Some programs sign their pages there, in letters that nobody can read.
 TEST(PageModel, WhatIsTooSmallToReadMakesNoMargin) {
     const std::vector<Word> words{{50, 700, sentence}, {50, 600, "Paper"}};

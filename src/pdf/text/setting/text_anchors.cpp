@@ -129,6 +129,22 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
+// How far a cell may reach at most: to the margins, or where the lines above and below it end.
+Edges edges_of_table(const PageSetting& page, const TextLine& line) {
+    Edges table = page.rooms.margins_of(line, page.margins);
+    const Rect own = body_of(line);
+    const Rect *above = nullptr, *below = nullptr;
+    for (const Rect& rule : page.around.shapes.rules) {
+        if (rule.left > own.left + same_place || rule.right < own.right - same_place) continue;
+        if (rule.bottom >= own.top && (!above || rule.top < above->top)) above = &rule;
+        if (rule.top <= own.bottom && (!below || rule.top > below->top)) below = &rule;
+    }
+    if (above && below && std::abs(above->left - below->left) < same_place &&
+        std::abs(above->right - below->right) < same_place)
+        table = {std::max(table.left, above->left), std::min(table.right, above->right)};
+    return table.turned(line.right_to_left);
+}
+
 // Where no lines are drawn, the cells of a column tell together how far it reaches: to where the
 // next ones begin, or through half of the white before those that don't begin together.
 void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
@@ -157,18 +173,18 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
                 texts = {std::min(texts.left, theirs.left), std::max(texts.right, theirs.right)};
                 room = {std::max(room.left, beside.left), std::min(room.right, beside.right)};
             }
+            const Edges table =
+                edges_of_table(page, page.paragraphs[place - places.data()].lines.front());
             if (place->anchor != TextAnchor::Left) {
-                const TextLine& line = page.paragraphs[place - places.data()].lines.front();
-                const Edges margins =
-                    page.rooms.margins_of(line, page.margins).turned(line.right_to_left);
-                if (room.left > margins.left + same_place) room.left = (room.left + texts.left) / 2;
-                if (place->anchor != TextAnchor::Centre) {
-                    room.right = texts.right;
-                } else if (room.right < margins.right - same_place) {
+                if (room.left > table.left + same_place) room.left = (room.left + texts.left) / 2;
+                place->column_left =
+                    static_cast<float>(std::min(std::max(room.left, table.left), own.left));
+                const bool is_centred = place->anchor == TextAnchor::Centre;
+                if (!is_centred) room.right = texts.right;
+                if (is_centred && room.right < table.right - same_place)
                     room.right = (room.right + texts.right) / 2;
-                }
-                place->column_left = static_cast<float>(room.left);
             }
+            room.right = std::min(room.right, table.right);
             place->column_right = static_cast<float>(std::max(room.right, own.right));
         }
     }
@@ -176,21 +192,15 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
 
 // Figures and what is set like them never go on in a new line.
 void find_breaking_lines(std::vector<TextPlace>& places) {
-    // The title behind a page number stays in its line, unlike a note.
-    const auto stands_behind_others = [&](const TextPlace& place) {
-        const LinePlace& own = place.lines.front();
-        return std::ranges::any_of(places, [&](const TextPlace& other) {
-            const LinePlace& line = other.lines.front();
-            return line.right < own.left && are_on_one_line(line.baseline, own.baseline, own.size);
-        });
-    };
     for (TextPlace& place : places) {
         const bool is_text = place.kind == TextKind::Label || place.kind == TextKind::Cell;
         const bool breaks =
             place.cell || holds_sentences(place.kind) || place.kind == TextKind::Note ||
             (is_text && (place.anchor == TextAnchor::Left || place.anchor == TextAnchor::Centre)) ||
             std::ranges::any_of(place.lines, &LinePlace::flows_on);
-        const bool may_go_on = place.kind == TextKind::Footer && !stands_behind_others(place);
+        // The title behind a page number stays in its line, unlike a note.
+        const bool begins_row = place.part.size() % 2 != 0 || place.part.back() == 0;
+        const bool may_go_on = place.kind == TextKind::Footer && begins_row;
         for (LinePlace& line : place.lines)
             line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
     }
