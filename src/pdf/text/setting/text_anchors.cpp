@@ -130,11 +130,12 @@ class AnchorSearch {
 };
 
 // How far a cell may reach at most: to the margins, or where the lines above and below it end.
-Edges edges_of_table(const PageSetting& page, const TextLine& line) {
+Edges edges_of_table(const PageSetting& page, const std::vector<Rect>& rules,
+                     const TextLine& line) {
     Edges table = page.rooms.margins_of(line, page.margins);
     const Rect own = body_of(line);
     const Rect *above = nullptr, *below = nullptr;
-    for (const Rect& rule : page.around.shapes.rules) {
+    for (const Rect& rule : rules) {
         if (rule.left > own.left + same_place || rule.right < own.right - same_place) continue;
         if (rule.bottom >= own.top && (!above || rule.top < above->top)) above = &rule;
         if (rule.top <= own.bottom && (!below || rule.top > below->top)) below = &rule;
@@ -163,6 +164,11 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
                              cells.back()->in_table->rows.first == place.in_table->rows.last + 1;
         if (place.kind == TextKind::Cell || is_head) cells.push_back(&place);
     }
+    // Some programs draw lines cell by cell.
+    const std::vector<Rect> rules =
+        joined_areas(page.around.shapes.rules, [](const Rect& a, const Rect& b) {
+            return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
+        });
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
             const Edges own = edges_of(place->lines);
@@ -174,7 +180,7 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
                 room = {std::max(room.left, beside.left), std::min(room.right, beside.right)};
             }
             const Edges table =
-                edges_of_table(page, page.paragraphs[place - places.data()].lines.front());
+                edges_of_table(page, rules, page.paragraphs[place - places.data()].lines.front());
             if (place->anchor != TextAnchor::Left) {
                 if (room.left > table.left + same_place) room.left = (room.left + texts.left) / 2;
                 place->column_left =
