@@ -534,22 +534,76 @@ TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
         EXPECT_NEAR(layout[name].place.column_right, 241.4 - 4, 0.1) << text_of(layout[name]);
 }
 
-// What is set to the right grows towards the column before it, which is as wide as its longest
-// text.
-TEST(PageModel, ColumnsWithoutLinesBeginWhereTheOnesBeforeThemEnd) {
-    const PageTextLayout layout = read({{50, 700, "7:40"},
-                                        {100, 700, "Flight from Bilbao to Lisbon"},
-                                        {511.76, 700, "Code 4"},
-                                        {50, 680, "10:30"},
-                                        {100, 680, "Hire car"},
-                                        {482.85, 680, "Booking 4471"},
-                                        {50, 660, "14:00"},
-                                        {100, 660, "Flat"},
-                                        {506.2, 660, "Code 71"}});
-    ASSERT_EQ(layout.size(), 9u);
-    const double end = layout[1].place.lines[0].right;
-    for (const std::size_t code : {2, 5, 8})
-        EXPECT_NEAR(layout[code].place.column_left, end + 4, 0.1) << text_of(layout[code]);
+// Heads are longer than figures, and some columns have none.
+TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextHeadBegins) {
+    const PageTextLayout layout = read({{50, 714, "Item"},
+                                        {205, 714, "Number of pieces"},
+                                        {50, 700, "Paper"},
+                                        {255.3, 700, "75.00"},
+                                        {330, 700, "new"},
+                                        {50, 686, "Ink"},
+                                        {255.3, 686, "21.00"},
+                                        {330, 686, "used"}});
+    ASSERT_EQ(layout.size(), 8u);
+    for (const std::size_t name : {2, 5})
+        EXPECT_NEAR(layout[name].place.column_right, 205 - 4, 0.1) << text_of(layout[name]);
+}
+
+// What is set to the right or to the middle grows towards the columns beside it, which grow as
+// well: each has half of the white.
+TEST(PageModel, ColumnsWithoutLinesShareTheWhiteBetweenThem) {
+    const PageTextLayout trip = read({{50, 700, "7:40"},
+                                      {100, 700, "Flight from Bilbao to Lisbon"},
+                                      {511.76, 700, "Code 4"},
+                                      {50, 680, "10:30"},
+                                      {100, 680, "Hire car"},
+                                      {482.85, 680, "Booking 4471"},
+                                      {50, 660, "14:00"},
+                                      {100, 660, "Flat"},
+                                      {506.2, 660, "Code 71"}});
+    ASSERT_EQ(trip.size(), 9u);
+    const double end = trip[1].place.lines[0].right + 4;
+    for (const std::size_t code : {2, 5, 8}) {
+        const TextPlace& place = trip[code].place;
+        EXPECT_NEAR(place.column_left, (end + 482.85) / 2, 0.1) << text_of(trip[code]);
+        EXPECT_NEAR(place.column_right, place.lines[0].right, 0.1) << text_of(trip[code]);
+    }
+    const PageTextLayout sizes = read({{50, 700, "Shirt"},
+                                       {183.34, 700, "mmmm"},
+                                       {291.67, 700, "mm"},
+                                       {50, 680, "Hat"},
+                                       {195.83, 680, "m"},
+                                       {283.34, 680, "mmmm"},
+                                       {50, 660, "Coat"},
+                                       {191.67, 660, "mm"},
+                                       {295.83, 660, "m"}});
+    ASSERT_EQ(sizes.size(), 9u);
+    for (const std::size_t size : {1, 4, 7}) {
+        EXPECT_EQ(sizes[size].place.anchor, TextAnchor::Centre) << text_of(sizes[size]);
+        EXPECT_NEAR(sizes[size].place.column_right, 248, 0.1) << text_of(sizes[size]);
+    }
+}
+
+// Many tables have no upright lines.
+TEST(PageModel, TheLastColumnEndsWithTheLinesOfItsTable) {
+    const PageTextLayout layout = read({{50, 700, "1"},
+                                        {100, 700, "Three roses"},
+                                        {50, 680, "2"},
+                                        {100, 680, "Sweet peas"},
+                                        {50, 660, "3"},
+                                        {100, 660, "Dahlias"}},
+                                       "50 712 200 .5 re 50 652 200 .5 re f");
+    ASSERT_EQ(layout.size(), 6u);
+    for (const std::size_t flower : {1, 3, 5})
+        EXPECT_NEAR(layout[flower].place.column_right, 250, 0.1) << text_of(layout[flower]);
+}
+
+// Some programs sign their pages there, in letters that nobody can read.
+TEST(PageModel, WhatIsTooSmallToReadMakesNoMargin) {
+    const std::vector<Word> words{{50, 700, sentence}, {50, 600, "Paper"}};
+    const std::string signature = "BT /F1 1 Tf 3 2 Td (Made by a program) Tj ET";
+    EXPECT_EQ(read(words, signature).at(1).place.lines[0].room_right,
+              read(words).at(1).place.lines[0].room_right);
 }
 
 TEST(PageModel, TheLastTextOfAColumnKeepsToItBesideNothing) {

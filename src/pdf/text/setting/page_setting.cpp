@@ -12,8 +12,6 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
     double widest = 0;
     for (const Paragraph& paragraph : paragraphs) {
         for (const TextLine& line : paragraph.lines) {
-            text.left = std::min(text.left, line.band.left);
-            text.right = std::max(text.right, line.band.right);
             // Dots to write on say nothing about the text.
             if (line.shape.content == LineContent::Mark) continue;
             double& width = widths[std::lround(2 * line.shape.size)];
@@ -21,6 +19,14 @@ PageSetting::PageSetting(const std::vector<Paragraph>& all, const Surroundings& 
             if (width <= widest) continue;
             widest = width;
             usual_size = line.shape.size;
+        }
+    }
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines) {
+            // Programs sign their pages at the edge of the paper, too small to be read.
+            if (line.shape.size < usual_size / 3) continue;
+            text.left = std::min(text.left, line.band.left);
+            text.right = std::max(text.right, line.band.right);
         }
     }
     // Nobody writes nearer to the edge of the paper without need.

@@ -129,51 +129,84 @@ class AnchorSearch {
     bool is_alone_ = true;  // on its line
 };
 
-// Where no lines are drawn, the cells of a column tell together how far it reaches.
-void find_cell_columns(std::vector<TextPlace>& places) {
+// How far a cell may reach at most: to the margins, or where the lines above and below it end.
+Edges edges_of_table(const PageSetting& page, const std::vector<Rect>& rules,
+                     const TextLine& line) {
+    Edges table = page.rooms.margins_of(line, page.margins);
+    const Rect own = body_of(line);
+    const Rect *above = nullptr, *below = nullptr;
+    for (const Rect& rule : rules) {
+        if (rule.left > own.left + same_place || rule.right < own.right - same_place) continue;
+        if (rule.bottom >= own.top && (!above || rule.top < above->top)) above = &rule;
+        if (rule.top <= own.bottom && (!below || rule.top > below->top)) below = &rule;
+    }
+    if (above && below && std::abs(above->left - below->left) < same_place &&
+        std::abs(above->right - below->right) < same_place)
+        table = {std::max(table.left, above->left), std::min(table.right, above->right)};
+    return table.turned(line.right_to_left);
+}
+
+// Where no lines are drawn, the cells of a column tell together how far it reaches: to where the
+// next ones begin, or through half of the white before those that don't begin together.
+void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) {
     const auto edge_of = [](const TextPlace& place) {
         const auto [left, right] = edges_of(place.lines);
         if (place.anchor == TextAnchor::Left) return left;
         return place.anchor == TextAnchor::Centre ? (left + right) / 2 : right;
     };
-    std::map<TableSpan, std::vector<TextPlace*>> columns;
-    for (TextPlace& place : places) {
-        if (place.kind == TextKind::Cell && !place.cell && place.in_table)
-            columns[place.in_table->columns].push_back(&place);
+    std::map<TableSpan, std::vector<TextPlace*>> columns;  // from the last cell to the head
+    for (TextPlace& place : places | std::views::reverse) {
+        if (place.cell || !place.in_table) continue;
+        std::vector<TextPlace*>& cells = columns[place.in_table->columns];
+        const bool is_head = place.kind == TextKind::Label && place.lines.size() == 1 &&
+                             place.part.size() % 2 == 0 && !cells.empty() &&
+                             cells.back()->kind == TextKind::Cell &&
+                             cells.back()->in_table->rows.first == place.in_table->rows.last + 1;
+        if (place.kind == TextKind::Cell || is_head) cells.push_back(&place);
     }
+    // Some programs draw lines cell by cell.
+    const std::vector<Rect> rules =
+        joined_areas(page.around.shapes.rules, [](const Rect& a, const Rect& b) {
+            return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
+        });
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
-            Edges column = room_of(*place);  // as far as all cells reach that are set like this one
+            const Edges own = edges_of(place->lines);
+            Edges texts = own, room = room_of(*place);  // of all cells that are set like this one
             for (const TextPlace* other : cells) {
                 if (std::abs(edge_of(*other) - edge_of(*place)) >= same_place) continue;
-                const Edges room = room_of(*other);
-                column = {std::max(column.left, room.left), std::min(column.right, room.right)};
+                const Edges theirs = edges_of(other->lines), beside = room_of(*other);
+                texts = {std::min(texts.left, theirs.left), std::max(texts.right, theirs.right)};
+                room = {std::max(room.left, beside.left), std::min(room.right, beside.right)};
             }
-            if (place->anchor != TextAnchor::Left)
-                place->column_left = static_cast<float>(column.left);
-            place->column_right =
-                static_cast<float>(std::max(column.right, edges_of(place->lines).right));
+            const Edges table =
+                edges_of_table(page, rules, page.paragraphs[place - places.data()].lines.front());
+            if (place->anchor != TextAnchor::Left) {
+                if (room.left > table.left + same_place) room.left = (room.left + texts.left) / 2;
+                place->column_left =
+                    static_cast<float>(std::min(std::max(room.left, table.left), own.left));
+                const bool is_centred = place->anchor == TextAnchor::Centre;
+                if (!is_centred) room.right = texts.right;
+                if (is_centred && room.right < table.right - same_place)
+                    room.right = (room.right + texts.right) / 2;
+            }
+            room.right = std::min(room.right, table.right);
+            place->column_right = static_cast<float>(std::max(room.right, own.right));
         }
     }
 }
 
 // Figures and what is set like them never go on in a new line.
 void find_breaking_lines(std::vector<TextPlace>& places) {
-    // The title behind a page number stays in its line, unlike a note.
-    const auto stands_behind_others = [&](const TextPlace& place) {
-        const LinePlace& own = place.lines.front();
-        return std::ranges::any_of(places, [&](const TextPlace& other) {
-            const LinePlace& line = other.lines.front();
-            return line.right < own.left && are_on_one_line(line.baseline, own.baseline, own.size);
-        });
-    };
     for (TextPlace& place : places) {
         const bool is_text = place.kind == TextKind::Label || place.kind == TextKind::Cell;
         const bool breaks =
             place.cell || holds_sentences(place.kind) || place.kind == TextKind::Note ||
             (is_text && (place.anchor == TextAnchor::Left || place.anchor == TextAnchor::Centre)) ||
             std::ranges::any_of(place.lines, &LinePlace::flows_on);
-        const bool may_go_on = place.kind == TextKind::Footer && !stands_behind_others(place);
+        // The title behind a page number stays in its line, unlike a note.
+        const bool begins_row = place.part.size() % 2 != 0 || place.part.back() == 0;
+        const bool may_go_on = place.kind == TextKind::Footer && begins_row;
         for (LinePlace& line : place.lines)
             line.may_break = !place.figure && (breaks || (may_go_on && line.may_break));
     }
@@ -242,7 +275,7 @@ void tell_edges(const PageSetting& page, std::vector<TextPlace>& places) {
             place.column_left = std::min(
                 place.column_left, place.lines[0].left + place.lines[0].right - place.column_right);
     }
-    find_cell_columns(places);
+    find_cell_columns(page, places);
     find_breaking_lines(places);
 }
 

@@ -3,21 +3,17 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <utility>
 
 namespace orvan::pdf {
 
 TextColumn extent_of(const Paragraph& paragraph) {
-    const TextLine& first = paragraph.lines.front();
-    const TextLine& last = paragraph.lines.back();
-    TextColumn extent{
-        {unlimited, last.shape.baseline, -unlimited, first.shape.baseline + first.shape.size},
-        first.right_to_left};
-    for (const TextLine& line : paragraph.lines) {
-        extent.left = std::min(extent.left, line.shape.left);
-        extent.right = std::max(extent.right, line.shape.right);
-    }
-    return extent;
+    const auto lines = paragraph.lines | std::views::transform(&TextLine::shape);
+    return {{std::ranges::min(lines, {}, &LineShape::left).left, lines.back().baseline,
+             std::ranges::max(lines, {}, &LineShape::right).right,
+             lines.front().baseline + lines.front().size},
+            paragraph.lines.front().right_to_left};
 }
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
