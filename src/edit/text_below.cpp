@@ -256,7 +256,9 @@ class MovedPage {
     std::vector<PagePart*> texts_on(const Rect& ground) const {
         std::vector<PagePart*> texts;
         std::ranges::copy_if(parts_.texts(), std::back_inserter(texts), [&](const PagePart* text) {
-            return text->place.intersected(ground) == text->place;
+            const Rect shared = text->place.intersected(ground);
+            return shared.width() > text->place.width() - edge &&
+                   shared.height() > text->place.height() - edge;
         });
         return texts;
     }

@@ -152,7 +152,7 @@ Rect PageObjects::seen_part_of(const DrawnObject& object) const {
 
 bool PageObjects::is_cut_off(const DrawnObject& object, const Rect& seen_part) const {
     const std::optional<Rect> place = place_of(object);
-    if (!place) return false;
+    if (!place || place->empty()) return false;  // an edit may leave nothing of it
     const Rect seen = place->intersected(seen_part);
     return seen.left > seen.right || seen.bottom > seen.top;
 }

@@ -2230,6 +2230,12 @@ TEST_F(TextEdits, TypedWordsAreSeen) {
         return output_of("pdftoppm", {"-r", "72", saved()});
     };
     EXPECT_TRUE(drawn("50.7 250 24 9 re W n ") == drawn(""));
+    // Letters that were set closer leave an empty text, which begins beside this one.
+    open("q 50.01 240 200 20 re W n BT /F1 12 Tf 50 250 Td [(T) 69 (ell all. Ann rings.)] TJ ET Q");
+    EXPECT_FALSE(apply({{{"text", "Ann rings."}}}).starts_with("error"));
+    // This one is around the whole page, and ends a hair before the first text does.
+    open("q 49 20 127.4 250 re W n BT /F1 12 Tf 150 250 Td (Total) Tj -100 -20 Td (12) Tj ET Q");
+    EXPECT_FALSE(apply({{{"text", "Total\nof all"}}}).starts_with("error"));
     // Nobody would see the new line through this one, which is around other texts as well.
     open("q 49 249 200 12 re W n BT /F1 12 Tf 50 250 Td (Sum) Tj 60 0 Td (Total) Tj ET Q");
     EXPECT_TRUE(apply({{{"text", "Sum\nof all"}}}).starts_with("error: Nobody would see"));

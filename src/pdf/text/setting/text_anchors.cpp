@@ -173,15 +173,17 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
         for (TextPlace* place : cells) {
             const Edges own = edges_of(place->lines);
             Edges texts = own, room = room_of(*place);  // of all cells that are set like this one
+            std::size_t alike = 0;
             for (const TextPlace* other : cells) {
                 if (std::abs(edge_of(*other) - edge_of(*place)) >= same_place) continue;
+                ++alike;
                 const Edges theirs = edges_of(other->lines), beside = room_of(*other);
                 texts = {std::min(texts.left, theirs.left), std::max(texts.right, theirs.right)};
                 room = {std::max(room.left, beside.left), std::min(room.right, beside.right)};
             }
             const Edges table =
                 edges_of_table(page, rules, page.paragraphs[place - places.data()].lines.front());
-            if (place->anchor != TextAnchor::Left) {
+            if (place->anchor != TextAnchor::Left && alike > 1) {
                 if (room.left > table.left + same_place) room.left = (room.left + texts.left) / 2;
                 place->column_left =
                     static_cast<float>(std::min(std::max(room.left, table.left), own.left));
