@@ -222,11 +222,10 @@ std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect
     // Bars grow from one axis, each as far as its amount.
     for (const Rect& bar : bars) {
         const auto stands_beside_others = [&](auto axis, auto end) {
-            constexpr int fewest = 2;
-            return std::ranges::count_if(bars, [&](const Rect& other) {
-                       return std::abs(other.*axis - bar.*axis) < thickest_rule &&
-                              std::abs(other.*end - bar.*end) > thickest_rule;
-                   }) >= fewest;
+            return std::ranges::any_of(bars, [&](const Rect& other) {
+                return std::abs(other.*axis - bar.*axis) < thickest_rule &&
+                       std::abs(other.*end - bar.*end) > thickest_rule;
+            });
         };
         if (stands_beside_others(&Rect::bottom, &Rect::top) ||
             stands_beside_others(&Rect::left, &Rect::right))

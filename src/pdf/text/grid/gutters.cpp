@@ -108,8 +108,7 @@ void find_blanks(std::vector<WordRow>& rows) {
                 end - first > 2 && most < std::min(most_uneven * least, 1.0 * row[first].size);
             for (std::size_t i = first; i < end; ++i) {
                 Word& word = row[i];
-                const double size = std::max(word.size, i > 0 ? row[i - 1].size : 0);
-                if (word.blank == 0) word.blank = usual * size;
+                if (word.blank == 0) word.blank = usual * word.size;
                 word.text_blank = is_even ? std::max(word.blank, most) : word.blank;
             }
         }
@@ -191,7 +190,7 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
     if (own.cell || !u_isalnum(own.letters[0]) || goes_on_in_thousands(before, own)) return false;
-    const int enough = own.blank > 0.5 * own.size ? 10 : 5;  // letters of typewriters share many
+    constexpr int enough = 5;
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
     bool differ = false;
@@ -252,7 +251,6 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     constexpr double most_uneven = 1.5;  // as in scans
     constexpr double farthest = 2.5;     // from line to line, in type sizes
     constexpr int reach = 4;             // lines each way
-    constexpr double narrowest = 6;      // column, in type sizes
     const WordRow& words = rows[row];
     const Edges gap = gap_before(words, word);
     const double width = gap.width(), size = words[word].size;
@@ -265,7 +263,6 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     while (goes_on(last + 1))
         ++last;
     const Edges edges{words[first].edges.left, words[last].edges.right};
-    if (edges.width() < narrowest * size) return false;
     double unstretched = 0, white = edges.width();
     double longest = 0, shortest = unlimited;  // words
     bool is_even = true;
@@ -343,14 +340,6 @@ bool is_mark_of(const WordRow& row, std::size_t text, bool may_be_number = true)
             std::ranges::count_if(row | std::views::drop(2), &Word::begins_column) < 2);
 }
 
-// Numbers that stand apart are two. What has signs between its thousands doesn't go on behind a
-// blank.
-bool are_two_numbers(const Word& before, const Word& next, double gap) {
-    const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;
-    return u_isdigit(before.letters.back()) && u_isdigit(next.letters.front()) &&
-           gap > std::max((has_signs ? 0.4 : 0.6) * next.size, 1.5 * next.blank);
-}
-
 class Columns {
   public:
     Columns(std::vector<WordRow> rows, const std::vector<TableGrid::Rule>& rules)
@@ -409,7 +398,7 @@ class Columns {
     }
 
     bool has_white_before(std::size_t row, std::size_t word) const {
-        // In type sizes: what a stripe has in several rows, or two blanks of a typewriter in one.
+        // In type sizes: what a stripe has in several rows.
         constexpr double enough = 2.05;
         // People write two or three blanks in a sentence.
         constexpr double most_blanks = 4;
@@ -418,12 +407,12 @@ class Columns {
         if (is_dots(own)) return false;
         const double gap = gap_before(words, word).width();
         const double size = std::max(before.size, own.size);
-        const bool is_blank = gap < 1.2 * own.drawn_blank;
-        const double typed = before.pieces[0].text == own.pieces[0].text
-                                 ? std::min(3.5 * own.blank, enough * size)
-                                 : 0;
-        const bool is_far = !is_blank && (gap > std::max(widest_gap * size, typed) ||
-                                          are_two_numbers(before, own, gap));
+        const bool is_blank = gap < 1.2 * std::max(own.drawn_blank, own.blank);
+        // Numbers that stand apart are two. What has signs between its thousands has no blanks.
+        const bool are_numbers = u_isdigit(before.letters.back()) && u_isdigit(own.letters[0]);
+        const bool has_signs = before.letters.find_first_of(U",.") != before.letters.npos;
+        const double farthest = !are_numbers ? widest_gap : has_signs ? 0.4 : 0.6;
+        const bool is_far = !is_blank && gap > farthest * size;
         const bool is_wide =
             !is_blank && gap > most_blanks * std::max(own.blank, blank_between(words));
         // One wide gap alone is no stripe.

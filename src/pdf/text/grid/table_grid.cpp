@@ -138,7 +138,7 @@ void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& r
             });
         };
         Rules upright, level;
-        bool has_gap_above = false, has_gap_left = false, has_gap_right = false;
+        bool has_gap_beside = false;
         for (std::size_t i = 1; i < x.size(); ++i) {
             for (std::size_t j = 1; j < y.size(); ++j) {
                 const double across = (x[i - 1] + x[i]) / 2, up = (y[j - 1] + y[j]) / 2;
@@ -146,14 +146,12 @@ void add_coloured_cells(const std::vector<Rect>& areas, Rules& columns, Rules& r
                     if (is_free(side, up)) upright.push_back({side, y[j - 1], y[j]});
                 for (const double side : {y[j - 1], y[j]})
                     if (is_free(across, side)) level.push_back({side, x[i - 1], x[i]});
-                if (!is_free(across, up)) continue;
-                has_gap_above |= j + 1 == y.size();
-                has_gap_left |= i == 1;
-                has_gap_right |= i + 1 == x.size();
+                const bool is_outer = i == 1 || i + 1 == x.size() || j + 1 == y.size();
+                has_gap_beside |= is_outer && is_free(across, up);
             }
         }
         // Heads above it and beside it have no gaps.
-        if (has_gap_above || (has_gap_left && has_gap_right)) continue;
+        if (has_gap_beside) continue;
         columns.insert(columns.end(), upright.begin(), upright.end());
         rows.insert(rows.end(), level.begin(), level.end());
     }
@@ -173,13 +171,11 @@ void leave_frames(Rules& columns, Rules& rows) {
     for (const TableGrid::Rule& rule : Rules(columns)) {
         const Rules ends = touching(rule, rows);
         const Rules sides = ends.size() == 2 ? touching(ends[0], columns) : Rules();
-        const bool is_frame = sides.size() == 2 && sides == touching(ends[1], columns) &&
-                              touching(sides[0], rows) == touching(sides[1], rows);
         const auto is_inside = [&](const TableGrid::Rule& other) {
             return other.place > sides[0].place && other.place < sides[1].place &&
                    other.begin > ends[0].place && other.end < ends[1].place;
         };
-        if (!is_frame || std::ranges::none_of(columns, is_inside)) continue;
+        if (sides.size() != 2 || std::ranges::none_of(columns, is_inside)) continue;
         std::erase_if(columns, [&](const auto& side) { return std::ranges::count(sides, side); });
         std::erase_if(rows, [&](const auto& end) { return std::ranges::count(ends, end); });
     }
@@ -226,10 +222,10 @@ TableGrid find_table_grid(const DrawnShapes& shapes) {
     const bool is_frame = grid.columns.size() == 2 && row_count == 2;
     if (grid.columns.size() < 2 || row_count < 2 || is_frame) {
         constexpr double shortest = 72;  // several lines of text
-        std::erase_if(
-            columns, [](const TableGrid::Rule& rule) { return rule.end - rule.begin <= shortest; });
-        std::ranges::sort(columns);
-        return {.column_rules = std::move(columns)};
+        std::erase_if(grid.column_rules, [](const TableGrid::Rule& rule) {
+            return rule.end - rule.begin <= shortest;
+        });
+        return {.column_rules = std::move(grid.column_rules)};
     }
     // Rows of a table also end where their shading does.
     for (const Rect& area : shapes.grounds) {

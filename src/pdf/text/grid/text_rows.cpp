@@ -77,6 +77,7 @@ struct RowOfLines {
     void add(const BaseLine& line) {
         band = lines.empty() ? line.band : united(band, line.band);
         lines.push_back(line);
+        texts.insert(texts.end(), line.texts.begin(), line.texts.end());
     }
 
     // How far the line is from belonging here; no end of it when it does not.
@@ -86,16 +87,15 @@ struct RowOfLines {
         if (line.size < smallest * lines.front().size || !share_height(band, line.band))
             return unlimited;
         const double distance = std::abs(lines.front().baseline - line.baseline);
-        const auto holds = [&](const Rect& other) {
-            return is_raised_or_lowered(line.band, other);
+        const auto any = [&](auto holds) {
+            return std::ranges::any_of(lines, std::bind_front(holds, line.band), &BaseLine::band);
         };
-        if (std::ranges::any_of(lines, holds, &BaseLine::band))
-            return distance - lines.front().size;
-        const auto is_above = [&](const Rect& other) { return are_stacked(other, line.band); };
-        return std::ranges::any_of(lines, is_above, &BaseLine::band) ? unlimited : distance;
+        if (any(is_raised_or_lowered)) return distance - lines.front().size;
+        return any(are_stacked) ? unlimited : distance;
     }
 
     std::vector<BaseLine> lines{};  // the largest comes first
+    std::vector<TextRoom> texts{};  // of all
     Rect band;
 };
 
@@ -118,13 +118,10 @@ std::vector<TextRow> find_rows(std::vector<TextRoom> texts) {
         row.add(line);
     }
     std::vector<TextRow> rows;
-    for (const auto& [baseline, row] : found) {
-        std::vector<TextRoom> own;
-        for (const BaseLine& line : row.lines)
-            std::ranges::copy(line.texts, std::back_inserter(own));
-        sort_by_place(own);
+    for (auto& [baseline, row] : found) {
+        sort_by_place(row.texts);
         rows.push_back({row.band, {}});
-        std::ranges::transform(own, std::back_inserter(rows.back().texts), &TextRoom::index);
+        std::ranges::transform(row.texts, std::back_inserter(rows.back().texts), &TextRoom::index);
     }
     std::ranges::stable_sort(rows, std::greater(), [](const TextRow& row) { return row.band.top; });
     return rows;

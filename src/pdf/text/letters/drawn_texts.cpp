@@ -219,9 +219,7 @@ TextObject with_characters(TextObject object, const std::vector<DrawnCharacter>&
         const Rect room{own.left, origin.y - depth_of_type * size, own.right,
                         origin.y + height_of_type * size};
         if (!draws_nothing(character) && character.is_seen) {
-            const bool has_blank =
-                i > 1 && characters[i - 1].code == U' ' && !draws_nothing(characters[i - 2]);
-            if (has_blank)
+            if (!last.empty() && characters[i - 1].code == U' ')
                 object.gaps.push_back(
                     static_cast<float>(std::max(room.left - last.right, last.left - room.right)));
             object.room = united(object.room, room);

@@ -63,21 +63,10 @@ char32_t common_sign(char32_t c) {
     const auto code = static_cast<UChar32>(c);
     if (u_hasBinaryProperty(code, UCHAR_DASH)) return U'-';
     if (u_isdigit(code)) return U'0' + static_cast<char32_t>(u_charDigitValue(code));
-    constexpr char32_t kaf = 0x643, heh = 0x647, yeh = 0x64A;
-    switch (c) {
-        case 0x6A9:
-        case 0x6AA:
-            return kaf;
-        case 0x6BE:
-        case 0x6C1:
-        case 0x6D5:
-            return heh;
-        case 0x649:
-        case 0x6CC:
-            return yeh;
-        default:
-            return c;
-    }
+    constexpr std::u32string_view own = U"\u06A9\u06AA\u06BE\u06C1\u06D5\u0649\u06CC";
+    constexpr std::u32string_view common = U"\u0643\u0643\u0647\u0647\u0647\u064A\u064A";
+    const std::size_t letter = own.find(c);
+    return letter == own.npos ? c : common[letter];
 }
 
 bool is_korean(char32_t c) {

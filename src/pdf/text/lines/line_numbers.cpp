@@ -22,21 +22,19 @@ struct Number {
     int value = 0;
 };
 
-// Lines may be counted by fives. A single number tells only of a page that begins with line 1.
-int step_of(const std::vector<Number>& numbers) {
-    return numbers.size() == 1 ? numbers[0].value : numbers[1].value - numbers[0].value;
-}
-
-// The longest run of numbers that grow evenly.
+// The longest run of numbers that grow evenly: lines may be counted by fives. A few numbers tell
+// only of a page that begins with line 1.
 std::vector<Number> longest_count(const std::vector<Number>& numbers) {
+    constexpr std::size_t few = 8;
     std::vector<Number> longest, count;
     for (const Number& number : numbers) {
         const int step = count.empty() ? 0 : number.value - count.back().value;
-        if (count.size() > 1 && step != step_of(count)) count = {count.back()};
+        if (count.size() > 1 && step != count[1].value - count[0].value) count = {count.back()};
         if (step <= 0) count.clear();
         count.push_back(number);
-        const bool is_line = count.size() > 1 || std::cmp_equal(number.value, number.row + 1);
-        if (is_line && count.size() > longest.size()) longest = count;
+        const bool is_known =
+            step > 1 || count.size() >= few || std::cmp_equal(count[0].value, count[0].row + 1);
+        if (is_known && count.size() > longest.size()) longest = count;
     }
     return longest;
 }
@@ -46,11 +44,7 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers) {
 // begin in the middle of a sentence.
 bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>& rows,
                   const std::vector<PlacedText>& all) {
-    constexpr std::size_t fewest = 8;   // that need not tell of the page's first line
     constexpr double margin_gap = 0.5;  // type sizes
-    const bool is_known = step_of(numbers) > 1 || numbers.size() >= fewest ||
-                          std::cmp_equal(numbers[0].value, numbers[0].row + 1);
-    if (!is_known) return false;
     const auto end_of = [](const Number& number) { return number.text->room.right; };
     // Unlike the raised ones of notes and formulas, they stand apart.
     const double margin = end_of(std::ranges::max(numbers, {}, end_of)) +
@@ -64,9 +58,7 @@ bool are_of_lines(const std::vector<Number>& numbers, const std::vector<TextRow>
         if (!is_counted) continue;
         ++number;
         if (texts.empty()) {
-            // In a high row the number may stand a little above or below the other texts.
-            empty += (row == 0 || rows[row - 1].band.bottom >= rows[row].band.top) &&
-                     (row + 1 == rows.size() || rows[row + 1].band.top <= rows[row].band.bottom);
+            ++empty;
             continue;
         }
         amounts += content_of(all[texts.back()].text) == LineContent::Figure;

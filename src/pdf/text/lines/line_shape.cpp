@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <utility>
 
 #include "base/text_order.h"
@@ -41,25 +40,12 @@ double first_word_width(const std::vector<PlacedText>& texts) {
     return width;
 }
 
-// "Introduction . . . . . 11", or "Add lines 1 and 2 . ." beside a box to fill in. A full stop may
-// stand apart from its word, and three dots for words left out. Those of "To be continued..."
-// belong to the word.
-bool leads_on(const std::u32string& text) {
-    // People write on it: what follows begins anew.
+// "Introduction . . . . . 11", or a line that people write on: what follows begins anew.
+bool leads_on(std::u32string text) {
     if (text.ends_with(U"___")) return true;
-    std::size_t dots = 0;
-    std::size_t of_word = 0;  // of them
-    char32_t last = ' ';
-    for (const char32_t c : text) {
-        if (c == '.' || c == U'\u2026') {
-            if (dots == of_word && !is_white_space(last)) ++of_word;
-            if (++dots == 5) return true;
-        } else if (!is_white_space(c)) {
-            dots = of_word = 0;
-        }
-        last = c;
-    }
-    return dots == of_word + 2 || dots == of_word + 4;
+    std::erase_if(text, is_white_space);
+    std::ranges::replace(text, U'\u2026', U'.');
+    return text.find(U".....") != text.npos;
 }
 
 bool is_bullet(char32_t character) {
@@ -82,8 +68,6 @@ std::optional<int> leading_number(std::u32string_view text) {
     return std::stoi(utf8_of(text.substr(0, end)));
 }
 
-// Programs round the places of words: many gaps together tell more exactly than one. Those beside
-// signs, and double ones, do not count.
 double usual_gap(const std::vector<PlacedText>& texts, double size) {
     std::vector<double> gaps;
     for (std::size_t i = 0; i < texts.size(); ++i) {
@@ -92,10 +76,7 @@ double usual_gap(const std::vector<PlacedText>& texts, double size) {
             gaps.push_back(gap_between(texts[i - 1].room, texts[i].room));
     }
     std::erase_if(gaps, [&](double gap) { return gap <= 0 || gap > size; });
-    if (gaps.empty()) return 0;
-    const double usual = nth_of(gaps, gaps.size() / 2);
-    std::erase_if(gaps, [&](double gap) { return std::abs(gap - usual) > 0.05 * size; });
-    return std::accumulate(gaps.begin(), gaps.end(), 0.0) / static_cast<double>(gaps.size());
+    return gaps.empty() ? 0 : nth_of(gaps, gaps.size() / 2);
 }
 
 // How its letters look. Signs often come from fonts of their own.
@@ -179,25 +160,16 @@ bool is_item_mark(std::u32string_view text) {
 std::size_t find_item_text(std::u32string_view text) {
     const std::size_t begin = text.find_first_not_of(U" (");
     if (begin == text.npos) return 0;
-    const auto text_behind = [&](std::size_t mark_end) {
-        while (mark_end < text.size() && is_white_space(text[mark_end]))
-            ++mark_end;
-        return mark_end < text.size() ? mark_end : 0;
-    };
-    if (is_bullet(text[begin])) return text_behind(begin + 1);
-    const std::size_t end = text.find_first_of(U".)", begin);
-    if (end == text.npos || end == begin || end + 2 >= text.size() ||
-        !is_white_space(text[end + 1]))
-        return 0;
+    constexpr std::u32string_view blanks = U" \u00A0\t";
+    const bool has_bullet = is_bullet(text[begin]);
+    const std::size_t end = has_bullet ? begin + 1 : text.find_first_of(blanks, begin);
     const std::u32string_view mark = text.substr(begin, end - begin);
-    const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
-    const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
-    const bool is_letter = mark.size() == 1 && u_isalpha(mark[0]);
-    const bool is_mark =
-        (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
-        (is_letter && text[end] == ')') ||
-        (mark.size() > 1 && mark.size() <= 4 && std::ranges::all_of(mark, is_roman));
-    return is_mark ? text_behind(end + 1) : 0;
+    // "2012." is a year, and "z." or "W-2." are words.
+    const bool is_word = mark.size() == 2 ? u_isalpha(mark[0]) : u_isupper(mark[0]);
+    const bool is_closed = mark.ends_with(U')') || (mark.ends_with(U'.') && !is_word);
+    const bool is_mark = is_closed && mark.size() > 1 && mark.size() < 5 && is_item_mark(mark);
+    const std::size_t next = text.find_first_not_of(blanks, end);
+    return next != text.npos && (has_bullet || is_mark) ? next : 0;
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {

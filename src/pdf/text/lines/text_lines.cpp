@@ -17,12 +17,9 @@ void order_line(TextLine& line) {
     std::vector<PlacedText>& texts = line.texts;
     line.right_to_left = read_right_to_left(texts);
     if (!line.right_to_left) return;
-    // In Arabic, the second part of "02-2795" stands left of the hyphen.
-    const bool is_arabic = std::ranges::any_of(texts, [](const PlacedText& text) {
-        return std::ranges::any_of(text.text, [](char32_t c) { return c >= 0x620 && c < 0x780; });
-    });
-    const auto reads_back = [&](const PlacedText& text) {
-        return reads_right_to_left(text.text) || (is_arabic && text.text == U"-");
+    // The second part of "02-2795" stands left of the hyphen.
+    const auto reads_back = [](const PlacedText& text) {
+        return reads_right_to_left(text.text) || text.text == U"-";
     };
     // Signs between words or numbers go with them; those at their ends belong to the sentence.
     const auto is_sign = [](const PlacedText& text) {

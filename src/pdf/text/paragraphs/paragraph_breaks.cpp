@@ -13,9 +13,8 @@ namespace orvan::pdf {
 
 namespace {
 
-// Of the type's size: what is no indent yet, and what is none any more but another column.
+// Of the type's size: less is no indent yet.
 constexpr double least_indent = 0.5;
-constexpr double most_indent = 6;
 
 // Where no running text tells how far its lines stand apart.
 constexpr double widest_leading = 1.6;
@@ -65,7 +64,11 @@ class Reading {
         for (std::size_t i = first + 1; i < end; ++i) {
             const LineShape& above = lines_[i - 1];
             const LineShape& here = lines_[i];
-            if (!goes_on(i, longest->right)) {
+            const bool goes_on =
+                is_running_text_ == false
+                    ? above.flows_into(here, longest->right)
+                    : flows_into(i) || (is_running_text_ && above.is_unfinished(here));
+            if (!goes_on) {
                 odds *= 10;
                 continue;
             }
@@ -78,9 +81,7 @@ class Reading {
             // Verses and the lines of an address begin and end with what they say.
             if (above.ends_sentence) odds *= 8;
             if (above.last == ',' || u_isdigit(above.last) || above.is_one_word) odds *= 4;
-            if (here.begins_digit) {
-                odds *= 8;
-            } else if (here.begins_small) {
+            if (here.begins_small) {
                 odds /= lines.front().begins_small ? 2 : 4;
             } else if (!above.ends_sentence && !here.begins_caseless) {
                 odds *= 4;
@@ -109,7 +110,7 @@ class Reading {
         const bool flows = flows_into(line);
         if (above.has_leader || (here.has_leader && !(flows && above.is_unfinished(here))))
             return true;
-        if (is_apart(line, first, flows, distances)) return true;
+        if (is_apart(line, distances)) return true;
         if (above.ends_sentence && here.number && lines_[first].number &&
             *here.number == *lines_[first].number + 1)
             return true;
@@ -129,13 +130,6 @@ class Reading {
         const bool is_centred =
             std::abs(here.left - above.left - (above.right - here.right)) < 0.3 * here.size;
         if (is_centred) return false;
-        // A date at the other edge is no first line, and a heading in the middle of its column none
-        // of the text below.
-        if (indent < -most_indent) return true;
-        if (std::abs(indent) > most_indent) {
-            return *is_running_text_ ? !flows && above.ends_sentence
-                                     : std::abs(here.right - above.right) > same_place;
-        }
         if (std::abs(indent) <= least_indent) return *is_running_text_ && !flows;
         // The first line may stand further in than the others, or further out.
         const bool is_hanging = line + 1 < lines_.size() &&
@@ -155,23 +149,12 @@ class Reading {
         return most - least > 0.05 * line.size;
     }
 
-    // Whether the line may be the rest of a paragraph whose lines reach as far as `edge`.
-    bool goes_on(std::size_t line, double edge) const {
-        const LineShape& above = lines_[line - 1];
-        const LineShape& here = lines_[line];
-        if (!is_running_text_) return flows_into(line);
-        if (*is_running_text_) return above.is_unfinished(here) || flows_into(line);
-        const bool is_heading = above.is_bold && !here.first_look.bold;
-        return above.flows_into(here, edge) && !is_heading;
-    }
-
     // The line above the given one.
     bool flows_into(std::size_t line) const {
         const LineShape& above = lines_[line - 1];
         // Text may run around a picture. Lines that begin and end together are full; two alone may
         // do so by chance.
-        for (std::size_t i = line - std::min<std::size_t>(line, 3);
-             i < line && i + 3 <= lines_.size(); ++i) {
+        for (std::size_t i = line < 3 ? 0 : line - 3; i < line && i + 3 <= lines_.size(); ++i) {
             const std::span three = std::span(lines_).subspan(i, 3);
             if (spread(three, &LineShape::left) < same_place &&
                 spread(three, &LineShape::right) < edge_slack * above.size)
@@ -186,23 +169,19 @@ class Reading {
         return above.flows_into(lines_[line], edge);
     }
 
-    bool is_apart(std::size_t line, std::size_t first, bool flows,
-                  const UsualDistances& distances) const {
+    bool is_apart(std::size_t line, const UsualDistances& distances) const {
         const double size = std::max(lines_[line - 1].size, lines_[line].size);
-        const double distance = distance_above(line);
         const auto known = distances.find(size_key(size));
         const bool is_sure = is_rest(line);
         double usual = unlimited;
         if (!is_sure) usual = known != distances.end() ? known->second : widest_leading * size;
-        // A raised or lowered word can make a line of its own, which is no measure, and neither is
-        // the distance to the heading above a sentence.
+        // A raised or lowered word can make a line of its own, which is no measure.
         for (const std::size_t other : {line - 1, line + 1}) {
-            const double near = flows && other == first ? 0 : distance_above(other);
+            const double near = distance_above(other);
             if (near > 0.9 * size) usual = std::min(usual, near);
         }
-        if (distance <= 1.2 * usual) return false;
         // Formulas push the lines of a paragraph apart.
-        return !is_sure || distance >= 1.5 * usual;
+        return distance_above(line) > (is_sure ? 1.5 : 1.2) * usual;
     }
 
     // Whether the line is sure to go on with the one above it. Behind the end of a sentence a full

@@ -143,7 +143,7 @@ class Stacking {
     bool has_number(std::size_t line) const {
         return any_beside(line, [&](const TextLine& beside) {
             const LineShape& number = beside.shape;
-            return number.right <= lines_[line].shape.left && number.is_one_word && !number.point &&
+            return number.right <= lines_[line].shape.left &&
                    number.content == LineContent::Figure && number.width() < 2 * number.size;
         });
     }

@@ -6,7 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/text_order.h"
-#include "base/unicode.h"
+#include "matching.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/page_inspection.h"
 
@@ -95,10 +95,7 @@ void NearbyWords::read() {
 }
 
 void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {
-    std::u32string text;
-    for (const TextRun& run : block.runs)
-        text += composed(code_points(run.text));
-    text = small_letters(text);
+    std::u32string text = small_letters(composed(block_text(block)));
     std::ranges::replace_if(text, is_hyphen, U'-');
     const auto letters_end = [&](std::size_t i) {
         while (i < text.size() && u_isalpha(text[i]))

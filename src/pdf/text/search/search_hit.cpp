@@ -11,16 +11,15 @@ SearchHit build_search_hit(std::size_t page, std::uint64_t block_id, const Chara
     constexpr std::size_t context = 24;  // characters on either side
     const std::size_t first = start - std::min<std::size_t>(start, context);
     const std::size_t last = std::min(end + context, table.size());
-    SearchHit hit;
-    hit.text = span_text(table, start, end);
-    hit.snippet =
+    const std::string snippet =
         (first > 0 ? "…" : "") + span_text(table, first, last) + (last < table.size() ? "…" : "");
-    hit.rects = line_rects(table, start, end);
-    hit.block_id = block_id;
-    hit.start = start;
-    hit.end = end;
-    hit.page = page;
-    return hit;
+    return {span_text(table, start, end),
+            snippet,
+            line_rects(table, start, end),
+            block_id,
+            start,
+            end,
+            page};
 }
 
 }  // namespace orvan::pdf
