@@ -484,33 +484,10 @@ class PageParts {
     PagePieces order_;
 };
 
-// Only some cells may be drawn. What was written between their texts and stands in a row with them
-// is of the same table.
-void add_bare_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
-                    Rect& table) {
-    const auto painted = [&](const PagePiece& piece) {
-        return paragraphs[piece.index].lines.front().texts.front().painted;
-    };
-    PagePieces cells = pieces;
-    std::erase_if(cells, [&](const PagePiece& piece) {
-        return !piece.cell || piece.cell->intersected(table) != *piece.cell;
-    });
-    if (cells.empty()) return;
-    const auto [first, last] = std::ranges::minmax(cells, {}, painted);
-    for (const PagePiece& piece : pieces) {
-        const bool is_between = painted(piece) > painted(first) && painted(piece) < painted(last);
-        const auto is_beside = [&](const PagePiece& other) {
-            return other.cell->top >= piece.bounds.top && other.cell->bottom <= piece.bounds.bottom;
-        };
-        if (!piece.cell && !piece.is_running && is_between && std::ranges::any_of(cells, is_beside))
-            table = united(table, piece.bounds);
-    }
-}
-
 // Tables are made of cells that touch each other; lines lead on through those that are empty. What
 // has a frame or a ground of its own stands together as well.
-void find_tables(PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
-                 const std::vector<Rect>& rules, const std::vector<Rect>& boxes) {
+void find_tables(PagePieces& pieces, const std::vector<Rect>& rules,
+                 const std::vector<Rect>& boxes) {
     std::vector<Rect> drawn = rules;
     for (const PagePiece& piece : pieces) {
         if (piece.cell) drawn.push_back(*piece.cell);
@@ -524,36 +501,9 @@ void find_tables(PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
         std::erase_if(own, [&](const PagePiece& piece) { return !is_in(piece, box); });
         if (own.size() < pieces.size() && rows_of(own, Unit::Text).size() > 1) drawn.push_back(box);
     }
-    for (Rect table : joined_areas(drawn, thickest_rule)) {
-        add_bare_cells(pieces, paragraphs, table);
+    for (const Rect& table : joined_areas(drawn, thickest_rule)) {
         for (PagePiece& piece : pieces) {
             if (is_in(piece, table)) piece.table = table;
-        }
-    }
-}
-
-// A text may begin beside a table or other texts, and go on below them in longer lines. Then it is
-// below them, unless it begins as high as they do.
-void place_around_others(PagePieces& pieces, const std::vector<TextPlace>& places) {
-    const PagePieces all = pieces;
-    for (PagePiece& piece : pieces) {
-        if (piece.lines == 1) continue;
-        std::optional<Rect> beside;
-        for (const PagePiece& other : all) {
-            const Rect room = room_of(other, Unit::Table);
-            if (other.index == piece.index || piece.bounds.intersected(room).empty()) continue;
-            const bool is_around =
-                std::ranges::all_of(places[piece.index].lines, [&](const LinePlace& line) {
-                    return line.left >= room.right || line.right <= room.left ||
-                           line.baseline < room.bottom;
-                });
-            if (is_around) beside = beside ? united(*beside, room) : room;
-        }
-        if (!beside) continue;
-        if (piece.bounds.top < beside->top - piece.size) {
-            piece.bounds.top = std::min(piece.bounds.top, beside->bottom);
-        } else {
-            piece.bounds.bottom = std::max(piece.bounds.bottom, beside->bottom);
         }
     }
 }
@@ -630,10 +580,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
-        if (part.size() <= most_texts) {
-            find_tables(part, paragraphs, shapes.rules, boxes);
-            place_around_others(part, places);
-        }
+        if (part.size() <= most_texts) find_tables(part, shapes.rules, boxes);
         page.add(part, row);
         ++row.back();
     }
