@@ -183,15 +183,16 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
             }
             const Edges table =
                 edges_of_table(page, rules, page.paragraphs[place - places.data()].lines.front());
+            const bool is_centred = place->anchor == TextAnchor::Centre;
             if (place->anchor != TextAnchor::Left && alike > 1) {
                 if (room.left > table.left + same_place) room.left = (room.left + texts.left) / 2;
-                place->column_left =
-                    static_cast<float>(std::min(std::max(room.left, table.left), own.left));
-                const bool is_centred = place->anchor == TextAnchor::Centre;
                 if (!is_centred) room.right = texts.right;
                 if (is_centred && room.right < table.right - same_place)
                     room.right = (room.right + texts.right) / 2;
             }
+            if (place->anchor != TextAnchor::Left)
+                place->column_left =
+                    static_cast<float>(std::min(std::max(room.left, table.left), own.left));
             room.right = std::min(room.right, table.right);
             place->column_right = static_cast<float>(std::max(room.right, own.right));
         }
