@@ -165,7 +165,7 @@ std::optional<double> middle_gap(std::vector<double> gaps, double size) {
     std::erase_if(gaps, [&](double gap) { return gap <= std::max(0.5 * size, 1.0); });
     if (gaps.empty()) return std::nullopt;
     std::ranges::sort(gaps);
-    return gaps[gaps.size() / 2];
+    return gaps[(gaps.size() - 1) / 2];
 }
 
 // A text beside its line belongs to the type that the line is set in.

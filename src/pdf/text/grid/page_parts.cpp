@@ -216,10 +216,9 @@ bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit 
            }) > 1;
 }
 
-// Whether they stand in boxes side by side, with their upper edges level.
-bool are_in_row_of_boxes(const PagePieces& pieces) {
-    return unit_of(pieces) == Unit::Table &&
-           std::ranges::all_of(pieces, [&](const PagePiece& piece) {
+// Whether they stand in one table, or in boxes side by side with their upper edges level.
+bool are_in_row_of_boxes(const PagePieces& pieces, Unit unit) {
+    return unit == Unit::Table && std::ranges::all_of(pieces, [&](const PagePiece& piece) {
                return piece.table &&
                       std::abs(piece.table->top - pieces.front().table->top) < thickest_rule;
            });
@@ -302,13 +301,12 @@ class PageParts {
                 const auto reaches = [&](const PagePieces& side) {
                     return around(side).top > top && around(side).bottom < bottom;
                 };
-                if (reaches(left) && reaches(columns[i]) &&
-                    are_apart(left, columns[i], top - bottom < least_white * row.front().size))
+                if (reaches(left) && reaches(columns[i]) && are_apart(left, columns[i], true))
                     return true;
                 left = both(left, columns[i]);
             }
             if (is_below_all(above, row)) return false;
-            if (has_title || are_in_row_of_boxes(above) || are_in_row_of_boxes(row) ||
+            if (has_title || are_in_row_of_boxes(above, unit) || are_in_row_of_boxes(row, unit) ||
                 begins_anew || heads_next || reaches_over_columns(above, row, unit) ||
                 reaches_over_columns(row, above, unit))
                 return false;

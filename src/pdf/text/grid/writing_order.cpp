@@ -32,6 +32,11 @@ bool holds_mostly_words(const auto& lines) {
     return 2 * std::ranges::count_if(lines, is_of_words) > std::ssize(lines);
 }
 
+// It says what stands beside it.
+bool is_name(const TextLine* line) {
+    return line->shape.last == ':';
+}
+
 // The cells of a table may be drawn around them.
 bool are_in_one_row(const TextLine* line, const TextLine* other) {
     return are_on_one_line(baseline_of(line), baseline_of(other), line->shape.size);
@@ -80,7 +85,8 @@ WritingOrder::WritingOrder(Lines lines) {
 }
 
 WritingOrder::Parting WritingOrder::parting(const Lines& column, const Lines& beside) const {
-    if (column.empty() || beside.empty()) return Parting::None;
+    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name))
+        return Parting::None;
     const auto extent = [](const Lines& lines, auto value) {
         return std::ranges::minmax(lines | std::views::transform(value));
     };
