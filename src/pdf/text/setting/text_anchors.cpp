@@ -154,15 +154,17 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
         if (place.anchor == TextAnchor::Left) return left;
         return place.anchor == TextAnchor::Centre ? (left + right) / 2 : right;
     };
+    constexpr std::size_t fewest_labels = 3;               // two may begin together by chance
     std::map<TableSpan, std::vector<TextPlace*>> columns;  // from the last cell to the head
     for (TextPlace& place : places | std::views::reverse) {
         if (place.cell || !place.in_table) continue;
         std::vector<TextPlace*>& cells = columns[place.in_table->columns];
-        const bool is_head = place.kind == TextKind::Label && place.lines.size() == 1 &&
-                             place.part.size() % 2 == 0 && !cells.empty() &&
-                             cells.back()->kind == TextKind::Cell &&
-                             cells.back()->in_table->rows.first == place.in_table->rows.last + 1;
-        if (place.kind == TextKind::Cell || is_head) cells.push_back(&place);
+        const bool is_beside_others = place.lines.size() == 1 && place.part.size() % 2 == 0;
+        const bool is_in_column =
+            cells.empty() || cells.back()->in_table->rows.first == place.in_table->rows.last + 1;
+        if (place.kind == TextKind::Cell ||
+            (place.kind == TextKind::Label && is_beside_others && is_in_column))
+            cells.push_back(&place);
     }
     // Some programs draw lines cell by cell.
     const std::vector<Rect> rules =
@@ -195,6 +197,9 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
                     static_cast<float>(std::min(std::max(room.left, table.left), own.left));
             room.right = std::min(room.right, table.right);
             place->column_right = static_cast<float>(std::max(room.right, own.right));
+            if (place->kind == TextKind::Label && alike >= fewest_labels)
+                place->lines[0].room_right =
+                    std::min(place->lines[0].room_right, place->column_right);
         }
     }
 }
