@@ -217,11 +217,11 @@ bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit 
 }
 
 // Whether they stand in one table, or in boxes side by side with their upper edges level.
-bool are_in_row_of_boxes(const PagePieces& pieces, Unit unit) {
-    return unit == Unit::Table && std::ranges::all_of(pieces, [&](const PagePiece& piece) {
-               return piece.table &&
-                      std::abs(piece.table->top - pieces.front().table->top) < thickest_rule;
-           });
+bool are_in_row_of_boxes(const PagePieces& pieces) {
+    return std::ranges::all_of(pieces, [&](const PagePiece& piece) {
+        return piece.table &&
+               std::abs(piece.table->top - pieces.front().table->top) < thickest_rule;
+    });
 }
 
 class PageParts {
@@ -295,6 +295,12 @@ class PageParts {
             const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
                                     reaches_over_columns(*next, above, unit) &&
                                     around(row).bottom - around(*next).top < top - bottom;
+            // A table may be the next thing in one of several columns.
+            const bool is_in_column =
+                unit_of(row) != Unit::Table && columns_of(above, unit).size() > 1;
+            const bool parts_boxes =
+                unit == Unit::Table &&
+                (are_in_row_of_boxes(above) || (are_in_row_of_boxes(row) && !is_in_column));
             const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
             PagePieces left = columns.front();
             for (std::size_t i = 1; i < columns.size(); ++i) {
@@ -306,9 +312,8 @@ class PageParts {
                 left = both(left, columns[i]);
             }
             if (is_below_all(above, row)) return false;
-            if (has_title || are_in_row_of_boxes(above, unit) || are_in_row_of_boxes(row, unit) ||
-                begins_anew || heads_next || reaches_over_columns(above, row, unit) ||
-                reaches_over_columns(row, above, unit))
+            if (has_title || parts_boxes || begins_anew || heads_next ||
+                reaches_over_columns(above, row, unit) || reaches_over_columns(row, above, unit))
                 return false;
             const double begin = around(columns.front()).right, end = around(columns.back()).left;
             return columns.size() > 1 && std::ranges::none_of(rules_, [&](const Rect& rule) {
