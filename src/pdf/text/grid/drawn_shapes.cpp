@@ -209,6 +209,12 @@ std::vector<Rect> joined_areas(const std::vector<Rect>& places, double gap) {
     });
 }
 
+std::vector<Rect> DrawnShapes::whole_rules() const {
+    return joined_areas(rules, [](const Rect& a, const Rect& b) {
+        return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
+    });
+}
+
 std::vector<Rect> find_figures(const DrawnShapes& shapes, const std::vector<Rect>& texts) {
     constexpr double least_side = 50;  // smaller ones are signs, logos and the like
     constexpr std::size_t most_bars = 3000;

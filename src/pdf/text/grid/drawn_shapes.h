@@ -21,6 +21,9 @@ struct DrawnShapes {
 
     // As they lie when the page is turned by a right angle.
     DrawnShapes turned(const Matrix& turn) const;
+
+    // Some programs draw level lines cell by cell: each of these is one.
+    std::vector<Rect> whole_rules() const;
 };
 
 // From where to where something reaches, across the page or down.

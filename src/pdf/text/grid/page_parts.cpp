@@ -574,11 +574,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     }
     std::vector<Rect> boxes = shapes.frames;
     std::ranges::copy(shapes.grounds, std::back_inserter(boxes));
-    // Some programs draw lines cell by cell.
-    const auto go_on = [](const Rect& a, const Rect& b) {
-        return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
-    };
-    PageParts page(paragraphs, texts[Text], places, joined_areas(shapes.rules, go_on),
+    PageParts page(paragraphs, texts[Text], places, shapes.whole_rules(),
                    2 * right_to_left > places.size());
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {

@@ -166,11 +166,7 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
             (place.kind == TextKind::Label && is_beside_others && is_in_column))
             cells.push_back(&place);
     }
-    // Some programs draw lines cell by cell.
-    const std::vector<Rect> rules =
-        joined_areas(page.around.shapes.rules, [](const Rect& a, const Rect& b) {
-            return united(a, b).height() <= thickest_rule && a.left <= b.right && b.left <= a.right;
-        });
+    const std::vector<Rect> rules = page.around.shapes.whole_rules();
     for (const auto& [span, cells] : columns) {
         for (TextPlace* place : cells) {
             const Edges own = edges_of(place->lines);
