@@ -268,12 +268,13 @@ class PageParts {
         return all;
     }
 
-    // Rows above each other that one gutter goes through belong together: they are columns whose
-    // texts happen to end at the same height, or a table. What stands above or below all columns is
-    // a part of the page of its own, and so is what a line across all of them parts from the rest,
-    // and where short texts of all columns begin anew together, behind some white, as in the head
-    // of an invoice. The headings in columns of running text may do so by chance, and titles may be
-    // short.
+    // What was written one after the other, either row by row or column by column, is such rows or
+    // columns. Otherwise rows above each other that one gutter goes through belong together: they
+    // are columns whose texts happen to end at the same height, or a table. What stands above or
+    // below all columns is a part of the page of its own, and so is what a line across all of them
+    // parts from the rest, and where short texts of all columns begin anew together, behind some
+    // white, as in the head of an invoice. The headings in columns of running text may do so by
+    // chance, and titles may be short.
     Parts join_columns(const Parts& rows, Unit unit) const {
         constexpr double least_white = 1.5;  // type sizes
         const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
@@ -283,6 +284,17 @@ class PageParts {
         return join(rows, [&](const PagePieces& above, const PagePieces& row) {
             const double top = around(above).bottom, bottom = around(row).top;
             const Parts columns = columns_of(both(above, row), unit);
+            const double begin = around(columns.front()).right, end = around(columns.back()).left;
+            const bool are_parted = std::ranges::any_of(rules_, [&](const Rect& rule) {
+                return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
+                       rule.top < top;
+            });
+            if (columns.size() == 1 || are_parted) return false;
+            const bool are_columns = follow_each_other(columns);
+            const Parts before = columns_of(above, unit);
+            const bool are_rows = (before.size() == 1 || follow_each_other(before)) &&
+                                  follow_each_other({above, row});
+            if (are_columns != are_rows) return are_columns;
             const auto goes_on = [&](const PagePieces& column) {
                 return around(column).bottom < top;
             };
@@ -312,14 +324,9 @@ class PageParts {
                 left = both(left, columns[i]);
             }
             if (is_below_all(above, row)) return false;
-            if (has_title || parts_boxes || begins_anew || heads_next ||
-                reaches_over_columns(above, row, unit) || reaches_over_columns(row, above, unit))
-                return false;
-            const double begin = around(columns.front()).right, end = around(columns.back()).left;
-            return columns.size() > 1 && std::ranges::none_of(rules_, [&](const Rect& rule) {
-                       return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
-                              rule.top < top;
-                   });
+            return !has_title && !parts_boxes && !begins_anew && !heads_next &&
+                   !reaches_over_columns(above, row, unit) &&
+                   !reaches_over_columns(row, above, unit);
         });
     }
 
@@ -378,6 +385,14 @@ class PageParts {
         const WritingOrder::Parting parting = written_.parting(lines_of(before), lines_of(column));
         return parting == WritingOrder::Parting::Sure ||
                (parting == WritingOrder::Parting::Likely && if_likely);
+    }
+
+    // Whether they can be parted where the writer went on from one to the next.
+    bool follow_each_other(const Parts& parts) const {
+        std::vector<WritingOrder::Lines> lines;
+        for (const PagePieces& part : parts)
+            lines.push_back(lines_of(part));
+        return WritingOrder::follow_each_other(lines);
     }
 
     struct Cut {

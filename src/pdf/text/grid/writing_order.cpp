@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <span>
 
 namespace orvan::pdf {
 
@@ -62,26 +63,56 @@ void mark_written_on(std::vector<TextLine*> lines) {
         return is_above(line, next) && line->band.left < next->band.right &&
                line->band.right > next->band.left;
     };
-    for (std::size_t first = 0, end = 0; first < lines.size(); first = end) {
-        end = first + 1;
-        while (end < lines.size() && goes_on(lines[end - 1], lines[end]))
+    std::vector<std::span<TextLine*>> texts;  // each written from the top down
+    for (auto first = lines.begin(); first != lines.end();) {
+        auto end = std::next(first);
+        while (end != lines.end() && goes_on(*std::prev(end), *end))
             ++end;
+        texts.emplace_back(first, end);
+        first = end;
+    }
+    for (std::size_t i = 0; i < texts.size(); ++i) {
         // What stands beside a text was written before it or after it.
-        const bool was_below = first > 0 && is_above(lines[first], lines[first - 1]);
-        const bool goes_up = end < lines.size() && is_above(lines[end], lines[end - 1]);
-        const bool ends_row = end < lines.size() && are_in_one_row(lines[end], lines[end - 1]);
+        const TextLine* next = i + 1 < texts.size() ? texts[i + 1].front() : nullptr;
+        const bool was_below = i > 0 && is_above(texts[i].front(), texts[i - 1].back());
+        const bool goes_up = next && is_above(next, texts[i].back());
+        const bool ends_row = next && are_in_one_row(next, texts[i].back());
         if (ends_row || (!was_below && !goes_up)) continue;
-        if (!is_by_rows &&
-            !holds_mostly_words(std::ranges::subrange(lines.begin() + first, lines.begin() + end)))
-            continue;
-        for (std::size_t line = first + 1; line < end; ++line)
-            lines[line]->is_written_on = true;
+        if (!is_by_rows && !holds_mostly_words(texts[i])) continue;
+        for (TextLine* line : texts[i].subspan(1))
+            line->is_written_on = true;
+    }
+    const auto begins_anew = [&](const std::span<TextLine*>& text,
+                                 const std::span<TextLine*>& next) {
+        return goes_on(text.back(), next.front()) &&
+               !text.back()->shape.is_unfinished(next.front()->shape);
+    };
+    const auto are_pair = [](const std::span<TextLine*>& name, const std::span<TextLine*>& said) {
+        return are_in_one_row(name.front(), said.front());
+    };
+    for (std::size_t i = 3; i < texts.size(); ++i) {
+        if (are_pair(texts[i - 3], texts[i - 2]) && are_pair(texts[i - 1], texts[i]) &&
+            begins_anew(texts[i - 3], texts[i - 1]) && begins_anew(texts[i - 2], texts[i]))
+            texts[i - 1].front()->begins_row = texts[i].front()->begins_row = true;
     }
 }
 
 WritingOrder::WritingOrder(Lines lines) {
     std::ranges::stable_sort(lines, {}, time_of);
     rows_ = rows_across(lines);
+}
+
+bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
+    std::size_t written = 0;  // the last of the parts so far
+    for (auto part = parts.begin(); part != parts.end(); ++part) {
+        const auto begins_later = [&](const Lines& rest) {
+            return time_of(*std::ranges::min_element(rest, {}, time_of)) > written;
+        };
+        if (part != parts.begin() && std::all_of(part, parts.end(), begins_later)) return true;
+        for (const TextLine* line : *part)
+            written = std::max(written, line->texts.back().painted);
+    }
+    return false;
 }
 
 WritingOrder::Parting WritingOrder::parting(const Lines& column, const Lines& beside) const {

@@ -20,6 +20,9 @@ class WritingOrder {
 
     explicit WritingOrder(Lines lines_of_page);
 
+    // Whether some of these parts of a page, in their order, were written before all others.
+    static bool follow_each_other(const std::vector<Lines>& parts);
+
     // Whether the columns have nothing to do with each other. Sure: others are written across
     // there.
     enum class Parting { None, Likely, Sure };
