@@ -82,10 +82,12 @@ void mark_written_on(std::vector<TextLine*> lines) {
         for (TextLine* line : texts[i].subspan(1))
             line->is_written_on = true;
     }
+    // Few lines of a sentence are short.
     const auto begins_anew = [&](const std::span<TextLine*>& text,
                                  const std::span<TextLine*>& next) {
+        const LineShape& last = text.back()->shape;
         return goes_on(text.back(), next.front()) &&
-               !text.back()->shape.is_unfinished(next.front()->shape);
+               !(last.is_long() && last.is_unfinished(next.front()->shape));
     };
     const auto are_pair = [](const std::span<TextLine*>& name, const std::span<TextLine*>& said) {
         return are_in_one_row(name.front(), said.front());
