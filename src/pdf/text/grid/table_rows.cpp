@@ -29,7 +29,7 @@ struct Step {
 // Lines below each other that begin a row each, however far they are apart.
 struct Table {
     std::vector<Step> steps{};  // of amounts also from the words above them, and to those below
-    std::set<const TextLine*> amounts{};
+    std::set<TextLine*> amounts{};
     double pitch = unlimited;  // from row to row at least
     bool is_by_rows = true;    // not written column by column
 };
@@ -270,6 +270,8 @@ void mark_table_rows(const std::vector<Column>& columns) {
     for (Table& table : tables) {
         const auto written_on = std::ranges::count_if(table.amounts, &TextLine::is_written_on);
         table.is_by_rows = 2 * written_on < std::ssize(table.amounts);
+        for (TextLine* line : table.amounts)  // an account number may take up two
+            line->begins_row &= !(table.is_by_rows && line->is_written_on);
     }
     for (const Column& column : columns) {
         for (const Column& beside : columns)
@@ -278,7 +280,7 @@ void mark_table_rows(const std::vector<Column>& columns) {
     for (const Column& column : columns) {
         const auto holds = [&](const Table& table) {
             return std::ranges::any_of(
-                column, [&](const TextLine* line) { return table.amounts.contains(line); });
+                column, [&](TextLine* line) { return table.amounts.contains(line); });
         };
         ColumnLines rows(column);
         for (const Table& table : tables) {
