@@ -1,6 +1,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <unordered_map>
 
@@ -133,7 +134,16 @@ class DrawnPage {
                 lines.push_back({y, place.x, place.x + place.width});
         }
         std::ranges::sort(lines);
-        return lines;
+        std::vector<Line> joined;
+        for (const Line& line : lines) {
+            // Each cell may have its own.
+            const bool goes_on = !joined.empty() && line.y - joined.back().y < same_place &&
+                                 line.left < joined.back().right + 2 * same_place;
+            if (!goes_on) joined.push_back(line);
+            joined.back().y = line.y;
+            joined.back().right = std::max(joined.back().right, line.right);
+        }
+        return joined;
     }
 
   private:
@@ -224,9 +234,36 @@ DrawnText joined(const DrawnTexts& texts, const TextIds& ids) {
     return all;
 }
 
+// The lines above and below a letter. Null where there are none.
+std::array<const Line*, 2> lines_around(const std::vector<Line>& lines, const NormRect& letter) {
+    std::array<const Line*, 2> found{};
+    for (const Line& line : lines) {
+        if (letter.x < line.left || letter.x > line.right) continue;
+        const bool is_below = line.y > letter.y + letter.height / 2;
+        if (!found[is_below] || !is_below) found[is_below] = &line;
+    }
+    return found;
+}
+
+// Whether it stands in the middle of a row that has grown or shrunk, as it did before.
+bool keeps_middle(const std::vector<Line>& lines, const NormRect& letter,
+                  const std::vector<Line>& new_lines, const NormRect& now) {
+    const auto old_row = lines_around(lines, letter), row = lines_around(new_lines, now);
+    float ways[2] = {};
+    for (const int end : {0, 1}) {
+        if (!old_row[end] || !row[end] ||
+            std::abs(row[end]->left - old_row[end]->left) > same_place ||
+            std::abs(row[end]->right - old_row[end]->right) > same_place)
+            return false;
+        ways[end] = row[end]->y - old_row[end]->y;
+    }
+    return std::abs(ways[1] - ways[0]) > same_place &&
+           std::abs(now.y - letter.y - (ways[0] + ways[1]) / 2) < same_place;
+}
+
 // The first words below each line stand side by side, as the cells of a row do.
-bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const DrawnTexts& after,
-                  const TextIds& edited) {
+bool has_torn_row(const std::vector<Line>& lines, const std::vector<Line>& new_lines,
+                  const DrawnTexts& before, const DrawnTexts& after, const TextIds& edited) {
     struct Kept {
         NormRect place;
         float way;  // downwards; unknown of what has been edited
@@ -235,24 +272,18 @@ bool has_torn_row(std::vector<Line> lines, const DrawnTexts& before, const Drawn
     for (const auto& [id, text] : before) {
         const auto now = after.find(id);
         const bool is_own = edited.contains(id);
-        if (is_own || now != after.end())
+        if (is_own ||
+            (now != after.end() && !keeps_middle(lines, text.first, new_lines, now->second.first)))
             texts.push_back({text.first, is_own ? NAN : now->second.first.y - text.first.y});
     }
     std::ranges::sort(texts, {}, [](const Kept& text) { return text.place.y; });
-    for (auto line = lines.begin(); line != lines.end(); ++line) {
-        // Each cell may have its own.
-        while (line + 1 != lines.end() && (line + 1)->y - line->y < same_place &&
-               (line + 1)->left < line->right + 2 * same_place) {
-            (line + 1)->left = line->left;
-            (line + 1)->right = std::max(line->right, (line + 1)->right);
-            ++line;
-        }
+    for (const Line& line : lines) {
         const Kept* first = nullptr;
         const auto top_of = [](const Kept& text) { return text.place.y; };
-        for (auto text = std::ranges::lower_bound(texts, line->y, {}, top_of); text != texts.end();
+        for (auto text = std::ranges::lower_bound(texts, line.y, {}, top_of); text != texts.end();
              ++text) {
             if (first && text->place.y > first->place.y + first->place.height / 2) break;
-            if (text->place.x < line->left || text->place.x > line->right) continue;
+            if (text->place.x < line.left || text->place.x > line.right) continue;
             if (!first || std::isnan(first->way)) {
                 first = &*text;
             } else if (std::abs(text->way - first->way) > same_place) {
@@ -305,7 +336,7 @@ DrawnHarm find_drawn_harm(const ReadPage& before, const ReadPage& after,
         return old != old_texts.end() && !edited.contains(entry.first) &&
                !entry.second.ground.fits(old->second.ground);
     });
-    if (has_parted || has_torn_row(old_page.lines(), old_texts, texts, edited))
+    if (has_parted || has_torn_row(old_page.lines(), page.lines(), old_texts, texts, edited))
         harm.parted = all_of(edits);
     return harm;
 }

@@ -147,7 +147,10 @@ class Marks {
         const auto are_near = [](double a, double b) { return std::abs(a - b) < near; };
         const bool is_line = place.height() < 0.2 * size_;
         if (!is_line && pdf::holds_sentences(block_.place.kind)) return false;
-        const Edges own = block_.edges();
+        const Edges own = block_.edges(), column = block_.column();
+        if (!is_line && block_.place.kind == pdf::TextKind::Cell && column.width() > own.width() &&
+            place.left < column.left && place.right > column.right)
+            return true;
         const auto goes_on = [&](const auto& shape) {
             const Rect other = block_.from_page.bounds(shape.bounds);
             const bool is_beside =

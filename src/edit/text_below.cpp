@@ -298,6 +298,10 @@ class MovedPage {
         } else if (!grows) {
             bottom = top;
         }
+        if (shape.cuts_texts && text && !own) {  // none of them may get cut off
+            top = (*std::ranges::max_element(texts, {}, &PagePart::shift))->shift;
+            bottom = std::min(bottom, Box{.texts = {texts.begin(), texts.end()}}.end_shift());
+        }
         const double height = place.height() + top - bottom;
         if ((top == 0 && bottom == 0) || (top != bottom && height <= 0)) return std::nullopt;
         const double factor = top == bottom ? 1 : height / place.height();

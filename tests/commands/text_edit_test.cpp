@@ -568,6 +568,23 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// The first column has its words in the middle, the others at the top.
+TEST_F(TextEdits, WordsInTheMiddleOfTheirRowStayThereWhenItGrows) {
+    std::string table;
+    for (const char* y : {"280", "240", "216", "176"})
+        table += "40 " + std::string(y) + " m 340 " + y + " l S ";
+    for (const char* x : {"40", "100", "220", "340"})
+        table += std::string(x) + " 176 m " + x + " 280 l S ";
+    open(table +
+         "BT /F1 12 Tf 45 256 Td (8.00) Tj 0 -32 Td (9.00) Tj 0 -32 Td (10.00) Tj "
+         "60 72 Td (Ann) Tj 0 -14 Td (Dale) Tj 120 14 Td (Bob) Tj -120 -40 Td (Eve) Tj 120 0 Td "
+         "(Joe) Tj -120 -24 Td (Sue) Tj 0 -14 Td (Ray) Tj 120 14 Td (Tom) Tj ET");
+    write_over("Eve", "Eve\nand Max");
+    EXPECT_EQ(places(),
+              "8.00@45,46 Ann@105,38 Dale@105,52 Bob@225,38 9.00@45,86 Eve@105,78 and@105,93 "
+              "Max@128,93 Joe@225,78 10.00@45,125 Sue@105,117 Ray@105,131 Tom@225,117 ");
+}
+
 // High letters below a table reach up to its last line.
 TEST_F(TextEdits, TheLineAboveTheLastRowStays) {
     open(
@@ -1396,6 +1413,19 @@ TEST_F(TextEdits, ALineAlongTheEdgeOfThePaperStaysOne) {
     const std::string words = places();
     EXPECT_NE(words.find("2021@" + words.substr(9, words.find(',') - 9) + ","), std::string::npos)
         << words;
+}
+
+// Browsers cut off what leaves a row of boxes.
+TEST_F(TextEdits, ARowOfTextsIsSeenAsAWholeWhenOneGetsLonger) {
+    const auto drawn = [&](const std::string& clip) {
+        open("q " + clip +
+             "BT /F1 12 Tf 50 260 Td (Ann) Tj 0 -14 Td (Dale) Tj 150 14 Td (Bob) Tj 0 -14 Td "
+             "(Hill) Tj ET Q BT /F1 12 Tf 50 200 Td (below) Tj ET");
+        write_over("Ann", "Ann\nDale\nEast Hill\nYork");
+        EXPECT_NE(places().find("York@50,84 "), std::string::npos) << places();
+        return output_of("pdftoppm", {"-r", "72", saved()});
+    };
+    EXPECT_TRUE(drawn("40 241 300 33 re W n ") == drawn(""));
 }
 
 // Many programs draw one as a part of a larger area, cut out.
@@ -2236,9 +2266,13 @@ TEST_F(TextEdits, TypedWordsAreSeen) {
     // This one is around the whole page, and ends a hair before the first text does.
     open("q 49 20 127.4 250 re W n BT /F1 12 Tf 150 250 Td (Total) Tj -100 -20 Td (12) Tj ET Q");
     EXPECT_FALSE(apply({{{"text", "Total\nof all"}}}).starts_with("error"));
-    // Nobody would see the new line through this one, which is around other texts as well.
-    open("q 49 249 200 12 re W n BT /F1 12 Tf 50 250 Td (Sum) Tj 60 0 Td (Total) Tj ET Q");
-    EXPECT_TRUE(apply({{{"text", "Sum\nof all"}}}).starts_with("error: Nobody would see"));
+    // This one is around other texts as well, and has to leave the new line to be seen.
+    const auto second_line = [&](const std::string& clip) {
+        open("q " + clip + "BT /F1 12 Tf 50 250 Td (Sum) Tj 60 0 Td (Total) Tj ET Q");
+        EXPECT_FALSE(apply({{{"text", "Sum\nof all"}}}).starts_with("error")) << clip;
+        return output_of("pdftoppm", {"-r", "72", saved()});
+    };
+    EXPECT_TRUE(second_line("49 246 200 15 re W n ") == second_line(""));
 }
 
 TEST_F(Replacing, WhatStandsBehindAWordKeepsItsPlace) {

@@ -534,6 +534,26 @@ TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextOnesBegin) {
         EXPECT_NEAR(layout[name].place.column_right, 241.4 - 4, 0.1) << text_of(layout[name]);
 }
 
+TEST(PageModel, AListKeepsItsWidthAboveAnotherTable) {
+    const PageTextLayout layout = read({{50, 700, "Paper"},
+                                        {455.3, 700, "75.00"},
+                                        {50, 680, "Ink"},
+                                        {449.74, 680, "210.00"},
+                                        {50, 660, "Pens"},
+                                        {455.3, 660, "13.00"},
+                                        {50, 640, "Phone:"},
+                                        {120, 640, "555 018"},
+                                        {50, 626, "Place:"},
+                                        {120, 626, "side door"},
+                                        {50, 612, "Contact:"},
+                                        {120, 612, "K. Harker"}});
+    ASSERT_EQ(layout.size(), 12u);
+    for (const std::size_t name : {0, 2, 4})
+        EXPECT_GT(layout[name].place.column_right, 440) << text_of(layout[name]);
+    for (const std::size_t name : {6, 8, 10})
+        EXPECT_LT(layout[name].place.column_right, 120) << text_of(layout[name]);
+}
+
 // Heads are longer than figures, and some columns have none.
 TEST(PageModel, ColumnsWithoutLinesEndWhereTheNextHeadBegins) {
     const PageTextLayout layout = read({{50, 714, "Item"},

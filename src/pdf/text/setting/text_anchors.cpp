@@ -156,8 +156,22 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
     };
     constexpr std::size_t fewest_labels = 3;               // two may begin together by chance
     std::map<TableSpan, std::vector<TextPlace*>> columns;  // from the last cell to the head
+    std::map<std::uint32_t, std::vector<const TextPlace*>> rows;
+    // Other tables may begin below each other, too: rows of one have more columns in common.
+    const auto are_of_one_table = [&](const TextPlace& cell, const TextPlace& other) {
+        const auto &row = rows[cell.in_table->rows.first], &next = rows[other.in_table->rows.first];
+        const auto is_shared = [&](const TextPlace* text) {
+            const auto is_below = [&, own = edges_of(text->lines)](const TextPlace* below) {
+                const Edges theirs = edges_of(below->lines);
+                return below != &other && own.left < theirs.right && own.right > theirs.left;
+            };
+            return text != &cell && std::ranges::any_of(next, is_below);
+        };
+        return row.size() == 1 || next.size() == 1 || std::ranges::any_of(row, is_shared);
+    };
     for (TextPlace& place : places | std::views::reverse) {
         if (place.cell || !place.in_table) continue;
+        rows[place.in_table->rows.first].push_back(&place);
         std::vector<TextPlace*>& cells = columns[place.in_table->columns];
         const bool is_beside_others = place.lines.size() == 1 && place.part.size() % 2 == 0;
         const bool is_in_column =
@@ -173,7 +187,9 @@ void find_cell_columns(const PageSetting& page, std::vector<TextPlace>& places) 
             Edges texts = own, room = room_of(*place);  // of all cells that are set like this one
             std::size_t alike = 0;
             for (const TextPlace* other : cells) {
-                if (std::abs(edge_of(*other) - edge_of(*place)) >= same_place) continue;
+                if (std::abs(edge_of(*other) - edge_of(*place)) >= same_place ||
+                    !are_of_one_table(*place, *other))
+                    continue;
                 ++alike;
                 const Edges theirs = edges_of(other->lines), beside = room_of(*other);
                 texts = {std::min(texts.left, theirs.left), std::max(texts.right, theirs.right)};
