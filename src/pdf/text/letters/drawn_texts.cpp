@@ -46,6 +46,7 @@ DrawnCharacter read_character(const TextPage& text, int index) {
 }
 
 // PDFium takes the ink of a letter for room, and an italic "f" reaches far over its neighbours.
+// Arabic letters touch theirs, and have a glyph of another width for each place in a word.
 void trim_overhang(DrawnText& text) {
     FPDF_FONT font = FPDFTextObj_GetFont(text.object.handle);
     const double em = std::hypot(text.object.matrix.a, text.object.matrix.b);
@@ -62,8 +63,8 @@ void trim_overhang(DrawnText& text) {
         const bool is_ligature =
             (i > 0 && is_of_glyph(i - 1, i)) || (i + 1 < letters.size() && is_of_glyph(i, i + 1));
         const double begin = letters[i].origin.x;
-        if (fits || is_ligature || draws_nothing(letters[i]) || begin < room.left ||
-            begin > room.right)
+        if (fits || is_ligature || draws_nothing(letters[i]) || is_right_to_left(letters[i].code) ||
+            begin < room.left || begin > room.right)
             continue;
         float width = 0;
         FPDFFont_GetGlyphWidth(font, letters[i].code, 1, &width);
