@@ -216,14 +216,6 @@ bool reaches_over_columns(const PagePieces& row, const PagePieces& others, Unit 
            }) > 1;
 }
 
-// Whether they stand in one table, or in boxes side by side with their upper edges level.
-bool are_in_row_of_boxes(const PagePieces& pieces) {
-    return std::ranges::all_of(pieces, [&](const PagePiece& piece) {
-        return piece.table &&
-               std::abs(piece.table->top - pieces.front().table->top) < thickest_rule;
-    });
-}
-
 class PageParts {
   public:
     PageParts(const std::vector<Paragraph>& paragraphs, const PagePieces& all,
@@ -269,21 +261,15 @@ class PageParts {
     }
 
     // What was written one after the other, either row by row or column by column, is such rows or
-    // columns. Otherwise rows above each other that one gutter goes through belong together: they
-    // are columns whose texts happen to end at the same height, or a table. What stands above or
-    // below all columns is a part of the page of its own, and so is what a line across all of them
-    // parts from the rest, and where short texts of all columns begin anew together, behind some
-    // white, as in the head of an invoice. The headings in columns of running text may do so by
-    // chance, and titles may be short.
+    // columns. Where that doesn't tell, rows that one gutter goes through belong together: they are
+    // columns whose texts happen to end at the same height, or a table. What stands above or below
+    // all columns is a part of the page of its own, and so is what a line across all of them parts
+    // from the rest. Titles may be short.
     Parts join_columns(const Parts& rows, Unit unit) const {
-        constexpr double least_white = 1.5;  // type sizes
-        const auto is_text = [](const PagePiece& piece) { return piece.lines > 1; };
-        const auto holds_sentence = [](const PagePiece& piece) {
-            return piece.lines > 1 && piece.is_running;
-        };
         return join(rows, [&](const PagePieces& above, const PagePieces& row) {
             const double top = around(above).bottom, bottom = around(row).top;
-            const Parts columns = columns_of(both(above, row), unit);
+            const Parts before = columns_of(above, unit),
+                        columns = columns_of(both(above, row), unit);
             const double begin = around(columns.front()).right, end = around(columns.back()).left;
             const bool are_parted = std::ranges::any_of(rules_, [&](const Rect& rule) {
                 return rule.left < begin && rule.right > end && rule.bottom > bottom - 1 &&
@@ -291,41 +277,11 @@ class PageParts {
             });
             if (columns.size() == 1 || are_parted) return false;
             const bool are_columns = follow_each_other(columns);
-            const Parts before = columns_of(above, unit);
             const bool are_rows = (before.size() == 1 || follow_each_other(before)) &&
                                   follow_each_other({above, row});
             if (are_columns != are_rows) return are_columns;
-            const auto goes_on = [&](const PagePieces& column) {
-                return around(column).bottom < top;
-            };
-            const bool begins_anew =
-                begin_together(row, unit) && std::ranges::none_of(row, is_text) &&
-                goes_on(columns.front()) && goes_on(columns.back()) &&
-                (&row == &rows.back() || std::ranges::none_of(above, holds_sentence)) &&
-                top - bottom > least_white * std::ranges::max(row, {}, &PagePiece::size).size;
-            const PagePieces* next = &row == &rows.back() ? nullptr : &row + 1;
-            const bool heads_next = next && row.size() == 1 && !is_text(row.front()) &&
-                                    reaches_over_columns(*next, above, unit) &&
-                                    around(row).bottom - around(*next).top < top - bottom;
-            // A table may be the next thing in one of several columns.
-            const bool is_in_column =
-                unit_of(row) != Unit::Table && columns_of(above, unit).size() > 1;
-            const bool parts_boxes =
-                unit == Unit::Table &&
-                (are_in_row_of_boxes(above) || (are_in_row_of_boxes(row) && !is_in_column));
-            const bool has_title = columns_of(above, unit).size() == 1 && begin_together(row, unit);
-            PagePieces left = columns.front();
-            for (std::size_t i = 1; i < columns.size(); ++i) {
-                const auto reaches = [&](const PagePieces& side) {
-                    return around(side).top > top && around(side).bottom < bottom;
-                };
-                if (reaches(left) && reaches(columns[i]) && are_apart(left, columns[i], true))
-                    return true;
-                left = both(left, columns[i]);
-            }
-            if (is_below_all(above, row)) return false;
-            return !has_title && !parts_boxes && !begins_anew && !heads_next &&
-                   !reaches_over_columns(above, row, unit) &&
+            const bool has_title = before.size() == 1 && begin_together(row, unit);
+            return !has_title && !reaches_over_columns(above, row, unit) &&
                    !reaches_over_columns(row, above, unit);
         });
     }
@@ -341,24 +297,6 @@ class PageParts {
                           rule.right > table->left && rule.top < table->top - thickest_rule &&
                           rule.bottom > table->bottom + thickest_rule;
                });
-    }
-
-    // Whether the row was begun below one column after the others were written.
-    bool is_below_all(const PagePieces& above, const PagePieces& row) const {
-        const auto written = [&](const PagePiece& piece) {
-            return paragraphs_[piece.index].lines.front().texts.front().painted;
-        };
-        const PagePiece first = std::ranges::min(row, {}, written);
-        PagePieces column, others;
-        for (const PagePiece& piece : above) {
-            const bool is_above =
-                piece.bounds.left < first.bounds.right && piece.bounds.right > first.bounds.left;
-            (is_above ? column : others).push_back(piece);
-        }
-        return !column.empty() && !others.empty() &&
-               written(column.front()) < written(others.front()) &&
-               written(std::ranges::max(others, {}, written)) < written(first) &&
-               are_apart(column, others, true);
     }
 
     // Whether the lines between their rows are all drawn at the same heights, as on the two sides
