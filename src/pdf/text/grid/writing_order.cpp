@@ -82,19 +82,21 @@ void mark_written_on(std::vector<TextLine*> lines) {
         for (TextLine* line : texts[i].subspan(1))
             line->is_written_on = true;
     }
-    // Few lines of a sentence are short.
-    const auto begins_anew = [&](const std::span<TextLine*>& text,
-                                 const std::span<TextLine*>& next) {
-        const LineShape& last = text.back()->shape;
-        return goes_on(text.back(), next.front()) &&
-               !(last.is_long() && last.is_unfinished(next.front()->shape));
-    };
     const auto are_pair = [](const std::span<TextLine*>& name, const std::span<TextLine*>& said) {
         return are_in_one_row(name.front(), said.front());
     };
+    const auto is_unfinished = [](const std::span<TextLine*>& text,
+                                  const std::span<TextLine*>& next) {
+        return text.back()->shape.is_unfinished(next.front()->shape);
+    };
     for (std::size_t i = 3; i < texts.size(); ++i) {
+        // Columns of sentences may be written line by line.
+        const bool is_text =
+            is_unfinished(texts[i - 3], texts[i - 1]) ||
+            (texts[i - 2].back()->shape.is_long() && is_unfinished(texts[i - 2], texts[i]));
         if (are_pair(texts[i - 3], texts[i - 2]) && are_pair(texts[i - 1], texts[i]) &&
-            begins_anew(texts[i - 3], texts[i - 1]) && begins_anew(texts[i - 2], texts[i]))
+            goes_on(texts[i - 3].back(), texts[i - 1].front()) &&
+            goes_on(texts[i - 2].back(), texts[i].front()) && !is_text)
             texts[i - 1].front()->begins_row = texts[i].front()->begins_row = true;
     }
 }
