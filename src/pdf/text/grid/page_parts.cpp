@@ -276,7 +276,13 @@ class PageParts {
                        rule.top < top;
             });
             if (columns.size() == 1 || are_parted) return false;
-            const bool are_columns = follow_each_other(columns);
+            const auto begins_here = [&](const PagePieces& column) {
+                return before.size() > 1 && around(column).top <= bottom;
+            };
+            const bool are_columns = follow_each_other(
+                join(columns, [&](const PagePieces& column, const PagePieces& next) {
+                    return begins_here(column) || begins_here(next);
+                }));
             const bool are_rows = (before.size() == 1 || follow_each_other(before)) &&
                                   follow_each_other({above, row});
             if (are_columns != are_rows) return are_columns;
