@@ -796,6 +796,28 @@ TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
     }
 }
 
+// Programs that mark what a page says put a text into one piece, with all its lines.
+TEST(PageModel, MarkedContentTellsWhichLinesAreOneText) {
+    int marked = 0;
+    const auto line = [](int y, const std::string& text) {
+        return "BT /F1 10 Tf 50 " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+    };
+    const auto piece = [&](const std::string& drawn) {
+        return "/P <</MCID " + std::to_string(marked++) + ">> BDC " + drawn + "EMC ";
+    };
+    const std::string other = piece(line(700, "All of this was written as one long text, and so") +
+                                    line(688, "it goes on in the next line."));
+    const auto goes_on = [&](const std::string& drawn) {
+        const PageTextLayout layout = read({}, other + drawn);
+        const auto text = std::ranges::find_if(
+            layout, [](const TextBlock& block) { return text_of(block).starts_with("Dworcowa"); });
+        return text != layout.end() && text->place.lines.front().flows_on;
+    };
+    const std::string first = line(600, "Dworcowa 2, room"), next = line(588, "telephone 32 555");
+    EXPECT_TRUE(goes_on(piece(first + next)));
+    EXPECT_FALSE(goes_on(piece(first) + piece(next)));
+}
+
 // The margins of the page differ. Ragged lines end before the edge that they are set to.
 TEST(PageModel, HeadingsStandInTheMiddleOfTheirColumn) {
     const std::vector<Word> sentence_in_margins{

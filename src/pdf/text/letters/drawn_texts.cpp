@@ -270,6 +270,7 @@ DrawnTexts::DrawnTexts(const Page& page) : page_(page) {
         text.object.handle = object.handle;
         text.object.id = object.id;
         text.object.matrix = *matrix;
+        text.object.piece = FPDFPageObj_GetMarkedContentID(object.handle);
         text.object.is_in_watermark = all.is_in_watermark(object);
         text.object.direction = direction_of(*matrix);
         text.object.size = type_size(*matrix);

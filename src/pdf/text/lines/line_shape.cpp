@@ -214,6 +214,8 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     const auto main =
         std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.room.width(); });
     shape.size = std::abs(main->run.size);
+    shape.first_piece = texts.front().piece;
+    shape.last_piece = texts.back().piece;
     shape.baseline = main->room.bottom + depth_of_type * shape.size;
 
     std::u32string text;

@@ -226,6 +226,10 @@ TextPlace place_of(const Paragraph& paragraph, const PageSetting& page) {
     place.is_justified = is_justified(page, paragraph, place, column);
     if (place.is_justified && std::ranges::any_of(place.lines, &LinePlace::flows_on))
         place.column_right = static_cast<float>(edges_of(place.lines).right);
+    for (std::size_t i = 1; i < place.lines.size(); ++i) {
+        bool& flows_on = place.lines[i - 1].flows_on;
+        flows_on = paragraph.lines[i].goes_on.value_or(flows_on);
+    }
     return place;
 }
 
