@@ -23,7 +23,7 @@ struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
     std::uint64_t id = 0;              // see DrawnObject and next_cell_id
     Matrix matrix;                     // of its type, see type_matrix()
-    int piece = -1;  // of marked content, that it is in
+    int piece = -1;                    // of marked content, that it is in
     bool is_in_watermark = false;
     bool is_cut_off = false;  // by a clip, so that nothing of it is seen
     bool is_apart() const { return is_in_watermark || is_cut_off; }

@@ -51,10 +51,10 @@ struct LineShape {
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool begins_another = false;  // a sentence, behind the end of one
-    int first_piece = -1;  // see TextObject
+    int first_piece = -1;         // see TextObject
     int last_piece = -1;
-    char32_t last = 0;            // of its characters
-    double text_left = 0;         // where the text behind such a mark begins
+    char32_t last = 0;     // of its characters
+    double text_left = 0;  // where the text behind such a mark begins
     // Where the last of its texts begins that stands further from the others than words do: the
     // value behind a label.
     double value_left = 0;

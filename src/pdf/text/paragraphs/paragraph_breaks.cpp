@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 
 #include "base/unicode.h"
@@ -40,35 +41,31 @@ void move_to_begin(std::vector<LineShape>& lines) {
     }
 }
 
-// Most programs that mark the content of a page put a text into one piece, with all its lines.
-// Others mark each line, or whole columns: then some lines end where the next word had room.
-bool marks_texts(const std::vector<Passage>& passages) {
-    int whole = 0;
+// Most programs that mark the content of a page put a text into one piece, with all its lines:
+// those that hold sentences. None where the page has lines or whole columns marked instead.
+std::set<int> find_marked_texts(const std::vector<Passage>& passages) {
+    std::set<int> texts;
     for (const Passage& passage : passages) {
         for (std::size_t i = 1; i < passage.size(); ++i) {
             const LineShape& above = passage[i - 1].shape;
             const LineShape& here = passage[i].shape;
-            if (above.last_piece < 0 || here.first_piece < 0) continue;
-            if (above.last_piece == here.first_piece) {
-                const double edge = above.left + std::max(above.width(), here.width());
-                if (!above.flows_into(here, edge)) return false;
-                ++whole;
-            } else if (above.is_long() && above.is_unfinished(here)) {
-                --whole;
-            }
+            if (above.last_piece < 0 || above.last_piece != here.first_piece) continue;
+            if (!above.flows_into(here, above.left + std::max(above.width(), here.width())))
+                return {};
+            if (above.is_unfinished(here)) texts.insert(above.last_piece);
         }
     }
-    return whole > 0;
+    return texts;
 }
 
 // The lines of one passage, and where a reader sees new paragraphs among them.
 class Reading {
   public:
-    Reading(const Passage& passage, bool has_marked_texts) {
+    Reading(const Passage& passage, const std::set<int>& marked_texts)
+        : marked_texts_(marked_texts) {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         move_to_begin(lines_);
-        has_marked_texts_ = has_marked_texts;
         is_running_text_ = odds_of_lines(0, lines_.size()) < 1;
     }
 
@@ -116,13 +113,15 @@ class Reading {
 
     // Whether the line goes on with the text of the one above it, where the page tells.
     std::optional<bool> goes_on_above(std::size_t line) const {
-        if (!has_marked_texts_ || line == 0 || line >= lines_.size()) return std::nullopt;
+        if (marked_texts_.empty() || line == 0 || line >= lines_.size()) return std::nullopt;
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
         if (above.last_piece < 0 || here.first_piece < 0) return std::nullopt;
         const bool flows = flows_into(line);
         // A text may have lines that its writer ended.
-        if (above.last_piece == here.first_piece) return flows ? std::optional(true) : std::nullopt;
+        if (above.last_piece == here.first_piece)
+            return flows && marked_texts_.contains(above.last_piece) ? std::optional(true)
+                                                                     : std::nullopt;
         // Words that look otherwise, and links, are pieces of their own.
         const bool may_go_on = flows && above.is_unfinished(here) &&
                                (above.is_long() || above.last_look != here.first_look);
@@ -235,7 +234,7 @@ class Reading {
     }
 
     std::vector<LineShape> lines_;
-    bool has_marked_texts_ = false;
+    const std::set<int>& marked_texts_;
     std::optional<bool> is_running_text_{};  // known once all its lines have been looked at
 };
 
@@ -266,9 +265,9 @@ Rect Paragraph::band() const {
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     std::vector<Reading> readings;
     std::map<long, std::vector<double>> all;
-    const bool has_marked_texts = marks_texts(passages);
+    const std::set<int> marked_texts = find_marked_texts(passages);
     for (const Passage& passage : passages)
-        readings.emplace_back(passage, has_marked_texts).collect(all);
+        readings.emplace_back(passage, marked_texts).collect(all);
     UsualDistances distances;
     for (const auto& [size, of_size] : all)
         distances[size] = nth_of(of_size, of_size.size() / 4);
