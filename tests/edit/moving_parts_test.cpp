@@ -97,27 +97,25 @@ TEST(MovingParts, RowsOfColouredCellsKeepTheirTextsInPlace) {
 
 // Three paragraphs on the left, and beside them three others; the second one of these is `shorter`
 // by some lines, but the third ones begin together again.
-TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
-    for (const int shorter : {0, 1}) {
+TEST(MovingParts, OnlyColumnsThatWereWrittenRowByRowMoveTogether) {
+    for (const bool are_rows : {false, true}) {
         std::vector<Word> words;
-        for (const int first : {700, 640, 580}) {
-            for (int line = 0; line < 4; ++line) {
-                const char* text = line == 3 ? "until it ends." : sentence;
-                words.push_back({20, first - 12.0 * line, text});
-                const int last = first == 640 ? 3 - shorter : 3;
-                if (line <= last)
-                    words.push_back(
-                        {320, first - 12.0 * line, line == last ? "until it ends." : sentence});
-            }
-        }
+        const auto add = [&](double left, int first) {
+            for (int line = 0; line < 4; ++line)
+                words.push_back(
+                    {left, first - 12.0 * line, line == 3 ? "until it ends." : sentence});
+        };
+        for (const int place : {0, 1, 2, 3, 4, 5})
+            add((are_rows ? place % 2 : place / 3) ? 320 : 20,
+                700 - 60 * (are_rows ? place / 2 : place % 3));
         const pdf::PageTextLayout layout = read(words);
         ASSERT_EQ(layout.size(), 6U);
-        EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
+        EXPECT_EQ(layout.back().place.in_table.has_value(), are_rows) << "columns have no rows";
         MovingParts parts(layout, {});
         parts.texts().front()->growth = -12;
         parts.settle();
         const auto moving = std::ranges::count(parts.texts(), -12, &PagePart::shift);
-        EXPECT_EQ(moving, shorter ? 4 : 2) << (shorter ? "two languages" : "a newspaper");
+        EXPECT_EQ(moving, are_rows ? 4 : 2) << (are_rows ? "two languages" : "a newspaper");
     }
 }
 

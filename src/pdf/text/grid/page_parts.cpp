@@ -154,39 +154,6 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     return begins.size() > 1 && highest - lowest < slack;
 }
 
-// What stands in two languages side by side begins together, paragraph for paragraph, and so do the
-// entries of a list and what is said of each: the shorter side waits. No column of a text does so.
-struct CommonBegins {
-    std::size_t count = 0;
-    bool wait = false;
-    bool are_pairs = true;
-};
-
-// None where some texts begin alone.
-CommonBegins find_common_begins(const PagePieces& columns, double gutter) {
-    CommonBegins begins;
-    std::optional<bool> shorter;  // side: whether the one behind the gutter
-    for (const PagePieces& row : rows_of(columns, Unit::Text)) {
-        double ends[] = {unlimited, unlimited};
-        for (const PagePiece& piece : row) {
-            double& end = ends[is_behind(piece, gutter)];
-            end = std::min(end, piece.bounds.bottom);
-        }
-        const bool is_behind_shorter = ends[1] > ends[0];
-        if (std::max(ends[0], ends[1]) == unlimited) {  // one side alone goes on
-            if (shorter == !is_behind_shorter) shorter.reset();
-            continue;
-        }
-        if (!begin_together(row, Unit::Text)) return {};
-        ++begins.count;
-        begins.are_pairs &= row.size() == 2;
-        begins.wait |= shorter.has_value();
-        shorter.reset();
-        if (!are_on_one_line(ends[0], ends[1], row.front().size)) shorter = is_behind_shorter;
-    }
-    return begins;
-}
-
 PagePieces both(const PagePieces& a, const PagePieces& b) {
     PagePieces all = a;
     std::ranges::copy(b, std::back_inserter(all));
@@ -305,32 +272,6 @@ class PageParts {
                });
     }
 
-    // Whether the lines between their rows are all drawn at the same heights, as on the two sides
-    // of an account.
-    bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
-        const auto find_heights = [&](const Rect& area) {
-            std::vector<double> heights;
-            for (const Rect& rule : rules_) {
-                if (rule.left < area.right && rule.right > area.left && rule.top < area.top &&
-                    rule.bottom > area.bottom)
-                    heights.push_back(rule.top);
-            }
-            std::ranges::sort(heights);
-            return heights;
-        };
-        const std::vector<double> heights = find_heights(around(column));
-        return heights.size() > 1 &&
-               std::ranges::equal(heights, find_heights(around(beside)),
-                                  [](double a, double b) { return std::abs(a - b) < same_place; });
-    }
-
-    // Whether they were written as columns that have nothing to do with each other.
-    bool are_apart(const PagePieces& before, const PagePieces& column, bool if_likely) const {
-        const WritingOrder::Parting parting = written_.parting(lines_of(before), lines_of(column));
-        return parting == WritingOrder::Parting::Sure ||
-               (parting == WritingOrder::Parting::Likely && if_likely);
-    }
-
     // Whether they can be parted where the writer went on from one to the next.
     bool follow_each_other(const Parts& parts) const {
         std::vector<WritingOrder::Lines> lines;
@@ -367,17 +308,14 @@ class PageParts {
         Parts rows = join_rests(unit == Unit::Cell ? rows_of_cells(texts) : rows_of(texts, unit));
         Parts bands = unit == Unit::Cell ? rows : join_columns(rows, unit);
         if (bands.size() > 1) return {false, std::move(bands)};
-        constexpr std::size_t fewest = 3, fewest_alike = 8;  // a few may be so by chance
         const Parts columns = columns_of(texts, unit);
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
-            const CommonBegins begins = find_common_begins(neighbours, gutter);
-            if (!are_of_ruled_table(neighbours) && !have_level_rules(before, column) &&
-                are_apart(before, column, !begins.wait))
+            if (!are_of_ruled_table(neighbours) &&
+                written_.parts(lines_of(before), lines_of(column)))
                 return false;
-            return stand_in_rows(neighbours, gutter) || (begins.wait && begins.count >= fewest) ||
-                   (begins.are_pairs && begins.count >= fewest_alike);
+            return stand_in_rows(neighbours, gutter);
         });
         if (apart.size() == 1) {
             if (rows.size() > 1) return {false, std::move(rows)};

@@ -119,14 +119,13 @@ bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
     return false;
 }
 
-WritingOrder::Parting WritingOrder::parting(const Lines& column, const Lines& beside) const {
-    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name))
-        return Parting::None;
+bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
+    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name)) return false;
     const auto extent = [](const Lines& lines, auto value) {
         return std::ranges::minmax(lines | std::views::transform(value));
     };
     const auto time = extent(column, time_of), other_time = extent(beside, time_of);
-    if (time.max > other_time.min && other_time.max > time.min) return Parting::None;
+    if (time.max > other_time.min && other_time.max > time.min) return false;
     const auto height = extent(column, baseline_of), other = extent(beside, baseline_of);
     const double slack = same_line * column.front()->shape.size;
     const auto count = [&](const Lines& lines) {  // where both have some
@@ -135,13 +134,12 @@ WritingOrder::Parting WritingOrder::parting(const Lines& column, const Lines& be
                    baseline_of(line) < std::min(height.max, other.max) + slack;
         });
     };
-    if (count(column) < 2 || count(beside) < 2) return Parting::None;
+    if (count(column) < 2 || count(beside) < 2) return false;
     // A single row of a table may have several lines in its cells.
-    if (const auto rows = count(rows_)) return rows > 1 ? Parting::Sure : Parting::None;
+    if (const auto rows = count(rows_)) return rows > 1;
     const bool is_by_rows =
         rows_.size() > 1 || (holds_mostly_words(column) && holds_mostly_words(beside));
-    return is_by_rows && holds_words(column) && holds_words(beside) ? Parting::Likely
-                                                                    : Parting::None;
+    return is_by_rows && holds_words(column) && holds_words(beside);
 }
 
 }  // namespace orvan::pdf

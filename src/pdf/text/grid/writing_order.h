@@ -23,10 +23,8 @@ class WritingOrder {
     // Whether some of these parts of a page, in their order, were written before all others.
     static bool follow_each_other(const std::vector<Lines>& parts);
 
-    // Whether the columns have nothing to do with each other. Sure: others are written across
-    // there.
-    enum class Parting { None, Likely, Sure };
-    Parting parting(const Lines& column, const Lines& beside) const;
+    // Whether the columns have nothing to do with each other.
+    bool parts(const Lines& column, const Lines& beside) const;
 
   private:
     Lines rows_;  // one of each that is written across columns
