@@ -154,6 +154,20 @@ bool begin_together(const PagePieces& pieces, Unit unit) {
     return begins.size() > 1 && highest - lowest < slack;
 }
 
+// Notes stand beside the text that they are about, and texts in two languages go on together: the
+// shorter side waits. No column does so.
+bool wait_for_each_other(const PagePieces& columns) {
+    const auto waits = [](const PagePieces& row) {
+        const Parts sides = columns_of(row, Unit::Text);
+        return !are_on_one_line(around(sides.front()).bottom, around(sides.back()).bottom,
+                                row.front().size);
+    };
+    const Parts rows = rows_of(columns, Unit::Text);
+    return std::any_of(rows.begin(), std::prev(rows.end()), waits) &&
+           std::ranges::all_of(
+               rows, [](const PagePieces& row) { return begin_together(row, Unit::Text); });
+}
+
 PagePieces both(const PagePieces& a, const PagePieces& b) {
     PagePieces all = a;
     std::ranges::copy(b, std::back_inserter(all));
@@ -312,7 +326,7 @@ class PageParts {
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
-            if (!are_of_ruled_table(neighbours) &&
+            if (!are_of_ruled_table(neighbours) && !wait_for_each_other(neighbours) &&
                 written_.parts(lines_of(before), lines_of(column)))
                 return false;
             return stand_in_rows(neighbours, gutter);
