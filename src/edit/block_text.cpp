@@ -350,12 +350,19 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     std::vector<double> own, alike, others;
     add_gaps(place.lines, own);
     if (const auto gap = middle_gap(std::move(own), size)) return *gap;
+    double next_row = 1e6;  // how far it is
     for (const pdf::TextBlock& block : page) {
+        const pdf::LinePlace& first = block.place.lines.front();
+        const double distance = std::abs(first.baseline - lines[0].baseline);
+        if (first.left < lines[0].right && first.right > lines[0].left && distance > 0.5 * size)
+            next_row = std::min(next_row, distance);
         // Tables may be set closer than sentences, or wider.
         const bool is_alike =
             (block.place.kind == pdf::TextKind::Cell) == (place.kind == pdf::TextKind::Cell);
         add_gaps(block.place.lines, is_alike ? alike : others);
     }
+    if (place.kind == pdf::TextKind::Cell)
+        std::erase_if(others, [&](double gap) { return gap > next_row + pdf::same_place; });
     // Lines that their writer ended are no closer to each other than those of a sentence.
     const double usual =
         middle_gap(std::move(alike.empty() ? others : alike), size).value_or(1.2 * size);
