@@ -355,28 +355,9 @@ class PageParts {
             if (unit == Unit::Cell && columns.size() < texts.size())
                 return next_parts(texts, Unit::Text);
             apart = columns;
-        } else {
-            bands = join(rows, [&](const PagePieces& above, const PagePieces& row) {
-                return !begins_outside(row, above, unit);
-            });
-            if (bands.size() > 1) return {false, std::move(bands)};
         }
         if (right_to_left_) std::ranges::reverse(apart);
         return {true, std::move(apart)};
-    }
-
-    // Whether it is one text across that begins further out than the columns above it: then it is
-    // in none of them, but stands below all. Columns may be set to their end or their middle, too.
-    bool begins_outside(const PagePieces& row, const PagePieces& above, Unit unit) const {
-        const Parts columns = columns_of(above, unit);
-        const auto [left, right] = edges_around(row);
-        return columns.size() > 1 && columns_of(row, unit).size() == 1 &&
-               std::ranges::any_of(columns, [&](const PagePieces& column) {
-                   const Edges other = edges_around(column);
-                   const double begin = other.left - left, end = right - other.right;
-                   return left < other.right && right > other.left && begin > same_place &&
-                          std::abs(end) > same_place && std::abs(begin - end) > same_place;
-               });
     }
 
     // Whether a row has nothing but further lines of a cell above it.
