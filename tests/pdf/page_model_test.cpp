@@ -1231,6 +1231,34 @@ TEST(PageModel, EmptyCellsPartNoTable) {
     EXPECT_EQ(texts, (std::vector<std::string>{"Surname", "Name", "Born", "Phone"}));
 }
 
+// As close as the lines of one text, and without anything that marks them as names.
+TEST(PageModel, NamesAndValuesThatWereWrittenInTurnStandInRows) {
+    const PageTextLayout layout = read({{50, 700, "Phone"},
+                                        {140, 700, "by van, Thursday"},
+                                        {50, 688, "Your reference"},
+                                        {140, 688, "side door"},
+                                        {50, 676, "Delivery"},
+                                        {140, 676, "net"}});
+    EXPECT_EQ(layout.size(), 6U);
+}
+
+// One gutter goes through all of it.
+TEST(PageModel, AddressesBelowATableAreNoRowsOfIt) {
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "Paint"},
+                                                          {300, 700, "12.00"},
+                                                          {50, 680, "Together"},
+                                                          {300, 680, "19.00"},
+                                                          {50, 650, "Rowan Quayle"},
+                                                          {50, 634, "Mill Lane 5"},
+                                                          {50, 618, "Wells"},
+                                                          {300, 650, "Jasper Marsden"},
+                                                          {300, 634, "Church Street 8"},
+                                                          {300, 618, "Upton"}}));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Paint", "12.00", "Together", "19.00",
+                                               "Rowan Quayle", "Mill Lane 5", "Wells",
+                                               "Jasper Marsden", "Church Street 8", "Upton"}));
+}
+
 TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {
     const PageTextLayout layout = read({{50, 700, "Name:"},
                                         {50, 688, "Street:"},
