@@ -97,6 +97,31 @@ TEST(MovingParts, RowsOfColouredCellsKeepTheirTextsInPlace) {
 
 // Three paragraphs on the left, and beside them three others; the second one of these is `shorter`
 // by some lines, but the third ones begin together again.
+TEST(MovingParts, OnlyColumnsThatWaitForEachOtherMoveTogether) {
+    for (const int shorter : {0, 1}) {
+        std::vector<Word> words;
+        for (const int first : {700, 640, 580}) {
+            for (int line = 0; line < 4; ++line) {
+                const char* text = line == 3 ? "until it ends." : sentence;
+                words.push_back({20, first - 12.0 * line, text});
+                const int last = first == 640 ? 3 - shorter : 3;
+                if (line <= last)
+                    words.push_back(
+                        {320, first - 12.0 * line, line == last ? "until it ends." : sentence});
+            }
+        }
+        const pdf::PageTextLayout layout = read(words);
+        ASSERT_EQ(layout.size(), 6U);
+        EXPECT_EQ(layout.back().place.in_table.has_value(), shorter > 0) << "columns have no rows";
+        MovingParts parts(layout, {});
+        parts.texts().front()->growth = -12;
+        parts.settle();
+        const auto moving = std::ranges::count(parts.texts(), -12, &PagePart::shift);
+        EXPECT_EQ(moving, shorter ? 4 : 2) << (shorter ? "two languages" : "a newspaper");
+    }
+}
+
+// Three paragraphs on the left, and beside them three others, all equally long.
 TEST(MovingParts, OnlyColumnsThatWereWrittenRowByRowMoveTogether) {
     for (const bool are_rows : {false, true}) {
         std::vector<Word> words;

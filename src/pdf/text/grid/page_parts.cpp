@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <set>
 
 #include "table_cells.h"
 #include "writing_order.h"
@@ -290,16 +289,20 @@ class PageParts {
     // Whether the lines between their rows are all drawn at the same heights, as on the two sides
     // of an account.
     bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
-        std::set<long> heights[2];
-        for (const Rect& rule : rules_) {
-            for (const PagePieces* side : {&column, &beside}) {
-                const Rect area = around(*side);
+        std::vector<double> heights[2];
+        for (const PagePieces* side : {&column, &beside}) {
+            std::vector<double>& own = heights[side == &beside];
+            const Rect area = around(*side);
+            for (const Rect& rule : rules_) {
                 if (rule.left < area.right && rule.right > area.left && rule.top < area.top &&
                     rule.bottom > area.bottom)
-                    heights[side == &beside].insert(std::lround(rule.top));
+                    own.push_back(rule.top);
             }
+            std::ranges::sort(own);
         }
-        return heights[0].size() > 1 && heights[0] == heights[1];
+        return heights[0].size() > 1 &&
+               std::ranges::equal(heights[0], heights[1],
+                                  [](double a, double b) { return std::abs(a - b) < same_place; });
     }
 
     // Whether they can be parted where the writer went on from one to the next.
@@ -342,8 +345,8 @@ class PageParts {
         Parts apart = join(columns, [&](const PagePieces& before, const PagePieces& column) {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
+            if (wait_for_each_other(neighbours)) return true;
             if (!are_of_ruled_table(neighbours) && !have_level_rules(before, column) &&
-                !wait_for_each_other(neighbours) &&
                 written_.parts(lines_of(before), lines_of(column)))
                 return false;
             return stand_in_rows(neighbours, gutter);
