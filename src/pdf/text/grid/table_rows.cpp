@@ -99,10 +99,25 @@ std::vector<Table> find_amounts(const Column& lines) {
     return found;
 }
 
+// Lines side by side, by their rows.
+using Rows = std::map<std::size_t, Column>;
+
+// A row of a table begins with its first cell: other lines are the rest of the row above them.
+bool begin_together(const Rows& rows, const TextLine* line, const TextLine* other) {
+    const auto left_of = [](const TextLine* own) { return own->shape.left; };
+    const auto begin = [&](const Column& row) {
+        return left_of(std::ranges::min(row, {}, left_of));
+    };
+    const Column &own = rows.at(line->row), &others = rows.at(other->row);
+    return std::min(own.size(), others.size()) > 1 &&
+           std::abs(begin(own) - begin(others)) < same_place;
+}
+
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
 class ColumnLines {
   public:
-    explicit ColumnLines(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {
+    ColumnLines(const Column& lines, const Rows& rows)
+        : lines_(lines), rows_(rows), is_in_table_(lines.size()) {
         for (const TextLine* line : lines)
             shapes_.push_back(line->shape);
     }
@@ -144,18 +159,21 @@ class ColumnLines {
             if (first >= last) continue;
             for (std::size_t line = first; line <= last && line < shapes_.size(); ++line)
                 is_in_table_[line] = true;
-            if (last == shapes_.size()) continue;
             std::optional<std::size_t> best;
             double widest = 0;
-            for (std::size_t line = first + 1; line <= last; ++line) {
+            for (std::size_t line = first + 1; line <= last && line < shapes_.size(); ++line) {
                 if (table.is_by_rows && lines_[line]->is_written_on) continue;
                 const double gap =
                     goes_on(line) ? 0 : shapes_[line - 1].baseline - shapes_[line].baseline;
                 if (gap >= 0.95 * widest) best = line;
                 widest = std::max(widest, gap);
-                if (line != last && gap > (1 - same_size) * table.pitch) begins_.insert(line);
+                const bool is_far = last < shapes_.size() && gap > (1 - same_size) * table.pitch;
+                if (line != last &&
+                    (is_far ||
+                     (table.is_by_rows && begin_together(rows_, lines_[line - 1], lines_[line]))))
+                    begins_.insert(line);
             }
-            if (!best) continue;
+            if (!best || last == shapes_.size()) continue;
             begins_.insert(*best);
             // A heading above the row stands out from it, and says nothing that goes on there.
             if (shapes_[*best].left < shapes_[last].left - same_place &&
@@ -214,6 +232,7 @@ class ColumnLines {
     }
 
     const Column& lines_;
+    const Rows& rows_;
     std::vector<LineShape> shapes_;
     std::set<std::size_t> begins_;
     std::vector<bool> is_in_table_;
@@ -222,24 +241,22 @@ class ColumnLines {
 // Tables may hold nothing but words. Their writer ended each line, though there was room for the
 // next word in front of what stands beside it. Few lines that stand as close as those of one text
 // may be an address, unless all begin with a number, as dates do.
-void add_word_tables(const Column& column, const Column& beside,
-                     const std::map<std::size_t, std::size_t>& cells, std::vector<Table>& tables) {
+void add_word_tables(const Column& column, const Column& beside, const Rows& rows,
+                     std::vector<Table>& tables) {
     constexpr double widest_leading = 1.25;  // type sizes
     constexpr std::size_t fewest = 2, fewest_close = 5;
     const double edge = beside.front()->shape.left;
     if (std::min(column.size(), beside.size()) <= fewest || column[0]->shape.left >= edge ||
         column[0]->cell != beside[0]->cell)
         return;
-    const ColumnLines others(beside);
+    const ColumnLines others(beside, rows);
     const bool are_dates =
         std::ranges::all_of(column, [](const TextLine* line) { return line->shape.begins_digit; });
     std::vector<Step> steps;
     for (std::size_t i = 1; i < column.size(); ++i) {
         const LineShape &above = column[i - 1]->shape, &below = column[i]->shape;
-        // Where most cells have no line, those of the others are the rest of a row.
-        const bool is_rest = 2 * cells.at(column[i]->row) < cells.at(column[i - 1]->row);
-        if (!is_rest && !column[i]->is_written_on && others.has_line_at(above.baseline) &&
-            others.has_line_at(below.baseline) &&
+        if (begin_together(rows, column[i - 1], column[i]) && !column[i]->is_written_on &&
+            others.has_line_at(above.baseline) && others.has_line_at(below.baseline) &&
             (are_dates ||
              (!above.is_unfinished(below) && !above.flows_into(below, edge - above.size))))
             steps.push_back({above.baseline, below.baseline});
@@ -263,9 +280,9 @@ void mark_table_rows(const std::vector<Column>& columns) {
     std::ranges::stable_sort(lines, std::greater(),
                              [](const TextLine* line) { return line->shape.baseline; });
     std::vector<Table> tables = find_amounts(lines);
-    std::map<std::size_t, std::size_t> cells;  // of each row
-    for (const TextLine* line : lines)
-        ++cells[line->row];
+    Rows rows;
+    for (TextLine* line : lines)
+        rows[line->row].push_back(line);
     mark_written_on({lines.begin(), lines.end()});
     for (Table& table : tables) {
         const auto written_on = std::ranges::count_if(table.amounts, &TextLine::is_written_on);
@@ -275,22 +292,22 @@ void mark_table_rows(const std::vector<Column>& columns) {
     }
     for (const Column& column : columns) {
         for (const Column& beside : columns)
-            add_word_tables(column, beside, cells, tables);
+            add_word_tables(column, beside, rows, tables);
     }
     for (const Column& column : columns) {
         const auto holds = [&](const Table& table) {
             return std::ranges::any_of(
                 column, [&](TextLine* line) { return table.amounts.contains(line); });
         };
-        ColumnLines rows(column);
+        ColumnLines own(column, rows);
         for (const Table& table : tables) {
-            if (rows.shares(table) && !holds(table)) rows.add(table);
+            if (own.shares(table) && !holds(table)) own.add(table);
         }
-        rows.leave_running_text();
+        own.leave_running_text();
         for (const Table& table : tables) {
-            if (holds(table)) rows.add(table);
+            if (holds(table)) own.add(table);
         }
-        rows.mark();
+        own.mark();
     }
 }
 
