@@ -237,6 +237,15 @@ describe('the text of a page', () => {
     expect(drag(page, 'Cove Plumbing', 'Falmouth')).toBe('Cove Plumbing\nHarbour Street\nFalmouth');
   });
 
+  it('keeps the lines of one of several blocks side by side, with its heading', () => {
+    const blocks = [0, 1].flatMap((column) => {
+      const x = 0.1 + 0.4 * column;
+      const prices = [`Adults: ${column}`, `Children: ${column}`].map((text, line) => ({ text, x, y: 0.13 + 0.03 * line }));
+      return [cell(0, column, { text: `Tickets ${column}`, x, y: 0.1 }), cell(1, column, ...prices)];
+    });
+    expect(drag(pageOf(...blocks), 'Tickets 1', 'Children: 1')).toBe('Tickets 1\nAdults: 1\nChildren: 1');
+  });
+
   it('keeps the lines of addresses side by side, which are no table', () => {
     const address = (row: number, column: number, name: string) =>
       cell(

@@ -298,7 +298,7 @@ export class PageText {
         const begin = index > 0 ? '\n' : '';
         if (goesOn(index)) return ' ' + text.trimStart();
         const isCell = parts.length > 1 && isOfTable(paragraph, this.paragraphs);
-        if (isCell && parts[index - 1]?.paragraph === paragraph) return ' ' + text;
+        if (parts[index - 1]?.paragraph === paragraph) return (isCell ? ' ' : '\n') + text;
         if (isOneCell) return (index > 0 ? paragraphBegin(index) : '') + text;
         if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
         // A cell stays in one line, whatever it holds, and empty ones count as well.
