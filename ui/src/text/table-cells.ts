@@ -70,7 +70,7 @@ function beginsTable(index: number, rows: readonly Paragraph[][], table: readonl
   if (above.at(-1)!.end < row[0]!.start && !table.some(hasCells)) return true;
   const around = Math.min(whiteBetween(table.at(-2), above), whiteBetween(row, rows[index + 1]));
   if (whiteBetween(above, row) < around + 0.5) return false;
-  const begin = table.length > 1 ? 0 : all[0]![0];
+  const begin = table.length === 1 && above.length > 1 ? all[0]![0] : 0;
   const isNew = (columns: Span) =>
     columns[0] >= begin && columns[1] < end && !all.some((other) => spansMeet(other, columns));
   return !hasCells(row) || own.some(isNew);
