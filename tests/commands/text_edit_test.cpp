@@ -1415,6 +1415,17 @@ TEST_F(TextEdits, ALineAlongTheEdgeOfThePaperStaysOne) {
         << words;
 }
 
+// Its row in the table is read as two cells.
+TEST_F(TextEdits, ANameStaysWholeThatStandsInATableAsWell) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (Members) Tj 0 -20 Td [(Anna) -865 (Berg)] TJ 0 -12 Td "
+        "[(Peter) -810 (Lund)] TJ 0 -12 Td [(Karen) -532 (Holm)] TJ 0 -12 Td [(Jo) -2144 (Moe)] TJ "
+        "0 -40 Td (The letter goes to all members of the club and to the two) Tj 0 -12 Td "
+        "(who will go on with the work:) Tj 0 -12 Td [(Karen) -532 (Holm)] TJ ET");
+    write_over("Members", "Members\nand friends");
+    EXPECT_TRUE(places().ends_with("Karen@50,154 Holm@82,154 ")) << places();
+}
+
 // Browsers cut off what leaves a row of boxes.
 TEST_F(TextEdits, ARowOfTextsIsSeenAsAWholeWhenOneGetsLonger) {
     const auto drawn = [&](const std::string& clip) {
