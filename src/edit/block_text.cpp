@@ -306,21 +306,21 @@ Edges BlockText::room_for(std::optional<std::size_t> line) const {
     const double left =
         begins_anywhere ? std::max<double>(place.column_left, old.room_left) : own.left;
     // PDFium rounds the widths of what stands before the text in its operation, as in other cells.
-    const double begin = std::min<double>(own.left, place.text_left);
-    return {std::min(left, begin),
+    return {std::min({left, own.left, double{place.text_left}}),
             std::max(std::min<double>(place.column_right, old.room_right), own.right)};
 }
 
 Edges BlockText::room_beside(std::optional<std::size_t> line) const {
     const BlockLine& old = lines[line.value_or(lines.size() - 1)];
     const Edges own = line ? Edges(old) : edges();
+    const double begin = line ? own.left : std::min<double>(own.left, place.text_left);
     Edges room{old.room_left, old.room_right};
     if (place.cell) {
         const Edges cell = Edges{place.cell->left, place.cell->right}.turned(right_to_left);
         if (room.left < cell.left + size) room.left = cell.left + least_padding;
         if (room.right > cell.right - size) room.right = cell.right - least_padding;
     }
-    return {std::min(room.left, own.left), std::max(room.right, own.right)};
+    return {std::min(room.left, begin), std::max(room.right, own.right)};
 }
 
 double BlockText::pitch() const {

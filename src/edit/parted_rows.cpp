@@ -60,29 +60,29 @@ void part_rows(const pdf::PageTextLayout& read, pdfobj::PagePainting& painting,
         }
     }
     if (rows.empty()) return;
-    std::unordered_map<std::uint64_t, std::size_t> cells;  // how many letters each has
+    std::unordered_map<std::uint64_t, std::size_t> cells;  // how many letters each text has
     for (const pdf::TextBlock& block : read) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
-            if (rows.contains(block.object_ids[i] % pdf::next_cell_id))
+            if (!block.runs[i].text.empty())
                 cells.emplace(block.object_ids[i],
                               count_letters(split_joint(block.runs[i]).second));
         }
     }
-    // Who reads the page passes over texts that draw the same once more.
-    std::unordered_map<std::string_view, LetterCounts> operands;
+    std::unordered_map<std::string_view, std::uint64_t> operands;
     for (std::size_t i = 0; i < ids.size(); ++i) {
-        if (!rows.contains(ids[i])) continue;
-        LetterCounts row;
-        for (auto cell = cells.find(ids[i]); cell != cells.end();
-             cell = cells.find(cell->first + pdf::next_cell_id))
-            row.push_back(cell->second);
-        if (row.size() > 1) operands.emplace(painting.texts[i].operand, std::move(row));
+        if (rows.contains(ids[i])) operands.emplace(painting.texts[i].operand, ids[i]);
     }
     for (std::size_t i = ids.size(); i-- > 0;) {
-        const auto counts = operands.find(painting.texts[i].operand);
-        if (counts == operands.end() || ids[i] >= pdf::next_cell_id) continue;
+        const auto alike = operands.find(painting.texts[i].operand);
+        if (alike == operands.end() || ids[i] >= pdf::next_cell_id) continue;
         const std::uint64_t id = ids[i];
-        const std::vector<TextPart> parts = cells_of(painting.texts[i], id, counts->second);
+        // Who reads the page passes over texts that draw the same once more.
+        LetterCounts counts;
+        for (auto cell = cells.find(cells.contains(id) ? id : alike->second); cell != cells.end();
+             cell = cells.find(cell->first + pdf::next_cell_id))
+            counts.push_back(cell->second);
+        if (counts.size() < 2) continue;
+        const std::vector<TextPart> parts = cells_of(painting.texts[i], id, counts);
         if (parts.empty()) continue;
         part_text(painting, i, parts);
         const auto place = ids.erase(ids.begin() + i);

@@ -1415,6 +1415,35 @@ TEST_F(TextEdits, ALineAlongTheEdgeOfThePaperStaysOne) {
         << words;
 }
 
+// Its first line is drawn with the label, and its place is rounded when the page is read.
+TEST_F(TextEdits, ANarrowCellHoldsAnyNumberOfWords) {
+    std::string widths;
+    for (int code = 32; code < 127; ++code)
+        widths += "500.45 ";
+    open(
+        "BT /F3 10 Tf 50 280 Td [(Opening hours) -13994 (by van,)] TJ 205 -12 Td (Thursday) Tj "
+        "-205 -14 Td [(Terms:) -17497 (01723 555)] TJ 205 -12 Td (018) Tj -205 -14 Td "
+        "[(Delivery:) -15996 (Mon to Fri,)] TJ 205 -12 Td (9 to 5) Tj -205 -14 Td "
+        "[(Order date:) -14995 (within 14)] TJ 205 -12 Td (days) Tj -205 -14 Td "
+        "[(Place:) -17497 (4417 8802)] TJ ET",
+        "",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/LastChar 126/Widths[" + widths +
+            "]>>");
+    write_over("by van,", "by van,\nThursday undeveloped, Thursday");
+    EXPECT_NE(places().find("undeveloped,@255,46 Thursday@255,58 "), std::string::npos) << places();
+}
+
+// Its row in the table is read as two cells.
+TEST_F(TextEdits, ANameStaysWholeThatStandsInATableAsWell) {
+    open(
+        "BT /F1 10 Tf 50 280 Td (Members) Tj 0 -20 Td [(Anna) -865 (Berg)] TJ 0 -12 Td "
+        "[(Peter) -810 (Lund)] TJ 0 -12 Td [(Karen) -532 (Holm)] TJ 0 -12 Td [(Jo) -2144 (Moe)] TJ "
+        "0 -40 Td (The letter goes to all members of the club and to the two) Tj 0 -12 Td "
+        "(who will go on with the work:) Tj 0 -12 Td [(Karen) -532 (Holm)] TJ ET");
+    write_over("Members", "Members\nand friends");
+    EXPECT_TRUE(places().ends_with("Karen@50,154 Holm@82,154 ")) << places();
+}
+
 // Browsers cut off what leaves a row of boxes.
 TEST_F(TextEdits, ARowOfTextsIsSeenAsAWholeWhenOneGetsLonger) {
     const auto drawn = [&](const std::string& clip) {

@@ -237,6 +237,15 @@ describe('the text of a page', () => {
     expect(drag(page, 'Cove Plumbing', 'Falmouth')).toBe('Cove Plumbing\nHarbour Street\nFalmouth');
   });
 
+  it('keeps the lines of one of several blocks side by side, with its heading', () => {
+    const blocks = [0, 1].flatMap((column) => {
+      const x = 0.1 + 0.4 * column;
+      const prices = [`Adults: ${column}`, `Children: ${column}`].map((text, line) => ({ text, x, y: 0.13 + 0.03 * line }));
+      return [cell(0, column, { text: `Tickets ${column}`, x, y: 0.1 }), cell(1, column, ...prices)];
+    });
+    expect(drag(pageOf(...blocks), 'Tickets 1', 'Children: 1')).toBe('Tickets 1\nAdults: 1\nChildren: 1');
+  });
+
   it('keeps the lines of addresses side by side, which are no table', () => {
     const address = (row: number, column: number, name: string) =>
       cell(
@@ -283,14 +292,56 @@ describe('the text of a page', () => {
     }
   });
 
-  it('keeps the paragraphs of a cell that is taken alone', () => {
-    const page = pageOf(
+  it('keeps the paragraphs of a cell that is taken alone, or stands beside nothing but a date', () => {
+    const entry = [
       cell(0, 0, { text: '2016', x: 0.1, y: 0.1 }),
       cell(0, 1, { text: 'Teacher', x: 0.3, y: 0.1 }),
       { ...cell(0, 1, { text: 'Worked with the eldest', x: 0.3, y: 0.13 }), id: 7 },
+    ];
+    const all = { start: 0, end: Infinity };
+    expect(pageOf(...entry).copy({ start: 4, end: Infinity })).toBe('Teacher\nWorked with the eldest');
+    expect(pageOf(...entry).copy(all)).toBe('2016\tTeacher\nWorked with the eldest');
+    const pay = cell(0, 2, { text: '90', x: 0.8, y: 0.1 });
+    expect(pageOf(...entry, pay).copy(all)).toBe('2016\tTeacher Worked with the eldest\t90');
+  });
+
+  it('counts the columns of each table by themselves', () => {
+    const at = (row: number, columns: Span, y: number, text: string) =>
+      cell(row, columns, { text, x: 0.1 + 0.2 * columns[0], y });
+    const facts = [
+      [at(0, [1, 1], 0.1, 'Order'), at(0, [3, 3], 0.1, '2028-041')],
+      [at(1, [1, 1], 0.13, 'Work'), at(1, [2, 3], 0.13, 'Tuning before Easter')],
+    ];
+    const names = ['No.', 'Work', 'Hours', 'Euro'];
+    const table = [names, ['1', 'Pipes', '14', '99.00'], ['2', 'Motor', '', '36.50']].map((texts, row) =>
+      texts.flatMap((text, column) =>
+        text ? [at(2 + row, [column, column], 0.25 + 0.03 * row, text)] : [],
+      ),
     );
-    expect(page.copy({ start: 4, end: Infinity })).toBe('Teacher\nWorked with the eldest');
-    expect(page.copy({ start: 0, end: Infinity })).toBe('2016\tTeacher Worked with the eldest');
+    expect(pageOf(...facts.flat(), ...table.flat()).copy({ start: 0, end: Infinity })).toBe(
+      'Order\t2028-041\nWork\tTuning before Easter\nNo.\tWork\tHours\tEuro\n1\tPipes\t14\t99.00\n2\tMotor\t\t36.50',
+    );
+  });
+
+  it('copies two languages side by side in rows, however long their sentences are', () => {
+    const told = (row: number, column: number, ...texts: string[]): TextBlock => {
+      const lines = texts.map((text, line) => ({
+        text,
+        x: 0.1 + 0.4 * column,
+        y: 0.1 + 0.1 * row + 0.03 * line,
+        flowsOn: line + 1 < texts.length,
+      }));
+      return { ...cell(row, column, ...lines), kind: 'running' };
+    };
+    const page = pageOf(
+      told(0, 0, 'The rent is due', 'each Monday.'),
+      told(0, 1, 'Die Miete ist', 'montags fällig.'),
+      told(1, 0, 'No fires', 'are allowed.'),
+      told(1, 1, 'Feuer machen', 'ist verboten.'),
+    );
+    expect(page.copy({ start: 0, end: Infinity })).toBe(
+      'The rent is due each Monday.\tDie Miete ist montags fällig.\nNo fires are allowed.\tFeuer machen ist verboten.',
+    );
   });
 
   it('puts no tab between sentences of two columns above a table', () => {

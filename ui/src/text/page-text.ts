@@ -3,14 +3,15 @@ import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type Piece, holdsSentences, pieceAt, piecesBetween, piecesOf } from './dragged-cells';
 import {
-  type Begins,
+  type Places,
   areBeside,
   areInOneCell,
-  beginsOf,
   columnsBefore,
+  isBesideLabel,
   isNextInRow,
   isOfTable,
   nextCell,
+  placesOf,
   stepsBetween,
 } from './table-cells';
 import { type TextLine, isBlank, linesOf } from './text-line';
@@ -44,7 +45,7 @@ export class PageText {
   #boxes: (Rect | undefined)[] = [];
   /** What people read as one: along level lines, and along upright ones. */
   #pieces: (readonly Piece[])[] = [];
-  #begins: Begins | undefined;
+  #places: Places | undefined;
 
   constructor(
     blocks: readonly TextBlock[],
@@ -280,27 +281,30 @@ export class PageText {
       const isOfRow = areInOneCell(one, next) && this.paragraphs.some((other) => areBeside(other, one));
       return isOfRow || isNextInRow(one, next);
     };
-    const begins = (this.#begins ??= beginsOf(this.paragraphs));
+    const places = (this.#places ??= placesOf(this.paragraphs));
     const empty = columnsBefore(
       parts.map(({ paragraph }) => paragraph),
-      begins,
+      places,
     );
     // A sentence may go on in the next column, or on the other side of a picture.
     const goesOn = (index: number) => {
       const [before, { paragraph, text }] = [parts[index - 1]?.paragraph, parts[index]!];
       return before?.block.flowsOn.at(-1) && paragraph.block.kind === 'running' && /^\p{Ll}/u.test(text);
     };
+    // Names and what they are stand below each other as well.
+    const paragraphBegin = (index: number) => (/,\s*$/.test(parts[index - 1]!.text) ? ' ' : '\n');
     return parts
       .map(({ paragraph, text }, index) => {
         const begin = index > 0 ? '\n' : '';
         if (goesOn(index)) return ' ' + text.trimStart();
         const isCell = parts.length > 1 && isOfTable(paragraph, this.paragraphs);
-        if (isCell && parts[index - 1]?.paragraph === paragraph) return ' ' + text;
-        if (isOneCell) return (/,\s*$/.test(parts[index - 1]?.text ?? '') ? ' ' : begin) + text;
+        if (parts[index - 1]?.paragraph === paragraph) return (isCell ? ' ' : '\n') + text;
+        if (isOneCell) return (index > 0 ? paragraphBegin(index) : '') + text;
         if (!isCell && !isRow(index) && !isRow(index + 1)) return begin + text;
         // A cell stays in one line, whatever it holds, and empty ones count as well.
         const before = isRow(index)
-          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph, begins)) || ' '
+          ? '\t'.repeat(stepsBetween(parts[index - 1]!.paragraph, parts[index]!.paragraph, places)) ||
+            (isBesideLabel(paragraph, places) ? paragraphBegin(index) : ' ')
           : begin + '\t'.repeat(empty[index]!);
         return before + text.trim().replace(/\s*\n\s*/g, ' ');
       })

@@ -19,101 +19,112 @@ export function areInOneCell({ block: one }: Paragraph, { block: other }: Paragr
   return Boolean(a && b && spansMeet(a.rows, b.rows) && spansMeet(a.columns, b.columns));
 }
 
-/** Where a cell begins: in which table of the page, and in which column of that. */
-interface Begin {
+/** In which table of the page, and in which column of that. */
+interface Place {
   table: number;
   column: number;
+  /** Of the table. */
+  columns: number;
 }
-export type Begins = ReadonlyMap<Paragraph, Begin>;
+export type Places = ReadonlyMap<Paragraph, Place>;
 
-/**
- * Words above the first cells of a table: one in each column, unless the first has none. Two beside each
- * other may be anything.
- */
-function headsOf(all: readonly Paragraph[]) {
-  const fewest = 3;
-  const rows = new Map<number, { words: Paragraph[]; cells: number }>();
-  const rowAt = (row: number) => rows.get(row) ?? rows.set(row, { words: [], cells: 0 }).get(row)!;
+/** What follows each other side by side as the page is read, from the first column on. */
+function rowsOf(all: readonly Paragraph[]) {
+  const rows: Paragraph[][] = [];
+  let before: Paragraph | undefined;
   for (const paragraph of all) {
-    const { kind, inTable } = paragraph.block;
-    if (inTable && kind === 'cell') rowAt(inTable.rows[0]).cells++;
-    if (inTable && kind === 'label') rowAt(inTable.rows[1]).words.push(paragraph);
+    const isInRow = paragraph.block.inTable !== null && isInOneLine(paragraph, all);
+    if (isInRow && before && (areInOneCell(before, paragraph) || isNextInRow(before, paragraph))) {
+      rows.at(-1)!.push(paragraph);
+    } else if (isInRow) {
+      rows.push([paragraph]);
+    }
+    before = isInRow ? paragraph : undefined;
   }
-  const heads = new Set<Paragraph>();
-  for (const [row, { words, cells }] of [...rows].sort(([a], [b]) => b - a)) {
-    const below = rows.get(row + 1);
-    const least = below?.words.some((word) => heads.has(word)) ? below.words.length : (below?.cells ?? 0) - 1;
-    if (cells === 0 && least > 0 && words.length >= Math.max(least, fewest)) words.forEach((word) => heads.add(word));
-  }
-  return heads;
+  return rows.filter((row) => row.length > 1 || hasCells(row));
+}
+
+const hasCells = (row: readonly Paragraph[]) => row.some(({ block }) => block.kind === 'cell');
+const columnsIn = (row: readonly Paragraph[]) => row.map(({ block }) => block.inTable!.columns);
+
+/** The white between two rows, in lines of text. */
+function whiteBetween(above: readonly Paragraph[] | undefined, row: readonly Paragraph[] | undefined) {
+  if (!above || !row) return Infinity;
+  const [one, next] = [above, row].map((texts) => texts.flatMap(({ lines }) => lines.map(({ rect }) => rect)));
+  const bottom = Math.max(...one!.map(({ y, height }) => y + height));
+  const white = Math.min(...next!.map(({ y }) => y)) - bottom;
+  return white / Math.max(...next!.map(({ height }) => height));
 }
 
 /**
- * Columns that no cell of a table begins in do not count: they are of what stands above or below it. Those
- * that a wide cell reaches over do: what stands below each other stays so in a spreadsheet.
+ * Another table begins beside the last one, or behind a blank line: with words that name its columns, or with
+ * a text where nothing stood above. The first column may have no name.
  */
-export function beginsOf(all: readonly Paragraph[]): Begins {
-  const heads = headsOf(all);
-  const cells = all
-    .filter((paragraph) => paragraph.block.inTable && (paragraph.block.kind === 'cell' || heads.has(paragraph)))
-    .map((paragraph) => ({ paragraph, isHead: heads.has(paragraph), ...paragraph.block.inTable! }))
-    .sort((a, b) => a.rows[0] - b.rows[0] || a.columns[0] - b.columns[0]);
-  const tables: (typeof cells)[] = [];
-  let [lastRow, lastColumn] = [-1, -1]; // of the table so far
-  for (const cell of cells) {
-    const isFirst = cell.isHead && !tables.at(-1)?.at(-1)?.isHead;
-    // The columns of another table come after those of this one.
-    if (cell.rows[0] > lastRow && (isFirst || cell.columns[0] > lastColumn)) {
-      tables.push([]);
-      lastColumn = -1;
-    }
-    tables.at(-1)!.push(cell);
-    lastRow = Math.max(lastRow, cell.rows[1]);
-    lastColumn = Math.max(lastColumn, cell.columns[1]);
+function beginsTable(index: number, rows: readonly Paragraph[][], table: readonly Paragraph[][]) {
+  const [row, above] = [rows[index]!, table.at(-1)];
+  if (!above) return true;
+  const [own, all] = [columnsIn(row), table.flatMap(columnsIn)];
+  const isBelow = row[0]!.block.inTable!.rows[0] >= above[0]!.block.inTable!.rows[0];
+  const end = Math.max(...all.map(([, last]) => last));
+  if (!isBelow || own[0]![0] > end) return true;
+  if (above.at(-1)!.end < row[0]!.start && !table.some(hasCells)) return true;
+  const around = Math.min(whiteBetween(table.at(-2), above), whiteBetween(row, rows[index + 1]));
+  if (whiteBetween(above, row) < around + 0.5) return false;
+  const begin = table.length === 1 && above.length > 1 ? all[0]![0] : 0;
+  const isNew = (columns: Span) =>
+    columns[0] >= begin && columns[1] < end && !all.some((other) => spansMeet(other, columns));
+  return !hasCells(row) || own.some(isNew);
+}
+
+/** As few columns as possible, one of which each text stands in. */
+function columnsOf(texts: readonly Span[]) {
+  const columns: number[] = [];
+  for (const [first, last] of [...texts].sort((a, b) => a[1] - b[1])) {
+    if (!columns.some((column) => column >= first)) columns.push(last);
+  }
+  return columns;
+}
+
+export function placesOf(all: readonly Paragraph[]): Places {
+  const rows = rowsOf(all);
+  const tables: Paragraph[][][] = [];
+  for (const [index, row] of rows.entries()) {
+    if (beginsTable(index, rows, tables.at(-1) ?? [])) tables.push([]);
+    // Two words side by side above it may be anything.
+    if (tables.at(-1)!.length > 0 || hasCells(row) || row.length > 2) tables.at(-1)!.push(row);
   }
   return new Map(
     tables.flatMap((own, table) => {
-      const columns = [...new Set(own.map((cell) => cell.columns[0]))].sort((a, b) => a - b);
-      return own.map((cell) => [cell.paragraph, { table, column: columns.indexOf(cell.columns[0]) }] as const);
+      const columns = columnsOf(own.flatMap(columnsIn));
+      return own.flat().map((paragraph) => {
+        const begin = paragraph.block.inTable!.columns[0];
+        const column = columns.findIndex((last) => last >= begin);
+        return [paragraph, { table, column, columns: columns.length }] as const;
+      });
     }),
   );
 }
 
 /** How many columns it is from one cell of a row to the next that has a text; 0 within a cell. */
-export function stepsBetween(one: Paragraph, next: Paragraph, begins: Begins) {
+export function stepsBetween(one: Paragraph, next: Paragraph, places: Places) {
   if (areInOneCell(one, next)) return 0;
-  const [from, to] = [begins.get(one), begins.get(next)];
-  return from && to ? Math.max(to.column - from.column, 1) : 1;
+  const [from, to] = [places.get(one), places.get(next)];
+  return from && to && from.table === to.table ? Math.max(to.column - from.column, 1) : 1;
 }
 
-/** Parted where something else follows than the next cell of the same table. */
-function tablesIn(paragraphs: readonly Paragraph[], begins: Begins) {
-  const tables: Paragraph[][] = [];
-  let last: { table: number; rows: Span } | undefined;
-  let lastColumn = -1; // of the table so far
-  for (const paragraph of paragraphs) {
-    const begin = begins.get(paragraph);
-    const own = begin && { table: begin.table, ...paragraph.block.inTable! };
-    const isRead = own && last && own.table === last.table && own.rows[0] >= last.rows[0];
-    const isBeside = isRead && own.rows[0] > last!.rows[1] && own.columns[0] > lastColumn;
-    if (!isRead || isBeside) {
-      tables.push([]);
-      lastColumn = -1;
-    }
-    tables.at(-1)!.push(paragraph);
-    last = own;
-    lastColumn = Math.max(lastColumn, own?.columns[1] ?? -1);
-  }
-  return tables;
+/** Dates or names stand in front of what is told of them, which may be several paragraphs. */
+export function isBesideLabel(paragraph: Paragraph, places: Places) {
+  const place = places.get(paragraph);
+  return place?.columns === 2 && place.column === 1;
 }
 
 /** For each of these paragraphs, how many columns of its table stand empty before it if it begins a row. */
-export const columnsBefore = (paragraphs: readonly Paragraph[], begins: Begins): number[] =>
-  tablesIn(paragraphs, begins).flatMap((table) => {
-    const hasRows = table.some((cell, index) => index > 0 && areBeside(table[index - 1]!, cell));
-    const columns = table.map((cell) => (hasRows ? (begins.get(cell)?.column ?? 0) : 0));
-    return columns.map((column) => column - Math.min(...columns));
-  });
+export function columnsBefore(paragraphs: readonly Paragraph[], places: Places): number[] {
+  const first = new Map<number, number>(); // column of each table that is among them
+  const own = paragraphs.map((paragraph) => places.get(paragraph) ?? { table: -1, column: 0 });
+  for (const { table, column } of own) first.set(table, Math.min(column, first.get(table) ?? Infinity));
+  return own.map(({ table, column }) => column - first.get(table)!);
+}
 
 /** None for what has nothing beside it: a title stands above a table and is no cell. */
 const cellOf = (paragraph: Paragraph, all: readonly Paragraph[]) =>
@@ -129,13 +140,33 @@ export function nextCell(paragraph: Paragraph, step: 1 | -1, all: readonly Parag
     .sort((a, b) => distance(a.block.inTable!) - distance(b.block.inTable!))[0];
 }
 
+const isTold = ({ block }: Paragraph) => block.kind === 'running' || block.kind === 'item';
+
+/** Texts in two languages go on beside each other: the next ones stand right below, or below their headings. */
+function isTranslated(paragraph: Paragraph, all: readonly Paragraph[]) {
+  const { inTable: own } = paragraph.block;
+  if (!own || !isTold(paragraph)) return false;
+  const near: Span = [own.rows[0] - 2, own.rows[1] + 2];
+  const isNext = ({ rows, columns }: TableCell) =>
+    spansMeet(rows, near) && !spansMeet(rows, own.rows) && spansMeet(columns, own.columns);
+  const told = all.filter(isTold);
+  return (
+    told.some((other) => areBeside(other, paragraph)) &&
+    told.some(({ block: { inTable } }) => inTable && isNext(inTable))
+  );
+}
+
+export const isInOneLine = (paragraph: Paragraph, all: readonly Paragraph[]) =>
+  paragraph.lines.length === 1 || isOfTable(paragraph, all);
+
 /**
- * Whether it is copied in the line of its row. Addresses side by side keep their lines, and so do columns of
- * sentences: the rows of a table have short texts as well.
+ * Whether its lines are copied as one, in that of its row. Addresses side by side keep their lines, and so do
+ * columns of sentences: the rows of a table have short texts as well.
  */
 export function isOfTable(paragraph: Paragraph, all: readonly Paragraph[]) {
   const { kind, flowsOn } = paragraph.block;
   if (!['cell', 'running', 'item'].includes(kind)) return false;
   const isOneText = kind === 'cell' && flowsOn.slice(0, -1).every(Boolean);
-  return isOneText || all.some((other) => other.lines.length === 1 && areBeside(other, paragraph));
+  const isInRow = all.some((other) => other.lines.length === 1 && areBeside(other, paragraph));
+  return isOneText || isInRow || isTranslated(paragraph, all);
 }
