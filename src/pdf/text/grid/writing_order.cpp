@@ -54,23 +54,111 @@ WritingOrder::Lines rows_across(const auto& lines) {
     return rows;
 }
 
+// Lines that were written one after the other, each below the one before.
+using Text = std::span<TextLine*>;
+
+bool are_below_each_other(const TextLine* line, const TextLine* other) {
+    return line->band.left < other->band.right && line->band.right > other->band.left;
+}
+
+// What stands right above the first cell of a row may have been written right before it.
+std::size_t first_beside(const Text& text, const Text& next) {
+    const auto middle = [](const Text& own) {
+        return baseline_of(own.front()) + baseline_of(own.back());
+    };
+    const auto line = std::ranges::find_if(text, [&](const TextLine* own) {
+        return are_in_one_row(own, next.front()) && !are_below_each_other(own, next.front());
+    });
+    const bool is_centred = std::abs(middle(text) - middle(next)) < 2 * same_place;
+    return line == text.end() || is_centred ? 0 : static_cast<std::size_t>(line - text.begin());
+}
+
+std::vector<Text> find_texts(std::vector<TextLine*>& lines) {
+    std::vector<Text> texts;
+    for (auto first = lines.begin(); first != lines.end();) {
+        auto end = std::next(first);
+        while (end != lines.end() && is_above(*std::prev(end), *end) &&
+               are_below_each_other(*std::prev(end), *end))
+            ++end;
+        texts.emplace_back(first, end);
+        first = end;
+    }
+    return texts;
+}
+
+bool are_beside(const Text& text, const Text& next) {
+    return !is_above(text.back(), next.front()) && !is_above(next.back(), text.front()) &&
+           std::ranges::none_of(text, [&](const TextLine* line) {
+               return std::ranges::any_of(
+                   next, [&](const TextLine* other) { return are_below_each_other(line, other); });
+           });
+}
+
+// Texts side by side that were written one after the other.
+using Row = std::span<Text>;
+
+std::vector<Row> find_rows(std::vector<Text>& texts) {
+    std::vector<Row> rows;
+    for (auto first = texts.begin(); first != texts.end();) {
+        auto end = std::next(first);
+        while (end != texts.end() && are_beside(*std::prev(end), *end))
+            ++end;
+        rows.emplace_back(first, end);
+        first = end;
+    }
+    return rows;
+}
+
+// Marks the first lines of the cells in each row that follows another one.
+void mark_rows(const std::vector<Text>& written) {
+    std::vector<Text> texts;
+    for (std::size_t i = 0; i < written.size(); ++i) {
+        const std::size_t above =
+            i + 1 < written.size() ? first_beside(written[i], written[i + 1]) : 0;
+        if (above > 0) texts.push_back(written[i].first(above));
+        texts.push_back(written[i].subspan(above));
+    }
+    const std::vector<Row> rows = find_rows(texts);
+    // Some write the lines of a row's cells by turns.
+    const bool are_cells_whole = std::ranges::any_of(rows, [](const Row& row) {
+        return row.size() > 1 && std::ranges::any_of(row, [](const Text& text) {
+                   return std::ranges::adjacent_find(
+                              text, [](const TextLine* line, const TextLine* next) {
+                                  return line->shape.is_unfinished(next->shape);
+                              }) != text.end();
+               });
+    });
+    for (std::size_t i = 1; i < rows.size(); ++i) {
+        const Row& row = rows[i];
+        const TextLine* first = row.front().front();
+        Row above = rows[i - 1];
+        // The row may have begun behind another text, such as an address.
+        while (!above.empty() && !are_below_each_other(above.front().back(), first) &&
+               !is_above(above.front().back(), first))
+            above = above.subspan(1);
+        const auto is_next = [&](const Text& text) {
+            return std::ranges::all_of(row, [&](const Text& below) {
+                const LineShape& last = text.back()->shape;
+                return is_above(text.back(), below.front()) &&
+                       !(are_below_each_other(text.back(), below.front()) && last.is_long() &&
+                         last.is_unfinished(below.front()->shape));
+            });
+        };
+        if (row.size() < 2 || above.size() < 2 || (above.size() > 2 && !are_cells_whole) ||
+            !are_below_each_other(above.front().back(), first) ||
+            !std::ranges::all_of(above, is_next))
+            continue;
+        for (const Text& text : row)
+            text.front()->begins_row = true;
+    }
+}
+
 }  // namespace
 
 void mark_written_on(std::vector<TextLine*> lines) {
     std::ranges::stable_sort(lines, {}, time_of);
     const bool is_by_rows = rows_across(lines).size() > 1;
-    const auto goes_on = [](const TextLine* line, const TextLine* next) {
-        return is_above(line, next) && line->band.left < next->band.right &&
-               line->band.right > next->band.left;
-    };
-    std::vector<std::span<TextLine*>> texts;  // each written from the top down
-    for (auto first = lines.begin(); first != lines.end();) {
-        auto end = std::next(first);
-        while (end != lines.end() && goes_on(*std::prev(end), *end))
-            ++end;
-        texts.emplace_back(first, end);
-        first = end;
-    }
+    const std::vector<Text> texts = find_texts(lines);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         // What stands beside a text was written before it or after it.
         const TextLine* next = i + 1 < texts.size() ? texts[i + 1].front() : nullptr;
@@ -82,23 +170,7 @@ void mark_written_on(std::vector<TextLine*> lines) {
         for (TextLine* line : texts[i].subspan(1))
             line->is_written_on = true;
     }
-    const auto are_pair = [](const std::span<TextLine*>& name, const std::span<TextLine*>& said) {
-        return are_in_one_row(name.front(), said.front());
-    };
-    const auto is_unfinished = [](const std::span<TextLine*>& text,
-                                  const std::span<TextLine*>& next) {
-        return text.back()->shape.is_unfinished(next.front()->shape);
-    };
-    for (std::size_t i = 3; i < texts.size(); ++i) {
-        // Columns of sentences may be written line by line.
-        const bool is_text =
-            is_unfinished(texts[i - 3], texts[i - 1]) ||
-            (texts[i - 2].back()->shape.is_long() && is_unfinished(texts[i - 2], texts[i]));
-        if (are_pair(texts[i - 3], texts[i - 2]) && are_pair(texts[i - 1], texts[i]) &&
-            goes_on(texts[i - 3].back(), texts[i - 1].front()) &&
-            goes_on(texts[i - 2].back(), texts[i].front()) && !is_text)
-            texts[i - 1].front()->begins_row = texts[i].front()->begins_row = true;
-    }
+    mark_rows(texts);
 }
 
 WritingOrder::WritingOrder(Lines lines) {
