@@ -139,9 +139,11 @@ void mark_rows(const std::vector<Text>& written) {
         const auto is_next = [&](const Text& text) {
             return std::ranges::all_of(row, [&](const Text& below) {
                 const LineShape& last = text.back()->shape;
-                return is_above(text.back(), below.front()) &&
-                       !(are_below_each_other(text.back(), below.front()) && last.is_long() &&
-                         last.is_unfinished(below.front()->shape));
+                const bool goes_on =
+                    are_below_each_other(text.back(), below.front()) &&
+                    (last.is_long() || (!are_cells_whole && &text == &above.front())) &&
+                    last.is_unfinished(below.front()->shape);
+                return is_above(text.back(), below.front()) && !goes_on;
             });
         };
         if (row.size() < 2 || above.size() < 2 || (above.size() > 2 && !are_cells_whole) ||
