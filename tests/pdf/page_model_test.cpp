@@ -1255,8 +1255,8 @@ TEST(PageModel, AddressesBelowATableAreNoRowsOfIt) {
                                                           {300, 634, "Church Street 8"},
                                                           {300, 618, "Upton"}}));
     EXPECT_EQ(texts, (std::vector<std::string>{"Paint", "12.00", "Together", "19.00",
-                                               "Rowan Quayle", "Mill Lane 5", "Wells",
-                                               "Jasper Marsden", "Church Street 8", "Upton"}));
+                                               "Rowan Quayle\nMill Lane 5\nWells",
+                                               "Jasper Marsden\nChurch Street 8\nUpton"}));
 }
 
 TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {

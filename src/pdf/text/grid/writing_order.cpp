@@ -109,7 +109,7 @@ std::vector<Row> find_rows(std::vector<Text>& texts) {
     return rows;
 }
 
-// Marks the first lines of the cells in each row that follows another one.
+// Marks where the cells begin in each row that follows another one, and what goes on in them.
 void mark_rows(const std::vector<Text>& written) {
     std::vector<Text> texts;
     for (std::size_t i = 0; i < written.size(); ++i) {
@@ -152,6 +152,12 @@ void mark_rows(const std::vector<Text>& written) {
             continue;
         for (const Text& text : row)
             text.front()->begins_row = true;
+        for (const Row& cells : {above, row}) {
+            for (const Text& text : cells) {
+                for (TextLine* line : text.subspan(1))
+                    line->is_rest_of_cell = true;
+            }
+        }
     }
 }
 

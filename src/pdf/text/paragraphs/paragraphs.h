@@ -31,6 +31,7 @@ struct TextLine {
     bool is_cell = false;             // of a table, with or without drawn lines
     bool begins_row = false;          // of that table: it has nothing to do with the line above it
     bool is_written_on = false;       // as one text with the line above it, with others beside
+    bool is_rest_of_cell = false;     // that was written at once, in a row with others
     std::optional<bool> goes_on{};    // the text of the line above it, where the page tells
     std::vector<PlacedText> texts{};  // in reading order
     LineShape shape{};

@@ -104,7 +104,8 @@ class Stacking {
         const auto has_others = [&](std::size_t other) {
             return any_beside(other, [](const TextLine&) { return true; });
         };
-        return !line.is_cell && std::ranges::any_of(row, has_others) && has_others(below) &&
+        return !line.is_cell && !line.is_rest_of_cell && std::ranges::any_of(row, has_others) &&
+               has_others(below) &&
                (are_both(is_name) || (distance(above, below) > least_distance * line.shape.size &&
                                       (are_both(is_short) || !goes_on(stack, above, below))));
     }
