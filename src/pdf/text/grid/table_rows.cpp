@@ -31,7 +31,6 @@ struct Table {
     std::vector<Step> steps{};  // of amounts also from the words above them, and to those below
     std::set<TextLine*> amounts{};
     double pitch = unlimited;  // from row to row at least
-    bool is_by_rows = true;    // not written column by column
 };
 
 // It stands beside its amount, or below that where the cell has no room for both.
@@ -131,6 +130,7 @@ class ColumnLines {
     // Whether the line is in the midst of a sentence.
     bool goes_on(std::size_t line) const {
         const LineShape &above = shapes_[line - 1], &here = shapes_[line];
+        if (lines_[line]->is_rest_of_cell) return true;
         return above.is_unfinished(here) &&
                above.flows_into(here, std::max(above.right, here.right));
     }
@@ -149,8 +149,8 @@ class ColumnLines {
     }
 
     // A row may have several lines: the next one begins where a sentence ends, below the widest
-    // gap.
-    void add(const Table& table) {
+    // gap. What was written as one text beside a table, such as an address, has none.
+    void add(const Table& table, bool is_beside) {
         for (const Step& step : table.steps) {
             if (is_elsewhere(step)) continue;
             std::size_t first = find(step.above);
@@ -162,15 +162,15 @@ class ColumnLines {
             std::optional<std::size_t> best;
             double widest = 0;
             for (std::size_t line = first + 1; line <= last && line < shapes_.size(); ++line) {
-                if (table.is_by_rows && lines_[line]->is_written_on) continue;
+                if (lines_[line]->is_rest_of_cell || (is_beside && lines_[line]->is_written_on))
+                    continue;
                 const double gap =
                     goes_on(line) ? 0 : shapes_[line - 1].baseline - shapes_[line].baseline;
                 if (gap >= 0.95 * widest) best = line;
                 widest = std::max(widest, gap);
                 const bool is_far = last < shapes_.size() && gap > (1 - same_size) * table.pitch;
                 if (line != last &&
-                    (is_far ||
-                     (table.is_by_rows && begin_together(rows_, lines_[line - 1], lines_[line]))))
+                    (is_far || begin_together(rows_, lines_[line - 1], lines_[line])))
                     begins_.insert(line);
             }
             if (!best || last == shapes_.size()) continue;
@@ -284,11 +284,9 @@ void mark_table_rows(const std::vector<Column>& columns) {
     for (TextLine* line : lines)
         rows[line->row].push_back(line);
     mark_written_on({lines.begin(), lines.end()});
-    for (Table& table : tables) {
-        const auto written_on = std::ranges::count_if(table.amounts, &TextLine::is_written_on);
-        table.is_by_rows = 2 * written_on < std::ssize(table.amounts);
+    for (const Table& table : tables) {
         for (TextLine* line : table.amounts)  // an account number may take up two
-            line->begins_row &= !(table.is_by_rows && line->is_written_on);
+            line->begins_row &= !line->is_rest_of_cell;
     }
     for (const Column& column : columns) {
         for (const Column& beside : columns)
@@ -301,11 +299,11 @@ void mark_table_rows(const std::vector<Column>& columns) {
         };
         ColumnLines own(column, rows);
         for (const Table& table : tables) {
-            if (own.shares(table) && !holds(table)) own.add(table);
+            if (own.shares(table) && !holds(table)) own.add(table, true);
         }
         own.leave_running_text();
         for (const Table& table : tables) {
-            if (holds(table)) own.add(table);
+            if (holds(table)) own.add(table, false);
         }
         own.mark();
     }
