@@ -92,15 +92,15 @@ int direction_of(const Matrix& matrix) {
     return (degrees + 360) % 360;
 }
 
-// Justified Arabic has longer strokes between its letters, which some programs call slashes. Bullets
-// may come from fonts without names: dots alone, clear of the line that letters stand on.
+// Justified Arabic has longer strokes between its letters, which some programs call slashes.
+// Bullets may come from fonts without names: dots alone, clear of the line that letters stand on.
 void name_by_look(std::vector<DrawnCharacter>& characters, double size) {
     constexpr char32_t stroke = 0x640, bullet = 0x2022;
     for (DrawnCharacter& character : characters) {
         const Rect& ink = character.box;
         if (character.code == U'/' && !ink.empty() && ink.height() < 0.15 * size)
             character.code = stroke;
-        const bool is_named = u_isgraph(character.code) && character.code != U'\uFFFD';
+        const bool is_named = u_isgraph(character.code);
         if (!is_named && characters.size() == 1 && ink.bottom > character.origin.y &&
             ink.height() < 0.5 * size && std::abs(ink.width() - ink.height()) < 0.1 * size)
             character.code = bullet;
