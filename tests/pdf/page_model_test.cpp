@@ -796,6 +796,49 @@ TEST(PageModel, LinesThatLeaveRoomWereEndedByTheirWriter) {
     }
 }
 
+// Many programs leave the blank behind a line that they broke, and none where its writer ended it.
+TEST(PageModel, BlanksTellWhichLinesWereBroken) {
+    const std::vector<Word> sentence_with_blank{
+        {50, 700, "All of this was written as one long text, and so "},
+        {50, 688, "it goes on in the next line."}};
+    for (const bool has_blank : {true, false}) {
+        std::vector<Word> words = sentence_with_blank;
+        words.push_back({50, 600, has_blank ? "Oak " : "Oak"});
+        words.push_back({50, 588, "Boards"});
+        const PageTextLayout layout = read(words);
+        const auto text = std::ranges::find_if(
+            layout, [](const TextBlock& block) { return text_of(block).starts_with("Oak"); });
+        ASSERT_NE(text, layout.end());
+        EXPECT_EQ(text->place.lines.front().flows_on, has_blank);
+    }
+}
+
+TEST(PageModel, DaysOfMonthsNumberNoItems) {
+    const auto indent = [](const char* text) {
+        const TextPlace place = read({{50, 700, text}}).at(0).place;
+        return place.text_left - place.lines[0].left;
+    };
+    EXPECT_EQ(indent("17. Juni: Sommerfest"), 0);
+    EXPECT_GT(indent("17. Sommerfest"), 5);
+}
+
+// TeX takes them from such a font where it has no better one.
+TEST(PageModel, DotsOfFontsWithoutNamesAreBullets) {
+    const Bytes file = build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
+         "/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/F2 5 0 R>>>>>>",
+         stream_object("BT /F2 10 Tf 50 700 Td (\\210) Tj /F1 10 Tf 11 0 Td (Oak boards) Tj "
+                       "/F2 10 Tf -11 -12 Td (\\210) Tj /F1 10 Tf 11 0 Td (Brass hinges) Tj ET"),
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 500 500]/FontMatrix[.001 0 0 .001 0 0]"
+         "/FirstChar 136/LastChar 136/Widths[500]/Encoding<</Differences[136/a136]>>"
+         "/CharProcs<</a136 6 0 R>>/Resources<<>>>>",
+         stream_object("500 0 56 56 444 444 d1 56 56 388 388 re f")});
+    ASSERT_TRUE(bind_pdfium());
+    EXPECT_EQ(texts_of(inspect_page_text(PdfiumDocument::load(share(file)), 0)),
+              (std::vector<std::string>{"\u2022 Oak boards", "\u2022 Brass hinges"}));
+}
+
 // Programs that mark what a page says put a text into one piece, with all its lines.
 TEST(PageModel, MarkedContentTellsWhichLinesAreOneText) {
     int marked = 0;

@@ -1,5 +1,6 @@
 #include "drawn_texts.h"
 
+#include <unicode/uchar.h>
 #include <unicode/utf16.h>
 
 #include <algorithm>
@@ -92,12 +93,17 @@ int direction_of(const Matrix& matrix) {
 }
 
 // Justified Arabic has longer strokes between its letters, which some programs call slashes.
-void name_long_strokes(std::vector<DrawnCharacter>& characters, double size) {
-    constexpr char32_t stroke = 0x640;
+// Bullets may come from fonts without names: dots alone, clear of the line that letters stand on.
+void name_by_look(std::vector<DrawnCharacter>& characters, double size) {
+    constexpr char32_t stroke = 0x640, bullet = 0x2022;
     for (DrawnCharacter& character : characters) {
         const Rect& ink = character.box;
         if (character.code == U'/' && !ink.empty() && ink.height() < 0.15 * size)
             character.code = stroke;
+        const bool is_named = u_isgraph(character.code);
+        if (!is_named && characters.size() == 1 && ink.bottom > character.origin.y &&
+            ink.height() < 0.5 * size && std::abs(ink.width() - ink.height()) < 0.1 * size)
+            character.code = bullet;
     }
 }
 
@@ -292,7 +298,7 @@ std::vector<DrawnText> DrawnTexts::read(TextReading reading) {
         if (std::ranges::all_of(text.characters, draws_nothing)) continue;
         read_joined_glyphs(text);
         trim_overhang(text);
-        name_long_strokes(text.characters, std::abs(text.object.size));
+        name_by_look(text.characters, std::abs(text.object.size));
         put_in_order(text.characters);
     }
     join_accents(texts_);

@@ -1,9 +1,12 @@
 #include "line_shape.h"
 
+#include <unicode/dtfmtsym.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <span>
 #include <utility>
 
 #include "base/text_order.h"
@@ -140,6 +143,26 @@ std::optional<double> find_point(const PlacedText& amount) {
     return begin_of(amount, sign);
 }
 
+// "3. März", in the languages that put a point behind the day.
+bool begins_with_month(std::u32string_view text) {
+    static const std::set<icu::UnicodeString> months = [] {
+        std::set<icu::UnicodeString> names;
+        for (const char* language :
+             {"de", "da", "nb", "cs", "sk", "sl", "hr", "sr", "sr_Latn", "fi", "et", "is", "lv"}) {
+            UErrorCode status = U_ZERO_ERROR;
+            const icu::DateFormatSymbols symbols(icu::Locale(language), status);
+            std::int32_t count = 0;
+            const icu::UnicodeString* first = symbols.getMonths(count);
+            for (const icu::UnicodeString& name : std::span(first, U_SUCCESS(status) ? count : 0))
+                names.insert(icu::UnicodeString(name).toLower());
+        }
+        return names;
+    }();
+    const auto end = std::ranges::find_if_not(text, u_isalpha);
+    const std::string word = utf8_of(text.substr(0, end - text.begin()));
+    return months.contains(icu::UnicodeString::fromUTF8(word).toLower());
+}
+
 }  // namespace
 
 bool is_item_mark(std::u32string_view text) {
@@ -169,7 +192,9 @@ std::size_t find_item_text(std::u32string_view text) {
     const bool is_closed = mark.ends_with(U')') || (mark.ends_with(U'.') && !is_word);
     const bool is_mark = is_closed && mark.size() > 1 && mark.size() < 5 && is_item_mark(mark);
     const std::size_t next = text.find_first_not_of(blanks, end);
-    return next != text.npos && (has_bullet || is_mark) ? next : 0;
+    const bool is_day =
+        is_mark && u_isdigit(mark[0]) && next != text.npos && begins_with_month(text.substr(next));
+    return next != text.npos && (has_bullet || is_mark) && !is_day ? next : 0;
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {
@@ -228,6 +253,7 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
         begins.push_back(text.size());
         text += code_points(texts[i].run.text);
     }
+    shape.ends_blank = !text.empty() && is_white_space(text.back());
     while (!text.empty() && is_white_space(text.back()))
         text.pop_back();
     read_looks(texts, main->run.font_flags, shape);

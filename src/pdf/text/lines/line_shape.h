@@ -50,6 +50,7 @@ struct LineShape {
     bool begins_digit = false;     // with one
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
+    bool ends_blank = false;      // it has a blank behind its last word
     bool begins_another = false;  // a sentence, behind the end of one
     int first_piece = -1;         // see TextObject
     int last_piece = -1;

@@ -20,6 +20,8 @@ constexpr double least_indent = 0.5;
 // Where no running text tells how far its lines stand apart.
 constexpr double widest_leading = 1.6;
 
+constexpr double widest_blank = 0.35;  // of the type's size
+
 // How far lines of running text stand apart on the page, by the size of their type.
 using UsualDistances = std::map<long, double>;
 
@@ -58,16 +60,34 @@ std::set<int> find_marked_texts(const std::vector<Passage>& passages) {
     return texts;
 }
 
+// Many programs leave the blank at the end of a line that they broke, and none where its writer
+// ended it. What stands behind the lines of a page, where these tell which of both it was:
+struct EndBlanks {
+    bool behind_broken = false;
+    bool behind_ended = false;
+    bool none_behind_broken = false;
+    bool none_without_room = false;  // it would have reached over the edge
+
+    bool tell_breaks() const { return behind_broken && !behind_ended; }
+    bool tell_ends() const { return tell_breaks() && !none_behind_broken; }
+};
+
 // The lines of one passage, and where a reader sees new paragraphs among them.
 class Reading {
   public:
-    Reading(const Passage& passage, const std::set<int>& marked_texts)
-        : marked_texts_(marked_texts) {
+    Reading(const Passage& passage, const std::set<int>& marked_texts, EndBlanks& blanks)
+        : marked_texts_(marked_texts), blanks_(blanks) {
         for (const TextLine& line : passage)
             lines_.push_back(line.shape);
         move_to_begin(lines_);
-        is_running_text_ = odds_of_lines(0, lines_.size()) < 1;
+        for (std::size_t i = 1; i < lines_.size(); ++i)
+            look_behind(lines_[i - 1], lines_[i], edge_near(i));
+        // Text may go on in the next column.
+        blanks_.behind_ended |= lines_.back().ends_blank && !lines_.back().is_long();
     }
+
+    // Once all of the page have been made.
+    void tell_running_text() { is_running_text_ = odds_of_lines(0, lines_.size()) < 1; }
 
     // How much rather their writer ended each of the lines from `first` to `end` than that the next
     // word had no room in it. Each sign counts as much more as it is seen more often in the one
@@ -83,6 +103,10 @@ class Reading {
         for (std::size_t i = first + 1; i < end; ++i) {
             const LineShape& above = lines_[i - 1];
             const LineShape& here = lines_[i];
+            if (const std::optional<bool> told = told_by_blank(i)) {
+                odds *= *told ? 1e-2 : 1e4;
+                continue;
+            }
             const bool goes_on =
                 is_running_text_ == false
                     ? above.flows_into(here, longest->right)
@@ -113,6 +137,7 @@ class Reading {
 
     // Whether the line goes on with the text of the one above it, where the page tells.
     std::optional<bool> goes_on_above(std::size_t line) const {
+        if (const std::optional<bool> told = told_by_blank(line)) return told;
         if (marked_texts_.empty() || line == 0 || line >= lines_.size()) return std::nullopt;
         const LineShape& above = lines_[line - 1];
         const LineShape& here = lines_[line];
@@ -174,6 +199,19 @@ class Reading {
     }
 
   private:
+    void look_behind(const LineShape& line, const LineShape& next, double edge) {
+        const bool is_full = line.flows_into(next, edge);
+        const bool is_broken = line.is_unfinished(next);
+        const bool had_room = edge - line.right > widest_blank * line.size;
+        if (line.ends_blank) {
+            blanks_.behind_broken |= is_full && is_broken;
+            blanks_.behind_ended |= !is_full;
+        } else if (is_broken) {
+            blanks_.none_behind_broken |= had_room && line.is_long();
+            blanks_.none_without_room |= !had_room;
+        }
+    }
+
     // Lines that end together though their blanks differ were stretched to that edge.
     static bool is_stretched(const LineShape& line, std::span<const LineShape> lines) {
         double least = unlimited, most = 0;
@@ -185,8 +223,31 @@ class Reading {
         return most - least > 0.05 * line.size;
     }
 
+    std::optional<bool> told_by_blank(std::size_t line) const {
+        if (!blanks_.tell_breaks() || line == 0 || line >= lines_.size()) return std::nullopt;
+        const LineShape& above = lines_[line - 1];
+        if (above.ends_blank) return true;
+        const bool had_room =
+            edge_near(line) - above.right > widest_blank * above.size ||
+            (!above.is_long() &&
+             (!blanks_.none_without_room || std::ranges::none_of(lines_, &LineShape::ends_blank)));
+        const bool needs_none = above.last == '-' || lines_[line].begins_caseless;
+        return blanks_.tell_ends() && had_room && !needs_none ? std::optional(false) : std::nullopt;
+    }
+
+    // Only lines near by tell how far the text reaches.
+    double edge_near(std::size_t line) const {
+        constexpr std::size_t reach = 4;
+        const std::size_t first = line - std::min(line, reach);
+        const std::size_t end = std::min(line + reach, lines_.size());
+        return std::ranges::max(std::span(lines_).subspan(first, end - first), {},
+                                &LineShape::right)
+            .right;
+    }
+
     // The line above the given one.
     bool flows_into(std::size_t line) const {
+        if (const std::optional<bool> told = told_by_blank(line)) return *told;
         const LineShape& above = lines_[line - 1];
         // Text may run around a picture. Lines that begin and end together are full; two alone may
         // do so by chance.
@@ -196,13 +257,7 @@ class Reading {
                 spread(three, &LineShape::right) < edge_slack * above.size)
                 return true;
         }
-        // Only lines near by tell how far it reaches.
-        constexpr std::size_t reach = 4;
-        double edge = above.right;
-        for (std::size_t i = line - std::min(line, reach);
-             i < std::min(line + reach, lines_.size()); ++i)
-            edge = std::max(edge, lines_[i].right);
-        return above.flows_into(lines_[line], edge);
+        return above.flows_into(lines_[line], edge_near(line));
     }
 
     bool is_apart(std::size_t line, const UsualDistances& distances) const {
@@ -235,6 +290,7 @@ class Reading {
 
     std::vector<LineShape> lines_;
     const std::set<int>& marked_texts_;
+    EndBlanks& blanks_;                      // of the page
     std::optional<bool> is_running_text_{};  // known once all its lines have been looked at
 };
 
@@ -266,8 +322,13 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
     std::vector<Reading> readings;
     std::map<long, std::vector<double>> all;
     const std::set<int> marked_texts = find_marked_texts(passages);
+    EndBlanks blanks;
     for (const Passage& passage : passages)
-        readings.emplace_back(passage, marked_texts).collect(all);
+        readings.emplace_back(passage, marked_texts, blanks);
+    for (Reading& reading : readings) {
+        reading.tell_running_text();
+        reading.collect(all);
+    }
     UsualDistances distances;
     for (const auto& [size, of_size] : all)
         distances[size] = nth_of(of_size, of_size.size() / 4);
