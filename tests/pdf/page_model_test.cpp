@@ -484,6 +484,44 @@ TEST(PageModel, NarrowColumnsMayBeStretchedFarMoreThanTheyStandApart) {
     EXPECT_EQ(texts, (std::vector<std::string>{text, text}));
 }
 
+TEST(PageModel, BlanksBehindAFullStopMayBeStretchedFurther) {
+    std::string drawn;
+    double y = 700;
+    const auto line = [&](double blank, double behind_stop, const std::vector<std::string>& words) {
+        drawn += "BT /F1 10 Tf 1 0 0 1 50 " + std::to_string(y) + " Tm [";
+        for (const std::string& word : words)
+            drawn += "(" + word + ") " +
+                     std::to_string(-100 * (word.ends_with('.') ? behind_stop : blank)) + " ";
+        drawn += "] TJ ET ";
+        y -= 12;
+    };
+    line(3.05, 4.49, {"The", "old", "bridge", "was", "closed", "in", "May"});
+    line(6.2, 13.94, {"and", "is", "open", "on", "the", "8th.", "The"});
+    line(5.1, 10.65, {"new", "rails", "are", "painted", "green.", "A"});
+    line(2.78, 3.68, {"fair", "on", "the", "square", "ends", "it."});
+    EXPECT_EQ(texts_of(read({}, drawn)),
+              (std::vector<std::string>{
+                  "The old bridge was closed in May\nand is open on the 8th. The\nnew rails are "
+                  "painted green. A\nfair on the square ends it."}));
+}
+
+// The blanks within them are drawn, and none is between them.
+TEST(PageModel, CellsMayNearlyTouch) {
+    const PageTextLayout layout = read({{50, 700, "Garden bench"},
+                                        {151.1, 700, "1,604.57"},
+                                        {192, 700, "by van"},
+                                        {50, 685, "Roof felt"},
+                                        {165, 685, "12.50"},
+                                        {192, 685, "Martha Alder"},
+                                        {50, 670, "Spare key"},
+                                        {151.1, 670, "1,872.45"},
+                                        {192, 670, "side door"}},
+                                       "");
+    EXPECT_EQ(texts_of(layout),
+              (std::vector<std::string>{"Garden bench", "1,604.57", "by van", "Roof felt", "12.50",
+                                        "Martha Alder", "Spare key", "1,872.45", "side door"}));
+}
+
 TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
     const PageTextLayout layout = read({{50, 707, "The new bridge is open for"},
                                         {50, 695, "all cars since last week."},

@@ -10,6 +10,7 @@
 #include <ranges>
 #include <utility>
 
+#include "base/text_order.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/letters/text_objects.h"
 #include "pdf/text/letters/word_gaps.h"
@@ -175,21 +176,31 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
     return white;
 }
 
-// "84 300"
-bool goes_on_in_thousands(const Word& before, const Word& next) {
-    constexpr std::size_t digits = 3;
-    const auto end = std::ranges::find_if_not(next.letters, u_isdigit);
-    return u_isdigit(before.letters.back()) && end - next.letters.begin() == digits;
+// Whether a blank is drawn between the word and the one before it.
+bool has_blank_before(const WordRow& row, std::size_t word) {
+    return row[word].has_blank_before ||
+           (is_right_to_left(row[word].letters[0]) && row[word - 1].has_blank_before);
 }
 
-// Whether the word and the one before it are cells, however near to each other: in the rows around,
-// both have an edge in common with others, though these are not all as long. Where lines are drawn
-// around cells, these part them.
+// Programs that draw the blanks between words draw none between cells. Where they leave one out,
+// they leave just its room.
+bool is_without_blank(const WordRow& row, std::size_t word) {
+    constexpr double rounding = 0.01;  // type sizes
+    const Word& own = row[word];
+    return own.font && own.font == row[word - 1].font && !has_blank_before(row, word) &&
+           std::abs(gap_before(row, word).width() - own.blank) > rounding * own.size;
+}
+
+// Whether the word and the one before it are cells, however near to each other. The rows around
+// tell: no blank is drawn there either, or both have an edge in common with others, though these
+// are not all as long. Where lines are drawn around cells, these part them.
 bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t word) {
     constexpr double farthest = 3;  // from row to row, in type sizes
     const Word &before = rows[row][word - 1], &own = rows[row][word];
     const Edges gap = gap_before(rows[row], word);
-    if (own.cell || !u_isalnum(own.letters[0]) || goes_on_in_thousands(before, own)) return false;
+    const bool is_blank = has_blank_before(rows[row], word) && gap.width() < 1.2 * own.blank;
+    if (own.cell || !u_isalnum(own.letters[0]) || is_blank) return false;
+    const bool has_none = is_without_blank(rows[row], word);
     constexpr int enough = 5;
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
@@ -200,18 +211,20 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
             const WordRow& other = rows[i];
             if (std::abs(other.front().baseline - last) > farthest * own.size) break;
             last = other.front().baseline;
-            const auto next = std::ranges::upper_bound(
-                other, gap.right + same_place, {}, [](const Word& its) { return its.edges.right; });
-            if (next == other.end()) continue;
-            if (next->edges.left < gap.right - same_place || is_dots(*next)) break;
-            if (next == other.begin() || !are_near(next->edges.left, gap.right)) continue;
-            const Word& its = *std::prev(next);
-            if (its.letters == before.letters || next->letters == own.letters) continue;
+            const Opening opening = opening_in(other, gap);
+            if (opening.free.width() <= 0) break;
+            if (!opening.is_between) continue;
+            const Word &its = other[opening.next - 1], &next = other[opening.next];
+            if (is_dots(next)) break;
+            const bool are_parted = has_none && is_without_blank(other, opening.next);
+            if (!are_parted && (!are_near(next.edges.left, gap.right) ||
+                                its.letters == before.letters || next.letters == own.letters))
+                continue;
             const bool begins = are_near(its.edges.left, before.edges.left);
             const bool ends = are_near(its.edges.right, before.edges.right);
             // In a text, too, all words end a blank before the next one.
-            count += begins ? 2 : ends ? 1 : 0;
-            differ |= begins != ends;
+            count += are_parted ? 3 : begins ? 2 : ends ? 1 : 0;
+            differ |= are_parted || begins != ends;
         }
     }
     return count >= enough && differ;
@@ -222,23 +235,18 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
 bool has_line_between(const WordRow& row, const Edges& edges, double size) {
     constexpr double most_indent = 3;  // type sizes
     const double slack = edge_slack * size;
-    for (const bool is_stretched : {false, true}) {
-        // In front of a column not yet known, a gap is wide or differs from the one before it.
-        const auto ends = [&](std::size_t word) {
-            if (word == 0 || word == row.size() || row[word].begins_column) return true;
-            const double gap = gap_before(row, word).width(), own_size = row[word].size;
-            if (!is_stretched) return gap > widest_gap * own_size;
-            return word > 1 && !row[word - 1].begins_column &&
-                   !are_alike(gap_before(row, word - 1).width(), gap, own_size);
-        };
-        double begin = 0;
-        for (std::size_t i = 0; i < row.size(); ++i) {
-            if (ends(i)) begin = row[i].edges.left;
-            if (!row[i].is_figure && ends(i + 1) &&
-                std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
-                begin > edges.left - most_indent * size)
-                return true;
-        }
+    // In front of a column not yet known, a gap is wide.
+    const auto ends = [&](std::size_t word) {
+        return word == 0 || word == row.size() || row[word].begins_column ||
+               gap_before(row, word).width() > widest_gap * row[word].size;
+    };
+    double begin = 0;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        if (ends(i)) begin = row[i].edges.left;
+        if (!row[i].is_figure && ends(i + 1) &&
+            std::abs(row[i].edges.right - edges.right) < slack && begin < edges.left + slack &&
+            begin > edges.left - most_indent * size)
+            return true;
     }
     return false;
 }
@@ -263,17 +271,26 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     while (goes_on(last + 1))
         ++last;
     const Edges edges{words[first].edges.left, words[last].edges.right};
-    double unstretched = 0, white = edges.width();
-    double longest = 0, shortest = unlimited;  // words
-    bool is_even = true;
+    std::vector<double> gaps;
+    for (std::size_t i = first + 1; i <= last; ++i)
+        gaps.push_back(gap_before(words, i).width());
+    const double usual = nth_of(gaps, (gaps.size() - 1) / 2);
+    // Some programs stretch the blanks behind signs up to three times as far as the others.
+    const auto is_behind_sign = [&](std::size_t i) {
+        const double own = gap_before(words, i).width();
+        return gaps.size() > 2 && u_ispunct(words[i - 1].letters.back()) && own > usual &&
+               own < 3 * usual - words[i].blank + 0.05 * size;
+    };
+    bool is_even = last > first + 1;
+    double unstretched = 0;
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += words[i].edges.width() + words[i].blank;
-        white -= words[i].edges.width();
-        longest = std::max(longest, words[i].edges.width());
-        shortest = std::min(shortest, words[i].edges.width());
-        if (i > first) is_even &= are_alike(gap_before(words, i).width(), width, size);
+        if (i > first)
+            is_even &= are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i);
     }
-    if (width > most_uneven * white / static_cast<double>(last - first)) return false;
+    if (width > most_uneven * usual && !is_behind_sign(word)) return false;
+    // Nothing stands there in the lines of its column.
+    const Edges beyond{edges.right + edge_slack * size, edges.right + 3 * edge_slack * size};
     bool is_full = false, has_edges = false;
     int filled = 0;
     for (const int way : {-1, 1}) {
@@ -285,6 +302,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
                 other, [&](const Word& its) { return its.edges.right > edges.left; });
             if (next == other.end() || next->edges.left > edges.right) continue;
             if (std::abs(next->baseline - baseline) > farthest * size) break;
+            if (opening_in(other, beyond).free.width() < beyond.width()) break;
             baseline = next->baseline;
             if (++count == 1 && way == 1)
                 is_full = unstretched + next->edges.width() + words[last].blank > edges.width();
@@ -296,9 +314,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
-    // Signs in the cells of a table are alike themselves.
-    is_even &= last > first + 1 && longest > shortest + size;
-    return has_edges && is_even + is_full + (filled > 0) >= 2;
+    return (has_edges || is_behind_sign(word)) && is_even + is_full + (filled > 0) >= 2;
 }
 
 // Whether the words below the two stand in different columns: then these are their headings.

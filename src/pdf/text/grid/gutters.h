@@ -24,8 +24,10 @@ struct Word {
     double drawn_blank = 0;  // as its text has it at most, which may be stretched
     double text_blank = 0;   // as wide as its text has them on this row
     std::u32string letters{};
-    std::optional<Rect> cell{};  // that lines make around it
-    double white_before = 0;     // down the page, see white_through()
+    std::optional<Rect> cell{};     // that lines make around it
+    double white_before = 0;        // down the page, see white_through()
+    const void* font = nullptr;     // if its blanks are drawn
+    bool has_blank_before = false;  // drawn
     bool is_figure = false;
     bool begins_column = false;  // another one than the word before it
 };

@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <span>
 #include <tuple>
@@ -47,6 +49,7 @@ std::vector<Word> words_of(const DrawnText& text) {
                 widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({{}, {room.left, room.right}, baseline, size});
+            words.back().has_blank_before = blanks > 0 && is_drawn;
         }
         Word& word = words.back();
         word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
@@ -97,9 +100,7 @@ class TextParts {
   public:
     TextParts(const std::vector<DrawnText>& texts, const DrawnShapes& shapes)
         : texts_(texts), parts_(texts.size()) {
-        for (const DrawnText& text : texts)
-            words_.push_back(words_of(text));
-        words_.emplace_back();  // behind the last one
+        read_words();
         std::map<int, std::vector<std::size_t>> by_direction;
         for (std::size_t i = 0; i < texts.size(); ++i)
             by_direction[texts[i].object.direction].push_back(i);
@@ -138,6 +139,28 @@ class TextParts {
     bool is_spelled(std::size_t text) const { return spelled_.contains(text); }
 
   private:
+    void read_words() {
+        std::set<const void*> fonts;  // whose blanks are drawn
+        bool is_behind_blank = false;
+        for (const DrawnText& text : texts_) {
+            std::vector<Word>& words = words_.emplace_back(words_of(text));
+            const void* font = FPDFTextObj_GetFont(text.object.handle);
+            for (Word& word : words)
+                word.font = font;
+            if (is_behind_blank && !words.empty()) words.front().has_blank_before = true;
+            // PDFium tells nothing of a blank that is drawn alone.
+            is_behind_blank = words.empty() || (draws_nothing(text.characters.back()) &&
+                                                !text.characters.back().advance.empty());
+            if (words.empty() || std::any_of(std::next(words.begin()), words.end(),
+                                             std::mem_fn(&Word::has_blank_before)))
+                fonts.insert(font);
+        }
+        for (Word& word : words_ | std::views::join) {
+            if (!fonts.contains(word.font)) word.font = nullptr;
+        }
+        words_.emplace_back();  // behind the last one
+    }
+
     // Texts that run one way.
     void add(const std::vector<std::size_t>& texts, const TableGrid& table) {
         // What stands below each other between the same lines. What nobody reads with
