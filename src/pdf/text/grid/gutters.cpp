@@ -290,7 +290,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     }
     if (width > most_uneven * usual && !is_behind_sign(word)) return false;
     // Nothing stands there in the lines of its column.
-    const Edges beyond{edges.right + edge_slack * size, edges.right + 3 * edge_slack * size};
+    const Edges beyond{edges.right + edge_slack * size, edges.right + 1.2 * edge_slack * size};
     bool is_full = false, has_edges = false;
     int filled = 0;
     for (const int way : {-1, 1}) {

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -140,23 +139,28 @@ class TextParts {
 
   private:
     void read_words() {
-        std::set<const void*> fonts;  // whose blanks are drawn
+        std::map<const void*, std::ptrdiff_t>
+            blanks;  // of each font: those drawn, less those left out
         bool is_behind_blank = false;
+        std::optional<Word> last;
         for (const DrawnText& text : texts_) {
             std::vector<Word>& words = words_.emplace_back(words_of(text));
             const void* font = FPDFTextObj_GetFont(text.object.handle);
-            for (Word& word : words)
+            for (Word& word : words) {
                 word.font = font;
-            if (is_behind_blank && !words.empty()) words.front().has_blank_before = true;
+                word.has_blank_before |= &word == &words.front() && is_behind_blank;
+                const bool is_near =
+                    last && are_on_one_line(last->baseline, word.baseline, word.size) &&
+                    std::abs(word.edges.left - last->edges.right - word.size / 2) < word.size / 2;
+                if (is_near) blanks[font] += word.has_blank_before ? 1 : -1;
+                last = word;
+            }
             // PDFium tells nothing of a blank that is drawn alone.
             is_behind_blank = words.empty() || (draws_nothing(text.characters.back()) &&
                                                 !text.characters.back().advance.empty());
-            if (words.empty() || std::any_of(std::next(words.begin()), words.end(),
-                                             std::mem_fn(&Word::has_blank_before)))
-                fonts.insert(font);
         }
         for (Word& word : words_ | std::views::join) {
-            if (!fonts.contains(word.font)) word.font = nullptr;
+            if (blanks[word.font] <= 0) word.font = nullptr;
         }
         words_.emplace_back();  // behind the last one
     }
