@@ -1340,6 +1340,47 @@ TEST(PageModel, AddressesBelowATableAreNoRowsOfIt) {
                                                "Jasper Marsden\nChurch Street 8\nUpton"}));
 }
 
+// Its rows stand as close as the lines of one text.
+TEST(PageModel, RowsWithAnEmptyCellAreRows) {
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "First steps"},
+                                                          {140, 700, "Monday"},
+                                                          {210, 700, "18.00"},
+                                                          {260, 700, "Iona"},
+                                                          {50, 688, "Lead climbing"},
+                                                          {140, 688, "Wednesday"},
+                                                          {210, 688, "19.30"},
+                                                          {260, 688, "Struan"},
+                                                          {50, 676, "Youth team"},
+                                                          {140, 676, "Friday"},
+                                                          {260, 676, "Iona"},
+                                                          {50, 664, "Yoga"},
+                                                          {140, 664, "Sunday"},
+                                                          {210, 664, "10.00"},
+                                                          {260, 664, "Ruth"}}));
+    EXPECT_EQ(texts,
+              (std::vector<std::string>{"First steps", "Monday", "18.00", "Iona", "Lead climbing",
+                                        "Wednesday", "19.30", "Struan", "Youth team", "Friday",
+                                        "Iona", "Yoga", "Sunday", "10.00", "Ruth"}));
+}
+
+// Browsers put cells with fewer lines in the middle of their row.
+TEST(PageModel, CellsThatStandInTheMiddleOfTheirRowsAreOfIt) {
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "Date"},
+                                                          {120, 700, "Against"},
+                                                          {300, 706, "Push"},
+                                                          {300, 694, "back"},
+                                                          {50, 676, "4 March"},
+                                                          {120, 676, "Melton Thirds"},
+                                                          {300, 676, "12.30"},
+                                                          {50, 658, "11 March"},
+                                                          {120, 664, "Rugby East, a match with"},
+                                                          {120, 652, "extra time if needed"},
+                                                          {300, 658, "13.00"}}));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Date", "Against", "Push\nback", "4 March", "Melton Thirds", "12.30",
+                         "11 March", "Rugby East, a match with\nextra time if needed", "13.00"}));
+}
+
 TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {
     const PageTextLayout layout = read({{50, 700, "Name:"},
                                         {50, 688, "Street:"},

@@ -87,11 +87,15 @@ std::vector<Text> find_texts(std::vector<TextLine*>& lines) {
 }
 
 bool are_beside(const Text& text, const Text& next) {
+    const auto edges_of = [](const Text& own) {
+        Rect band = own.front()->band;
+        for (const TextLine* line : own)
+            band = united(band, line->band);
+        return Edges{band.left, band.right};
+    };
+    const Edges edges = edges_of(text), other = edges_of(next);
     return !is_above(text.back(), next.front()) && !is_above(next.back(), text.front()) &&
-           std::ranges::none_of(text, [&](const TextLine* line) {
-               return std::ranges::any_of(
-                   next, [&](const TextLine* other) { return are_below_each_other(line, other); });
-           });
+           (edges.right <= other.left || other.right <= edges.left);
 }
 
 // Texts side by side that were written one after the other.
