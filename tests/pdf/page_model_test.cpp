@@ -1391,6 +1391,21 @@ TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {
     EXPECT_EQ(layout.size(), 6U);
 }
 
+// Unlike the address, they belong together, though each column was written by itself.
+TEST(PageModel, NamesStandInRowsWithTheNumbersBesideThem) {
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "Ann Dale"},
+                                                          {50, 688, "Mill Lane 5"},
+                                                          {50, 676, "4600 Wells"},
+                                                          {300, 700, "Order"},
+                                                          {300, 688, "Date"},
+                                                          {300, 676, "Valid"},
+                                                          {400, 700, "1047"},
+                                                          {400, 688, "8 March 2028"},
+                                                          {400, 676, "30 days"}}));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Ann Dale\nMill Lane 5\n4600 Wells", "Order", "1047",
+                                               "Date", "8 March 2028", "Valid", "30 days"}));
+}
+
 // A line added to one of the values has nothing beside it.
 TEST(PageModel, RowsStayApartWhereOneHasMoreLines) {
     const std::vector<std::string> texts = texts_of(read({{50, 700, "Dutch"},

@@ -1,5 +1,7 @@
 #include "writing_order.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <ranges>
 #include <span>
@@ -41,6 +43,24 @@ bool is_name(const TextLine* line) {
 // The cells of a table may be drawn around them.
 bool are_in_one_row(const TextLine* line, const TextLine* other) {
     return are_on_one_line(baseline_of(line), baseline_of(other), line->shape.size);
+}
+
+bool holds_number(const TextLine* line) {
+    return std::ranges::any_of(line->texts, [](const PlacedText& text) {
+        return std::ranges::any_of(text.text, u_isdigit);
+    });
+}
+
+// Names in a column, and beside them what is said of each. Unlike these, addresses hold numbers.
+bool are_names(const auto& column, const auto& beside) {
+    constexpr std::size_t fewest = 3;
+    const auto goes_on = [](const TextLine* line, const TextLine* next) {
+        return line->shape.is_unfinished(next->shape);
+    };
+    return column.size() >= fewest && std::ranges::equal(column, beside, are_in_one_row) &&
+           std::ranges::none_of(column, holds_number) &&
+           std::ranges::any_of(beside, holds_number) &&
+           std::ranges::adjacent_find(column, goes_on) == column.end();
 }
 
 // Of which the next column's cell was written next. The lines are in the order of writing.
@@ -195,6 +215,15 @@ void mark_written_on(std::vector<TextLine*> lines) {
             line->is_written_on = true;
     }
     mark_rows(texts);
+    for (std::size_t i = 1; i < texts.size(); ++i) {
+        if (!are_names(texts[i - 1], texts[i])) continue;
+        for (const Text& column : {texts[i - 1], texts[i]}) {
+            for (TextLine* line : column) {
+                line->begins_row = true;
+                line->is_rest_of_cell = line->is_written_on = false;
+            }
+        }
+    }
 }
 
 WritingOrder::WritingOrder(Lines lines) {
@@ -216,7 +245,9 @@ bool WritingOrder::follow_each_other(const std::vector<Lines>& parts) {
 }
 
 bool WritingOrder::parts(const Lines& column, const Lines& beside) const {
-    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name)) return false;
+    if (column.empty() || beside.empty() || std::ranges::all_of(column, is_name) ||
+        are_names(column, beside))
+        return false;
     const auto extent = [](const Lines& lines, auto value) {
         return std::ranges::minmax(lines | std::views::transform(value));
     };
