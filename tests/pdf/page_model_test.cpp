@@ -1363,6 +1363,21 @@ TEST(PageModel, RowsWithAnEmptyCellAreRows) {
                                         "Iona", "Yoga", "Sunday", "10.00", "Ruth"}));
 }
 
+// It was written behind the rest of the row above it, while other cells have all lines at once.
+TEST(PageModel, RowsMayHoldNothingButTheirFirstCell) {
+    const std::vector<std::string> texts = texts_of(read({{50, 700, "Paint for the hull, and all"},
+                                                          {50, 688, "brushes that it takes"},
+                                                          {260, 700, "52.00"},
+                                                          {50, 676, "Mast down"},
+                                                          {260, 676, "78.00"},
+                                                          {50, 664, "Winter berth"},
+                                                          {50, 652, "Together"},
+                                                          {260, 652, "130.00"}}));
+    EXPECT_EQ(texts, (std::vector<std::string>{"Paint for the hull, and all\nbrushes that it takes",
+                                               "52.00", "Mast down", "78.00", "Winter berth",
+                                               "Together", "130.00"}));
+}
+
 // Browsers put cells with fewer lines in the middle of their row.
 TEST(PageModel, CellsThatStandInTheMiddleOfTheirRowsAreOfIt) {
     const std::vector<std::string> texts = texts_of(read({{50, 700, "Date"},

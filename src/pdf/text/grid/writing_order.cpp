@@ -173,22 +173,23 @@ void mark_rows(const std::vector<Text>& written) {
             above = above.subspan(1);
         const auto is_next = [&](const Text& text) {
             return std::ranges::all_of(row, [&](const Text& below) {
-                const LineShape& last = text.back()->shape;
+                const LineShape &last = text.back()->shape, &next = below.front()->shape;
                 const bool goes_on =
                     are_below_each_other(text.back(), below.front()) &&
                     (last.is_long() || (!are_cells_whole && &text == &above.front())) &&
-                    last.is_unfinished(below.front()->shape);
+                    last.is_unfinished(next) && (next.begins_small || next.begins_caseless);
                 return is_above(text.back(), below.front()) && !goes_on;
             });
         };
-        if (row.size() < 2 || above.size() < 2 || (above.size() > 2 && !are_cells_whole) ||
+        if ((row.size() < 2 && !are_cells_whole) || above.size() < 2 ||
+            (above.size() > 2 && !are_cells_whole) ||
             !are_below_each_other(above.front().back(), first) ||
             !std::ranges::all_of(above, is_next))
             continue;
         for (const Text& text : row)
             text.front()->begins_row = true;
         for (const Row& cells : {above, row}) {
-            if (are_columns(cells)) continue;
+            if (cells.size() < 2 || are_columns(cells)) continue;
             for (const Text& text : cells) {
                 for (TextLine* line : text.subspan(1))
                     line->is_rest_of_cell = true;
