@@ -281,17 +281,18 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         return gaps.size() > 2 && u_ispunct(words[i - 1].letters.back()) && own > usual &&
                own < 3 * usual - words[i].blank + 0.05 * size;
     };
-    bool is_even = last > first + 1;
+    bool is_even = last > first + 1, has_edges = is_even;
     double unstretched = 0;
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += words[i].edges.width() + words[i].blank;
-        if (i > first)
-            is_even &= are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i);
+        if (i == first) continue;
+        is_even &= are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i);
+        has_edges &= has_blank_before(words, i);
     }
     if (width > most_uneven * usual && !is_behind_sign(word)) return false;
     // Nothing stands there in the lines of its column.
     const Edges beyond{edges.right + edge_slack * size, edges.right + 1.2 * edge_slack * size};
-    bool is_full = false, has_edges = false;
+    bool is_full = false;
     int filled = 0;
     for (const int way : {-1, 1}) {
         double baseline = words[word].baseline;
