@@ -51,7 +51,7 @@ void drop_loose_operands(std::string& content) {
 PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    PageReading reading{.words = pdf::NearbyWords(document, index)};
+    PageReading reading{.words = NearbyWords(document, index)};
     const pdf::PageObjects all = pdf::read_page_objects(page);
     for (const pdf::DrawnForm& form : all.forms)
         reading.forms.push_back(form.parent);
@@ -136,8 +136,8 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
     std::vector<PageReading> readings;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         Unpacker values(packed[i]);
-        PageReading& reading = readings.emplace_back(
-            PageReading{.words = pdf::NearbyWords(document.pdfium(), pages[i])});
+        PageReading& reading =
+            readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
         reading.text_forms = values.take<std::vector<int>>();
         reading.forms = values.take<std::vector<int>>();

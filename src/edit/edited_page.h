@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "base/app_error.h"
+#include "nearby_words.h"
 #include "pdf/engine_document.h"
 #include "pdf/text/page_text_layout.h"
-#include "pdf/text/search/nearby_words.h"
 #include "pdfobj/painting_changes.h"
 
 namespace orvan::edit {
@@ -33,7 +33,7 @@ struct PageReading {
     std::vector<int> text_forms{};          // the innermost form around each, or -1
     std::vector<int> forms{};               // for each the one around it, or -1
     std::uint64_t next_id = 0;              // above those of all objects
-    pdf::NearbyWords words;
+    NearbyWords words;
     std::optional<NewCell> new_cell{};
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
@@ -76,7 +76,7 @@ class EditedPage {
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
-    pdf::NearbyWords& words() { return reading_.words; }
+    NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
 

@@ -140,7 +140,7 @@ NewLine cut_line(NewLine& line, const LineEnd& end) {
     return rest;
 }
 
-void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words) {
+void join_lines(NewLine& line, NewLine next, NearbyWords& words) {
     if (!line.pieces.empty() && !next.pieces.empty()) {
         NewPiece& first = next.pieces.front();
         std::u32string& end = line.pieces.back().text;

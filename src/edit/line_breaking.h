@@ -23,6 +23,6 @@ NewLine cut_line(NewLine& line, const LineEnd& end);
 
 // Puts the next line's words behind those of this one, with the blank that the line's end stood
 // for, and without the hyphen that only broke a word.
-void join_lines(NewLine& line, NewLine next, pdf::NearbyWords& words);
+void join_lines(NewLine& line, NewLine next, NearbyWords& words);
 
 }  // namespace orvan::edit

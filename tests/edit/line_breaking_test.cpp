@@ -41,7 +41,7 @@ TEST(LineBreaking, LinesAreJoinedAsTheyAreRead) {
     const auto document = pdf::PdfiumDocument::load(std::make_shared<const Bytes>(
         build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"})));
-    pdf::NearbyWords words(document, 0);
+    NearbyWords words(document, 0);
     for (const auto& [first, second, whole] : cases) {
         NewLine line = line_of(first);
         join_lines(line, line_of(second), words);

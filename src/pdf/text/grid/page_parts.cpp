@@ -107,7 +107,6 @@ bool share_line(const PagePiece& a, const PagePiece& b) {
         return std::abs(one - other) < same_line / 2 * std::max(a.size, b.size);
     };
     const double first = first_baseline(a), other = first_baseline(b);
-    if (a.table != b.table) return are_near(first, other);
     return are_near(first, other) || are_near(a.bounds.bottom, b.bounds.bottom) ||
            are_near((first + a.bounds.bottom) / 2, (other + b.bounds.bottom) / 2);
 }
@@ -286,25 +285,6 @@ class PageParts {
                });
     }
 
-    // Whether the lines between their rows are all drawn at the same heights, as on the two sides
-    // of an account.
-    bool have_level_rules(const PagePieces& column, const PagePieces& beside) const {
-        std::vector<double> heights[2];
-        for (const PagePieces* side : {&column, &beside}) {
-            std::vector<double>& own = heights[side == &beside];
-            const Rect area = around(*side);
-            for (const Rect& rule : rules_) {
-                if (rule.left < area.right && rule.right > area.left && rule.top < area.top &&
-                    rule.bottom > area.bottom)
-                    own.push_back(rule.top);
-            }
-            std::ranges::sort(own);
-        }
-        return heights[0].size() > 1 &&
-               std::ranges::equal(heights[0], heights[1],
-                                  [](double a, double b) { return std::abs(a - b) < same_place; });
-    }
-
     // Whether they can be parted where the writer went on from one to the next.
     bool follow_each_other(const Parts& parts) const {
         std::vector<WritingOrder::Lines> lines;
@@ -346,7 +326,7 @@ class PageParts {
             const PagePieces neighbours = both(columns_of(before, unit).back(), column);
             const double gutter = around(column).left;
             if (wait_for_each_other(neighbours)) return true;
-            if (!are_of_ruled_table(neighbours) && !have_level_rules(before, column) &&
+            if (!are_of_ruled_table(neighbours) &&
                 written_.parts(lines_of(before), lines_of(column)))
                 return false;
             return stand_in_rows(neighbours, gutter);

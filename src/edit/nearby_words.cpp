@@ -6,11 +6,11 @@
 
 #include "base/app_error.h"
 #include "base/text_order.h"
-#include "matching.h"
 #include "pdf/text/letters/folding.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/search/matching.h"
 
-namespace orvan::pdf {
+namespace orvan::edit {
 
 namespace {
 
@@ -27,7 +27,7 @@ std::u32string small_letters(std::u32string_view text) {
 }  // namespace
 
 bool NearbyWords::is_broken(std::u32string_view text, std::u32string_view next) {
-    if (text.empty() || !is_hyphen(text.back()) || next.empty() || !u_islower(next[0]))
+    if (text.empty() || !pdf::is_hyphen(text.back()) || next.empty() || !u_islower(next[0]))
         return false;
     text.remove_suffix(1);
     const std::u32string_view word = text.substr(text.find_last_of(U' ') + 1);
@@ -47,7 +47,7 @@ bool NearbyWords::is_broken(std::u32string_view text, std::u32string_view next) 
 }
 
 bool NearbyWords::is_one_word(std::u32string_view text, std::u32string_view next) {
-    if (text.empty() || next.empty() || !is_korean(text.back()) || !is_korean(next[0]))
+    if (text.empty() || next.empty() || !pdf::is_korean(text.back()) || !pdf::is_korean(next[0]))
         return false;
     if (words_.empty()) read();
     const auto begin = std::find_if_not(text.rbegin(), text.rend(), u_isalpha).base();
@@ -78,7 +78,7 @@ void NearbyWords::read() {
     std::size_t lines = 0;
     for (std::size_t page = page_ - std::min(page_, pages_around); page < end; ++page) {
         try {
-            for (const TextBlock& block : inspect_page_text(*document_, page)) {
+            for (const pdf::TextBlock& block : pdf::inspect_page_text(*document_, page)) {
                 lines += block.place.lines.size();
                 add(block, broken);
             }
@@ -94,9 +94,9 @@ void NearbyWords::read() {
                      });
 }
 
-void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {
-    std::u32string text = small_letters(composed(block_text(block)));
-    std::ranges::replace_if(text, is_hyphen, U'-');
+void NearbyWords::add(const pdf::TextBlock& block, std::vector<Halves>& broken) {
+    std::u32string text = small_letters(composed(pdf::block_text(block)));
+    std::ranges::replace_if(text, pdf::is_hyphen, U'-');
     const auto letters_end = [&](std::size_t i) {
         while (i < text.size() && u_isalpha(text[i]))
             ++i;
@@ -106,7 +106,8 @@ void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {
         end = letters_end(begin);
         if (end == begin) continue;
         const std::u32string first = text.substr(begin, end - begin);
-        const bool is_cut_korean = text.compare(end, 1, U"\n") == 0 && is_korean(text[end - 1]);
+        const bool is_cut_korean =
+            text.compare(end, 1, U"\n") == 0 && pdf::is_korean(text[end - 1]);
         if (text.compare(end, 2, U"-\n") == 0 || is_cut_korean) {
             const std::size_t next = text.find(U'\n', end) + 1;
             end = letters_end(next);
@@ -126,4 +127,4 @@ void NearbyWords::add(const TextBlock& block, std::vector<Halves>& broken) {
     }
 }
 
-}  // namespace orvan::pdf
+}  // namespace orvan::edit

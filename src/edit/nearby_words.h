@@ -8,7 +8,7 @@
 #include "pdf/pdfium_document.h"
 #include "pdf/text/page_text_layout.h"
 
-namespace orvan::pdf {
+namespace orvan::edit {
 
 // The words of a page and of those around it. They tell whether the hyphen at the end of a line
 // only broke a word or belongs to it ("well-known"): a page holds nothing else about that.
@@ -16,7 +16,7 @@ class NearbyWords {
   public:
     // Reads the pages around this one when it is first asked. Where the document is may not change
     // until then.
-    NearbyWords(const PdfiumDocument& document, std::size_t page)
+    NearbyWords(const pdf::PdfiumDocument& document, std::size_t page)
         : document_(&document), page_(page) {}
 
     // Whether a line's end broke a word: `text` is the line's last one, with the hyphen, and `next`
@@ -35,14 +35,14 @@ class NearbyWords {
         std::u32string first, second;
     };
     void read();
-    void add(const TextBlock& block, std::vector<Halves>& broken);
+    void add(const pdf::TextBlock& block, std::vector<Halves>& broken);
     bool has(const std::u32string& word) const { return words_.contains(word); }
     bool is_word(const Halves& halves) const;
 
-    const PdfiumDocument* document_;
+    const pdf::PdfiumDocument* document_;
     std::size_t page_;
     std::set<std::u32string> words_;  // in small letters; those with hyphens as well
     bool breaks_words_ = false;
 };
 
-}  // namespace orvan::pdf
+}  // namespace orvan::edit
