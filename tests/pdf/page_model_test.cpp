@@ -540,6 +540,26 @@ TEST(PageModel, TheFirstLineOfAParagraphMayBeStretched) {
               "others five euros.");
 }
 
+// Its last line is too short to tell how far its column reaches.
+TEST(PageModel, TwoStretchedLinesAreOneText) {
+    const PageTextLayout layout = read({{50, 700, "The "},
+                                        {79.23, 700, "bridge "},
+                                        {119.02, 700, "stays "},
+                                        {154.36, 700, "closed "},
+                                        {195.26, 700, "until "},
+                                        {225.6, 700, "the "},
+                                        {251.5, 700, "end "},
+                                        {280.18, 700, "of "},
+                                        {50, 688, "redecorations."},
+                                        {50, 664, "Opening"},
+                                        {185, 664, "Ticket"},
+                                        {50, 652, "at nine"},
+                                        {185, 652, "free"},
+                                        {50, 640, "all week"},
+                                        {185, 640, "for all"}});
+    EXPECT_EQ(text_of(layout.front()), "The bridge stays closed until the end of \nredecorations.");
+}
+
 TEST(PageModel, TellsHowFarLinesReach) {
     const PageTextLayout layout =
         read({{50, 700, "Paper"},
@@ -1394,6 +1414,42 @@ TEST(PageModel, CellsThatStandInTheMiddleOfTheirRowsAreOfIt) {
     EXPECT_EQ(texts, (std::vector<std::string>{
                          "Date", "Against", "Push\nback", "4 March", "Melton Thirds", "12.30",
                          "11 March", "Rugby East, a match with\nextra time if needed", "13.00"}));
+}
+
+// The paragraph below them was written right after the last one.
+TEST(PageModel, TheLastRowMayHaveACellOfSeveralLines) {
+    const std::vector<std::string> texts =
+        texts_of(read({{50, 700, "Carpets"},
+                       {130, 700, "in all rooms but the kitchen"},
+                       {130, 688, "and the bath"},
+                       {50, 670, "Keys"},
+                       {130, 670, "4.3.2028"},
+                       {50, 652, "Moving"},
+                       {50, 640, "in"},
+                       {130, 652, "2.10.2028"},
+                       {50, 616, "Please bring the keys back."}}));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Carpets", "in all rooms but the kitchen\nand the bath", "Keys",
+                         "4.3.2028", "Moving\nin", "2.10.2028", "Please bring the keys back."}));
+}
+
+// Some programs write the marks of all items at the end.
+TEST(PageModel, ItemsAreOneTextThoughTheirMarksWereWrittenLater) {
+    const std::vector<std::string> texts =
+        texts_of(read({{50, 740, "Ruth Amsel, who keeps"},
+                       {50, 728, "the keys of the house"},
+                       {300, 740, "Tom Dale"},
+                       {300, 728, "Mill Lane 5"},
+                       {65, 700, "Ask the neighbours whether they will be at home"},
+                       {65, 688, "when the new windows come"},
+                       {65, 676, "Order a skip"},
+                       {50, 700, "1."},
+                       {50, 676, "2."}}));
+    EXPECT_EQ(texts, (std::vector<std::string>{
+                         "Ruth Amsel, who keeps\nthe keys of the house", "Tom Dale\nMill Lane 5",
+                         "1. Ask the neighbours whether they will be at home\nwhen the new windows "
+                         "come",
+                         "2. Order a skip"}));
 }
 
 TEST(PageModel, NamesThatEndInColonsStandInRowsWithTheirValues) {

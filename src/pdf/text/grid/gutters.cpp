@@ -178,8 +178,8 @@ double white_through(const std::vector<WordRow>& rows, std::size_t row, std::siz
 
 // Whether a blank is drawn between the word and the one before it.
 bool has_blank_before(const WordRow& row, std::size_t word) {
-    return row[word].has_blank_before ||
-           (is_right_to_left(row[word].letters[0]) && row[word - 1].has_blank_before);
+    return row[word].blanks_before > 0 ||
+           (is_right_to_left(row[word].letters[0]) && row[word - 1].blanks_before > 0);
 }
 
 // Programs that draw the blanks between words draw none between cells. Where they leave one out,
@@ -281,18 +281,19 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         return gaps.size() > 2 && u_ispunct(words[i - 1].letters.back()) && own > usual &&
                own < 3 * usual - words[i].blank + 0.05 * size;
     };
-    bool is_even = last > first + 1, has_edges = is_even;
+    bool is_even = last > first + 1, is_sentence = is_even;
     double unstretched = 0;
     for (std::size_t i = first; i <= last; ++i) {
         unstretched += words[i].edges.width() + words[i].blank;
         if (i == first) continue;
         is_even &= are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i);
-        has_edges &= has_blank_before(words, i);
+        is_sentence &=
+            words[i].blanks_before == 1 && !(words[i].is_figure && words[i - 1].is_figure);
     }
     if (width > most_uneven * usual && !is_behind_sign(word)) return false;
     // Nothing stands there in the lines of its column.
     const Edges beyond{edges.right + edge_slack * size, edges.right + 1.2 * edge_slack * size};
-    bool is_full = false;
+    bool is_full = false, has_edges = false;
     int filled = 0;
     for (const int way : {-1, 1}) {
         double baseline = words[word].baseline;
@@ -315,6 +316,10 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
+    // People type several blanks between columns.
+    const double blanks = usual / words[word].blank;
+    const bool are_typed = std::abs(blanks - std::round(blanks)) < 0.01;
+    if (is_sentence && is_even && is_full && !are_typed) return true;
     return (has_edges || is_behind_sign(word)) && is_even + is_full + (filled > 0) >= 2;
 }
 

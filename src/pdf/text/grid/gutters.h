@@ -27,7 +27,7 @@ struct Word {
     std::optional<Rect> cell{};     // that lines make around it
     double white_before = 0;        // down the page, see white_through()
     const void* font = nullptr;     // if its blanks are drawn
-    bool has_blank_before = false;  // drawn
+    int blanks_before = 0;  // that are drawn
     bool is_figure = false;
     bool begins_column = false;  // another one than the word before it
 };

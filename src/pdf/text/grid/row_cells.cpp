@@ -48,7 +48,7 @@ std::vector<Word> words_of(const DrawnText& text) {
                 widest_blank = std::max(widest_blank, gap);
             const double baseline = turn.apply(character.origin).y;
             words.push_back({{}, {room.left, room.right}, baseline, size});
-            words.back().has_blank_before = blanks > 0 && is_drawn;
+            if (is_drawn) words.back().blanks_before = blanks;
         }
         Word& word = words.back();
         word.edges = {std::min(word.edges.left, room.left), std::max(word.edges.right, room.right)};
@@ -148,11 +148,12 @@ class TextParts {
             const void* font = FPDFTextObj_GetFont(text.object.handle);
             for (Word& word : words) {
                 word.font = font;
-                word.has_blank_before |= &word == &words.front() && is_behind_blank;
+                if (&word == &words.front() && is_behind_blank)
+                    word.blanks_before = std::max(word.blanks_before, 1);
                 const bool is_near =
                     last && are_on_one_line(last->baseline, word.baseline, word.size) &&
                     std::abs(word.edges.left - last->edges.right - word.size / 2) < word.size / 2;
-                if (is_near) blanks[font] += word.has_blank_before ? 1 : -1;
+                if (is_near) blanks[font] += word.blanks_before > 0 ? 1 : -1;
                 last = word;
             }
             // PDFium tells nothing of a blank that is drawn alone.

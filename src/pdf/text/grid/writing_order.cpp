@@ -10,8 +10,10 @@ namespace orvan::pdf {
 
 namespace {
 
+// Some programs write the marks of all items after the texts behind them.
 std::size_t time_of(const TextLine* line) {
-    return line->texts.front().painted;
+    const bool has_mark = line->shape.begins_item || line->shape.begins_bullet;
+    return line->texts[has_mark && line->texts.size() > 1 ? 1 : 0].painted;
 }
 
 double baseline_of(const TextLine* line) {
@@ -59,14 +61,17 @@ bool has_heading(const auto& lines) {
 // Names in a column, and beside them what is said of each. Unlike these, addresses hold numbers.
 bool are_names(const auto& column, const auto& beside) {
     constexpr std::size_t fewest = 3;
-    const auto goes_on = [](const TextLine* line, const TextLine* next) {
-        return line->shape.is_unfinished(next->shape);
+    const auto are_sentences = [](const auto& lines) {
+        const auto goes_on = [](const TextLine* line, const TextLine* next) {
+            return line->shape.is_unfinished(next->shape);
+        };
+        return std::ranges::adjacent_find(lines, goes_on) != lines.end();
     };
     return column.size() >= fewest && std::ranges::equal(column, beside, are_in_one_row) &&
            !has_heading(column) && !has_heading(beside) &&
            std::ranges::none_of(column, holds_number) &&
-           std::ranges::any_of(beside, holds_number) &&
-           std::ranges::adjacent_find(column, goes_on) == column.end();
+           std::ranges::any_of(beside, holds_number) && !are_sentences(column) &&
+           !are_sentences(beside);
 }
 
 // Of which the next column's cell was written next. The lines are in the order of writing.
@@ -102,9 +107,13 @@ std::size_t first_beside(const Text& text, const Text& next) {
 std::vector<Text> find_texts(std::vector<TextLine*>& lines) {
     std::vector<Text> texts;
     for (auto first = lines.begin(); first != lines.end();) {
+        // What stands below all cells of a row may have been written right after the last one.
+        const TextLine* beside =
+            texts.empty() || is_above(texts.back().back(), *first) ? nullptr : texts.back().back();
         auto end = std::next(first);
         while (end != lines.end() && is_above(*std::prev(end), *end) &&
-               are_below_each_other(*std::prev(end), *end))
+               are_below_each_other(*std::prev(end), *end) &&
+               !(beside && is_above(beside, *end) && are_below_each_other(beside, *end)))
             ++end;
         texts.emplace_back(first, end);
         first = end;
