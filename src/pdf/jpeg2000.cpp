@@ -4,6 +4,7 @@
 #include "base/main_process.h"
 #include "base/packed_values.h"
 #include "base/process.h"
+#include "pdfium_document.h"
 #include "pdfium_owners.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"

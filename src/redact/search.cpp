@@ -32,7 +32,6 @@ namespace orvan::redact {
 namespace {
 
 using pdf::CharacterTable;
-using pdf::SearchHit;
 
 constexpr std::size_t pages_at_once = 16;
 
@@ -49,7 +48,7 @@ SearchHit make_hit(std::size_t page, const pdf::PageTextLayout& text, const Foun
         const pdf::TextBlock& block = text[part.block];
         const CharacterTable table = pdf::build_character_table(block.runs);
         const std::uint32_t end = end_with_marks(table, part.end);
-        SearchHit next = pdf::build_search_hit(page, block.id, table, part.start, end);
+        SearchHit next = build_search_hit(page, block.id, table, part.start, end);
         if (!hit) {
             hit = std::move(next);
             continue;
@@ -95,7 +94,7 @@ void cover_rooms(std::vector<PageHits>& hits, const RoomTexts& rooms) {
         for (const pdf::TextBlock& block : text)
             blocks.emplace(block.id, &block);
         for (SearchHit& hit : hits[page]) {
-            std::vector<pdf::BlockSpan> spans{{hit.block_id, hit.start, hit.end}};
+            std::vector<BlockSpan> spans{{hit.block_id, hit.start, hit.end}};
             spans.insert(spans.end(), hit.further.begin(), hit.further.end());
             std::vector<NormRect> rects;
             for (const auto& [block_id, start, end] : spans) {

@@ -7,7 +7,7 @@
 #include "page_kind.h"
 #include "patterns.h"
 #include "pdf/engine.h"
-#include "pdf/text/search/search_hit.h"
+#include "search_hit.h"
 
 namespace orvan::redact {
 
@@ -21,7 +21,7 @@ struct SearchSpec {
 SearchSpec read_search_spec(const nlohmann::json& value);  // throws ValueError
 
 struct SearchResult {
-    std::vector<pdf::SearchHit> hits;  // by page and place in the text
+    std::vector<SearchHit> hits;  // by page and place in the text
     std::vector<PageNature> pages;
     std::vector<std::string> missing;  // words that were looked for and stand nowhere
 };

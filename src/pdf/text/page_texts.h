@@ -6,7 +6,7 @@
 
 #include "page_text_layout.h"
 #include "pdf/engine.h"
-#include "pdf/text/letters/font_programs.h"
+#include "pdf/font_programs.h"
 
 namespace orvan::pdf {
 

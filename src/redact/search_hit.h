@@ -1,8 +1,8 @@
 #pragma once
 
-#include "matching.h"
+#include "pdf/text/search/matching.h"
 
-namespace orvan::pdf {
+namespace orvan::redact {
 
 // Characters of one block.
 struct BlockSpan {
@@ -23,7 +23,8 @@ struct SearchHit {
     std::vector<BlockSpan> further{};  // where it goes on in other places of the page
 };
 
-SearchHit build_search_hit(std::size_t page, std::uint64_t block_id, const CharacterTable& table,
-                           std::uint32_t start, std::uint32_t end);
+SearchHit build_search_hit(std::size_t page, std::uint64_t block_id,
+                           const pdf::CharacterTable& table, std::uint32_t start,
+                           std::uint32_t end);
 
-}  // namespace orvan::pdf
+}  // namespace orvan::redact

@@ -1,14 +1,14 @@
-#include "pdf/text/search/search_hit.h"
+#include "redact/search_hit.h"
 
 #include <gtest/gtest.h>
 
-namespace orvan::pdf {
+namespace orvan::redact {
 namespace {
 
 TEST(SearchHit, ShowsSomeWordsAround) {
-    TextRun run;
+    pdf::TextRun run;
     run.text = "1234567890 1234567890 1234\n found  it 1234567890 1234567890 12 ";
-    const CharacterTable table = build_character_table(std::vector{run});
+    const pdf::CharacterTable table = pdf::build_character_table(std::vector{run});
     const SearchHit middle = build_search_hit(3, 7, table, 28, 37);
     EXPECT_EQ(middle.text, "found it");
     EXPECT_EQ(middle.snippet, "…567890 1234567890 1234 found it 1234567890 1234567890 1…");
@@ -20,4 +20,4 @@ TEST(SearchHit, ShowsSomeWordsAround) {
 }
 
 }  // namespace
-}  // namespace orvan::pdf
+}  // namespace orvan::redact
