@@ -369,6 +369,19 @@ double BlockText::flowing_pitch(const pdf::PageTextLayout& page) const {
     return lines.size() > 1 ? std::min(usual, pitch()) : usual;
 }
 
+Edges BlockText::turned_part(std::size_t piece) const {
+    const auto follows = [&](std::size_t i) {
+        return pieces[i].line == pieces[i - 1].line &&
+               std::abs(pieces[i].end - pieces[i - 1].start) < pdf::same_place;
+    };
+    std::size_t first = piece, last = piece;
+    while (first > 0 && follows(first))
+        --first;
+    while (last + 1 < pieces.size() && follows(last + 1))
+        ++last;
+    return {pieces[last].start, pieces[first].end};
+}
+
 double BlockText::paragraph_pitch(const pdf::PageTextLayout& page) const {
     const double line = flowing_pitch(page);
     const double widest = 1.9 * line;  // who leaves a line empty types that one as well

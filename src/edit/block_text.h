@@ -70,6 +70,9 @@ struct BlockText {
     // Whether its lines end where they are full, or would if there were several.
     bool is_running() const;
     std::u32string text_of(std::size_t line) const;
+    // Around all texts that draw the same part of a line as this one, where that runs against the
+    // way that the block is read: in Hebrew each digit of a number may be a text of its own.
+    Edges turned_part(std::size_t piece) const;
     // Between which edges a line may stand: at least where it stands now. None of the old lines:
     // a new one, which has as much room as the one that it goes on from.
     Edges room_for(std::optional<std::size_t> line) const;

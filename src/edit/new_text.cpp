@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <ranges>
+#include <set>
 #include <span>
 
 #include "base/text_order.h"
@@ -77,6 +79,7 @@ class Distribution {
         keep_breaks_with_lines();
         keep_accents_with_letters();
         find_owners();
+        keep_turned_parts_whole();
         fill_emptied();
         lines_.push_back({.old_line = 0});
         for (std::size_t i = 0; i < text_.size(); ++i)
@@ -183,6 +186,29 @@ class Distribution {
         }
     }
 
+    // Texts follow each other the way that the block is read: where a part changes that runs
+    // against it, such as a number in Hebrew, one text draws all of that.
+    void keep_turned_parts_whole() {
+        const auto has_changed = [&](std::size_t i) {
+            if (i == text_.size()) return places_.back() + 1 != old_text_.size();
+            return places_[i] == is_new || (i > 0 && places_[i] != places_[i - 1] + 1);
+        };
+        for (std::size_t begin = 0, end = 0; begin < text_.size(); begin = end + 1) {
+            end = std::min(text_.find(U'\n', begin), text_.size());
+            const std::u32string_view line = std::u32string_view(text_).substr(begin, end - begin);
+            for (const DirectedPart& part : parts_on_page(line, block_.right_to_left)) {
+                const auto all = std::views::iota(begin + part.begin, begin + part.end + 1);
+                if (part.runs_left == block_.right_to_left ||
+                    std::ranges::none_of(all, has_changed))
+                    continue;
+                for (const std::size_t i : all | std::views::take(part.end - part.begin)) {
+                    rewritten_.insert(block_.turned_part(owners_[i]).left);
+                    owners_[i] = owners_[all.front()];
+                }
+            }
+        }
+    }
+
     bool begins_part(std::size_t i) const {
         return std::ranges::find(replaced_, i, &ReplacedText::begin) != replaced_.end();
     }
@@ -219,7 +245,7 @@ class Distribution {
             ends[owners_[i]] = i + 1;
         }
         const auto is_letter = [&](std::size_t i) {
-            return text_[i] > ' ' && !is_right_to_left(text_[i]);
+            return text_[i] > ' ' && !block_.right_to_left && !is_right_to_left(text_[i]);
         };
         for (std::size_t index = pieces.size(); index-- > 1;) {
             const bool may_stay = pieces[index].shown.text.size() == 1;
@@ -329,7 +355,11 @@ class Distribution {
         const BlockPiece& piece = block_.pieces[index];
         const BlockPiece& before = block_.pieces[index - 1];
         if (before.line != piece.line) return 0;
-        const double gap = piece.start - before.end;
+        const Edges own = block_.turned_part(index), other = block_.turned_part(index - 1);
+        const bool is_rewritten = rewritten_.contains(own.left) || rewritten_.contains(other.left);
+        const double gap = !is_rewritten            ? piece.start - before.end
+                           : own.left == other.left ? 0
+                                                    : own.left - other.right;
         const bool are_new = places_[first] == is_new && first > 1 && places_[first - 2] == is_new;
         return joint_ && are_new && gap > widest_blank * piece.size ? usual_blank * piece.size
                                                                     : gap;
@@ -343,6 +373,7 @@ class Distribution {
     std::span<const ReplacedText> replaced_;
     std::vector<std::size_t> places_;  // where each character stood
     std::vector<std::size_t> owners_;
+    std::set<double> rewritten_;  // where such parts began that one text draws now
 
     std::vector<NewLine> lines_;
     std::vector<bool> is_placed_;

@@ -38,14 +38,40 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
             if (!is_own(block.object_ids[i])) continue;
-            const std::u32string letters = without_dots(plain_letters(block.runs[i].text));
-            if (asked.find(letters) == asked.npos) return false;
+            std::u32string letters = without_dots(plain_letters(block.runs[i].text));
             written += letters;
+            // A number alone doesn't tell on which side of it a full stop is read.
+            if (block.right_to_left && std::ranges::none_of(letters, u_isalpha)) {
+                const auto number = std::ranges::find_if(letters, u_isdigit);
+                letters.erase(letters.begin(), number);
+                letters.resize(letters.find_last_not_of(U".,:;") + 1);
+            }
+            if (asked.find(letters) == asked.npos) return false;
         }
     }
     std::ranges::sort(asked);
     std::ranges::sort(written);
     return written == asked;
+}
+
+// Where each digit is a text of its own among words that run to the left, only all of them together
+// tell whether a number is what it should be.
+bool has_other_numbers(const pdf::PageTextLayout& page, const MadeEdit& made) {
+    const TextIds ids = made.texts();
+    std::u32string written;
+    for (const pdf::TextBlock& block : page) {
+        const auto is_own = [&](std::uint64_t id) { return ids.contains(id); };
+        if (block.right_to_left && std::ranges::any_of(block.object_ids, is_own))
+            written += pdf::block_text(block) + U' ';
+    }
+    if (written.empty()) return false;
+    const std::u32string asked = all_new_text(*made.edit);
+    for (auto end = asked.begin(); end != asked.end();) {
+        const auto begin = std::find_if(end, asked.end(), u_isdigit);
+        end = std::find_if_not(begin, asked.end(), u_isdigit);
+        if (written.find(std::u32string(begin, end)) == written.npos) return true;
+    }
+    return false;
 }
 
 // Digits run from left to right, also within words that run to the left.
@@ -131,7 +157,9 @@ std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
     for (std::size_t i = 0; i < edits.size(); ++i) {
         const bool turns_number = has_turned_number(after, edits[i].texts()) &&
                                   !has_turned_number(before, edits[i].old_texts());
-        if (turns_number || !is_written(before, after, edits[i])) harmful.push_back(i);
+        if (turns_number || has_other_numbers(after, edits[i]) ||
+            !is_written(before, after, edits[i]))
+            harmful.push_back(i);
     }
     return harmful;
 }

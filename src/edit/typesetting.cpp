@@ -124,7 +124,8 @@ bool Typesetter::begins_in_place(const NewLine& line, std::size_t index) const {
     if (own == 0 || line.old_line != old.line || (index > 0 && line.pieces[index - 1].piece == own))
         return false;
     const BlockPiece& before = block_.pieces[own - 1];
-    const double gap = old.start - before.end + before.hang;
+    const double gap =
+        block_.turned_part(own).left - block_.turned_part(own - 1).right + before.hang;
     const bool is_stretched = block_.lines[old.line].flows_on &&
                               std::abs(old.start - block_.place.text_left) > pdf::same_place;
     return before.line == old.line && gap > widest_blank * old.size && !is_stretched;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <sstream>
 #include <utility>
 
@@ -2253,14 +2254,24 @@ TEST_F(Replacing, NumbersRunToTheRightAmongHebrewWords) {
     std::string widths;
     for (int code = ' '; code <= 'd'; ++code)
         widths += " 600";
-    for (const std::string number : {"1500", "1,500", "14.3.2026", "509"}) {
-        open("BT /F3 10 Tf 250 250 Td ( dcba dcba) Tj -18 0 Td (500) Tj ET", "",
+    const std::string whole = "(500) Tj";
+    // So browsers draw what is read from right to left.
+    const std::string by_letters = "(5) Tj 6 0 Td (0) Tj 6 0 Td (0) Tj";
+    for (const auto& [drawn, number] : {std::pair(whole, "1500"),
+                                        {whole, "1,500"},
+                                        {whole, "14.3.2026"},
+                                        {whole, "509"},
+                                        {by_letters, "1500"},
+                                        {by_letters, "2025"},
+                                        {by_letters, "14.3.2026"},
+                                        {by_letters, "50"}}) {
+        open("BT /F3 10 Tf 250 250 Td ( dcba dcba) Tj -18 0 Td " + drawn + " ET", "",
              "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/LastChar 100/Widths[" +
                  widths +
                  "]/Encoding<</BaseEncoding/WinAnsiEncoding"
                  "/Differences[97/uni05D0/uni05D1/uni05D2/uni05D3]>>>>");
         const std::string answer = replace(find("500")[0], number);
-        const std::string place = "@" + std::to_string(250 - 6 * number.size()) + ",";
+        const std::string place = "@" + std::to_string(250 - 6 * std::strlen(number)) + ",";
         EXPECT_NE(places().find(number + place), std::string::npos) << answer << places();
     }
 }
