@@ -60,15 +60,22 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     // Where something stands before the end of the column, the sentence has to tell.
     const bool is_edge = begins_together && (is_wide || place.cell ||
                                              (column && room.right > column->right - same_place));
+    const auto is_full = [&](const TextLine& above, const TextLine& below) {
+        // What is set to its end or its middle had as much room as if it began with the others.
+        const double moved = begins_together ? 0 : above.shape.left - own.left;
+        return above.shape.flows_into(below.shape, right + moved);
+    };
+    // Where their writer ended the other lines, the longest of them is full by chance.
+    std::ptrdiff_t full = 0;
+    for (std::size_t i = 1; i < lines.size(); ++i)
+        full += is_full(lines[i - 1], lines[i]);
+    const bool are_full = 2 * full >= std::ssize(lines);
     for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
         const LineShape& line = lines[i].shape;
         const LineShape& next = lines[i + 1].shape;
-        // What is set to its end or its middle had as much room as if it began with the others.
-        const double moved = begins_together ? 0 : line.left - own.left;
-        const bool is_full = line.flows_into(next, right + moved);
-        const bool goes_on =
-            line.is_unfinished(next) || (is_edge && (line.is_long() || line.last != ','));
-        place.lines[i].flows_on = is_running || (is_full && goes_on);
+        const bool goes_on = (line.is_unfinished(next) && (are_full || !next.begins_caseless)) ||
+                             (is_edge && are_full && (line.is_long() || line.last != ','));
+        place.lines[i].flows_on = is_running || (is_full(lines[i], lines[i + 1]) && goes_on);
         // The next word would have had no room there, even with closer blanks.
         if (place.lines[i].flows_on)
             right = std::min(right, line.right + next.first_word + 0.15 * line.size);
