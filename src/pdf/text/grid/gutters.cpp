@@ -191,6 +191,16 @@ bool is_without_blank(const WordRow& row, std::size_t word) {
            std::abs(gap_before(row, word).width() - own.blank) > rounding * own.size;
 }
 
+// Some leave all blanks out of lines that are stretched. Cells are not so evenly spaced.
+bool is_spaced_evenly(const WordRow& row, std::size_t word) {
+    constexpr int fewest = 4;
+    int alike = 0;
+    for (std::size_t i = 1; i < row.size(); ++i)
+        alike += !row[i].is_figure && are_alike(gap_before(row, i).width(),
+                                                gap_before(row, word).width(), row[word].size);
+    return alike >= fewest;
+}
+
 // Whether the word and the one before it are cells, however near to each other. The rows around
 // tell: no blank is drawn there either, or both have an edge in common with others, though these
 // are not all as long. Where lines are drawn around cells, these part them.
@@ -200,7 +210,7 @@ bool are_cells(const std::vector<WordRow>& rows, std::size_t row, std::size_t wo
     const Edges gap = gap_before(rows[row], word);
     const bool is_blank = has_blank_before(rows[row], word) && gap.width() < 1.2 * own.blank;
     if (own.cell || !u_isalnum(own.letters[0]) || is_blank) return false;
-    const bool has_none = is_without_blank(rows[row], word);
+    const bool has_none = is_without_blank(rows[row], word) && !is_spaced_evenly(rows[row], word);
     constexpr int enough = 5;
     const auto are_near = [](double a, double b) { return std::abs(a - b) < same_place; };
     int count = 0;
