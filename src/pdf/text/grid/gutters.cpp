@@ -297,8 +297,9 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
         unstretched += words[i].edges.width() + words[i].blank;
         if (i == first) continue;
         is_even &= are_alike(gap_before(words, i).width(), usual, size) || is_behind_sign(i);
-        is_sentence &=
-            words[i].blanks_before == 1 && !(words[i].is_figure && words[i - 1].is_figure);
+        const bool is_in_text = words[i].pieces[0].text == words[i - 1].pieces.back().text;
+        is_sentence &= (words[i].blanks_before == 1 || is_in_text) &&
+                       !(words[i].is_figure && words[i - 1].is_figure);
     }
     if (width > most_uneven * usual && !is_behind_sign(word)) return false;
     // Nothing stands there in the lines of its column.
