@@ -113,6 +113,63 @@ void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const Pa
                                   : part.lines.back().place - pdf::thickest_rule;
 }
 
+// Cells side by side.
+bool is_table_row(const PagePart& part) {
+    const auto place_of = [](const PagePart& cell) -> const pdf::TextPlace& {
+        return cell.first_text().place;
+    };
+    return part.has_columns && part.parts.size() > 1 &&
+           std::ranges::all_of(
+               part.parts,
+               [&](const PagePart& cell) { return place_of(cell).in_table.has_value(); }) &&
+           std::ranges::any_of(part.parts, [&](const PagePart& cell) {
+               return place_of(cell).kind == TextKind::Cell;
+           });
+}
+
+// Whether two cells of one are set like two of the other.
+bool have_same_columns(const PagePart& row, const PagePart& other) {
+    const auto are_near = [](double a, double b) { return std::abs(a - b) < pdf::same_place; };
+    return std::ranges::count_if(row.parts, [&](const PagePart& cell) {
+               return std::ranges::any_of(other.parts, [&](const PagePart& next) {
+                   return are_near(cell.place.left, next.place.left) ||
+                          are_near(cell.place.right, next.place.right);
+               });
+           }) > 1;
+}
+
+// 0 for texts at the top of their row, 1 at its bottom, as those are that leave room in the rows
+// around this one.
+double standing_in(const PagePart& row) {
+    int votes[3] = {};
+    for (const PagePart& other : row.around->parts) {
+        if (!is_table_row(other) || !have_same_columns(row, other)) continue;
+        const double size = other.first_text().place.lines.front().size;
+        for (const PagePart& cell : other.parts) {
+            const double above = other.place.top - cell.place.top;
+            const double below = cell.place.bottom - other.place.bottom;
+            if (above + below > size / 2)
+                ++votes[std::abs(above - below) < size / 4 ? 1 : above < below ? 0 : 2];
+        }
+    }
+    return 0.5 * static_cast<double>(std::ranges::max_element(votes) - votes);
+}
+
+// Moves the cells of a row that has got higher or lower to where they stand in it.
+void settle_cells(PagePart& row) {
+    const double standing = row.around ? standing_in(row) : 0;
+    if (standing == 0) return;
+    const auto height_of = [](const PagePart& cell) {
+        return cell.place.height() + cell.shift - cell.end_shift;
+    };
+    const double height = std::ranges::max(row.parts | std::views::transform(height_of));
+    for (PagePart& cell : row.parts) {
+        const double room = height - height_of(cell),
+                     former = row.place.height() - cell.place.height();
+        settle(cell, row.shift - standing * (room - former));
+    }
+}
+
 bool moves_as_one(const PagePart& part) {
     return part.end_shift == part.shift && part.line_shifts.empty() &&
            std::ranges::all_of(part.parts, [&](const PagePart& own) {
@@ -195,15 +252,22 @@ void find_areas(const PagePart& part, Rect area, std::vector<MovedArea>& areas) 
         columns.push_back(&column);
     std::ranges::sort(columns, {}, [](const PagePart* column) { return column->place.left; });
     Rect rest = cut_off(area, part.end);
-    const auto cut_column = [&](double right) {
-        return Rect{std::exchange(rest.left, right), rest.bottom, right, rest.top};
+    const auto add_column = [&](const PagePart& column, double right) {
+        Rect own{std::exchange(rest.left, right), rest.bottom, right, rest.top};
+        // A line above the row stays there when the column moves within it.
+        const double white = 0.25 * column.first_text().place.lines.front().size;
+        if (column.shift != part.shift)
+            add_area(areas, cut_off(own, column.place.top + white), part.shift);
+        find_areas(column, own, areas);
     };
     for (std::size_t i = 1; i < columns.size(); ++i) {
         const double end = columns[i - 1]->place.right, gap = columns[i]->place.left - end;
-        find_areas(*columns[i - 1], cut_column(end + 0.4 * gap), areas);
-        add_area(areas, cut_column(end + 0.6 * gap), part.shift);  // a line between them
+        add_column(*columns[i - 1], end + 0.4 * gap);
+        const double left = std::exchange(rest.left, end + 0.6 * gap);
+        // A line between them.
+        add_area(areas, {left, rest.bottom, rest.left, rest.top}, part.shift);
     }
-    find_areas(*columns.back(), rest, areas);
+    add_column(*columns.back(), rest.right);
     add_area(areas, area, part.end_shift);
 }
 
@@ -237,6 +301,7 @@ void settle(PagePart& part, double shift) {
     }
     part.last_line = before;
     part.end_shift = now - before;
+    if (is_table_row(part) && part.end_shift != part.shift) settle_cells(part);
 }
 
 std::vector<PagePart*> rows_below(const PagePart& part) {
