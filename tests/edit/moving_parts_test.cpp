@@ -69,6 +69,24 @@ TEST(MovingParts, RowsGrowBesideCellsThatReachOverSeveral) {
     EXPECT_EQ(shifts(layout, "History", 12), below_first);
 }
 
+// Without lines around its cells, other rows tell where they stand.
+TEST(MovingParts, CellsStayInTheMiddleOfTheirRow) {
+    const pdf::PageTextLayout layout = read({{50, 700, "Tuning of a piano, with"},
+                                             {50, 688, "new strings if it needs them"},
+                                             {220, 694, "90 minutes"},
+                                             {320, 694, "120.00"},
+                                             {50, 670, "Lesson"},
+                                             {220, 670, "45 minutes"},
+                                             {320, 670, "35.00"},
+                                             {50, 652, "Hire"},
+                                             {220, 652, "one month"},
+                                             {320, 652, "60.00"}});
+    EXPECT_EQ(
+        shifts(layout, "Lesson", 12),
+        (Shifts{
+            {"45 minutes", -6}, {"35.00", -6}, {"Hire", -12}, {"one month", -12}, {"60.00", -12}}));
+}
+
 // Times on one ground, and a cell over two rows: the others stand in their cells as its text does.
 TEST(MovingParts, RowsOfColouredCellsKeepTheirTextsInPlace) {
     const std::string colours =
