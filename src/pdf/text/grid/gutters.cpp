@@ -288,7 +288,9 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
     // Some programs stretch the blanks behind signs up to three times as far as the others.
     const auto is_behind_sign = [&](std::size_t i) {
         const double own = gap_before(words, i).width();
-        return gaps.size() > 2 && u_ispunct(words[i - 1].letters.back()) && own > usual &&
+        const std::u32string& before = words[i - 1].letters;
+        const bool is_broken = before.size() > 1 && before.back() == '-';
+        return gaps.size() > 2 && u_ispunct(before.back()) && !is_broken && own > usual &&
                own < 3 * usual - words[i].blank + 0.05 * size;
     };
     bool is_even = last > first + 1, is_sentence = is_even;
