@@ -126,6 +126,25 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
     }
 }
 
+// Most of its cells are numbers, which run to the right.
+TEST_F(TextCommands, TablesOfHebrewPagesBeginAtTheRight) {
+    std::string content = "BT /F2 12 Tf 1 0 0 1 300 740 Tm (ABCD) Tj ";
+    for (const char* y : {"700", "680", "660"}) {
+        content += "/F2 12 Tf 1 0 0 1 400 " + std::string(y) + " Tm (EDCBA) Tj /F1 12 Tf ";
+        for (const char* number : {"300", "200", "100"})
+            content += "1 0 0 1 " + std::string(number) + " " + y + " Tm (" + number + ") Tj ";
+    }
+    open(lettered_page(content + "ET"));
+    const json blocks = program.json("extract_text_layout",
+                                     {{"documentId", id}, {"page", 0}, {"places", true}})["blocks"];
+    ASSERT_EQ(blocks.size(), 13u);
+    for (std::size_t column = 1; column < 4; ++column) {
+        EXPECT_EQ(text_of(blocks[1 + column]), std::to_string(400 - 100 * column));
+        EXPECT_GT(blocks[1 + column]["inTable"]["columns"][0],
+                  blocks[column]["inTable"]["columns"][0]);
+    }
+}
+
 TEST_F(TextCommands, ParagraphsBeginWhereReadersSeeThem) {
     struct Line {
         int indent = 0;

@@ -280,6 +280,23 @@ describe('the text of a page', () => {
     );
   });
 
+  it('begins each line of a column with its cell, also where one reaches over those beside it', () => {
+    const at = (row: number, column: number | Span, text: string) =>
+      cell(row, column, { text, x: 0.1 + 0.2 * (typeof column === 'number' ? column : column[0]), y: 0.1 + 0.1 * row });
+    const rows = [
+      [at(0, 0, '9.00'), at(0, 1, 'Latin'), at(0, 2, 'Music')],
+      [at(1, 0, '9.45'), at(1, [1, 2], 'Break')],
+      [at(2, 0, '10.15'), at(2, 1, 'Greek'), at(2, 2, 'Sports')],
+    ];
+    const text = pageOf(...rows.flat());
+    const pointed = (block: TextBlock) => {
+      const { character, place } = text.nearest(block.bbox.x + 0.001, block.bbox.y + 0.01);
+      return { character, start: place, end: place };
+    };
+    const cells = text.between(pointed(rows[0]![2]!), pointed(rows[2]![2]!))!;
+    expect(text.copy(...cells)).toBe('Music\nBreak\nSports');
+  });
+
   it('joins the lines of a cell as its language does', () => {
     const lines = (...texts: string[]) =>
       texts.map((text, index) => ({ text, x: 0.1, y: 0.1 + 0.03 * index, flowsOn: index === 0 }));

@@ -122,8 +122,16 @@ export function isBesideLabel(paragraph: Paragraph, places: Places) {
 export function columnsBefore(paragraphs: readonly Paragraph[], places: Places): number[] {
   const first = new Map<number, number>(); // column of each table that is among them
   const own = paragraphs.map((paragraph) => places.get(paragraph) ?? { table: -1, column: 0 });
-  for (const { table, column } of own) first.set(table, Math.min(column, first.get(table) ?? Infinity));
-  return own.map(({ table, column }) => column - first.get(table)!);
+  // Down a column, some cells may reach over those beside it.
+  const reachesOver = (one: Paragraph) => {
+    const columns = one.block.inTable?.columns ?? [0, 0];
+    return columns[0] < columns[1] && !paragraphs.some((other) => areBeside(one, other));
+  };
+  const doAll = paragraphs.every(reachesOver);
+  for (const [index, { table, column }] of own.entries()) {
+    if (doAll || !reachesOver(paragraphs[index]!)) first.set(table, Math.min(column, first.get(table) ?? Infinity));
+  }
+  return own.map(({ table, column }) => Math.max(column - (first.get(table) ?? column), 0));
 }
 
 /** None for what has nothing beside it: a title stands above a table and is no cell. */

@@ -24,10 +24,10 @@ struct Word {
     double drawn_blank = 0;  // as its text has it at most, which may be stretched
     double text_blank = 0;   // as wide as its text has them on this row
     std::u32string letters{};
-    std::optional<Rect> cell{};     // that lines make around it
-    double white_before = 0;        // down the page, see white_through()
-    const void* font = nullptr;     // if its blanks are drawn
-    int blanks_before = 0;  // that are drawn
+    std::optional<Rect> cell{};  // that lines make around it
+    double white_before = 0;     // down the page, see white_through()
+    const void* font = nullptr;  // if its blanks are drawn
+    int blanks_before = 0;       // that are drawn
     bool is_figure = false;
     bool begins_column = false;  // another one than the word before it
 };

@@ -453,7 +453,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     // its lines are no text.
     enum { Header, Text, Footer, Numbers, Count };
     PagePieces texts[Count];
-    std::size_t right_to_left = 0;
+    int leftward = 0;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const bool is_leftwards = paragraphs[i].lines.front().right_to_left;
         const TextKind kind = places[i].kind;
@@ -462,12 +462,12 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
                          : paragraphs[i].counts_lines ? Numbers
                                                       : Text;
         texts[part].push_back(piece_of(places[i], is_leftwards, i));
-        right_to_left += is_leftwards;
+        if (is_leftwards || paragraphs[i].lines.front().shape.content == LineContent::Words)
+            leftward += is_leftwards ? 1 : -1;
     }
     std::vector<Rect> boxes = shapes.frames;
     std::ranges::copy(shapes.grounds, std::back_inserter(boxes));
-    PageParts page(paragraphs, texts[Text], places, shapes.whole_rules(),
-                   2 * right_to_left > places.size());
+    PageParts page(paragraphs, texts[Text], places, shapes.whole_rules(), leftward > 0);
     std::vector<std::uint32_t> row{0};
     for (PagePieces& part : texts) {
         if (part.empty()) continue;
@@ -480,7 +480,7 @@ void find_page_parts(std::vector<Paragraph>& paragraphs, std::vector<TextPlace>&
     PagePieces pieces = page.order();
     for (std::size_t i = 0; i < pieces.size(); ++i)
         pieces[i].part = places[i].part;
-    find_table_cells(pieces, paragraphs, places, counted);
+    find_table_cells(pieces, paragraphs, leftward > 0, places, counted);
 }
 
 }  // namespace orvan::pdf

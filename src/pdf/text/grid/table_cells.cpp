@@ -156,16 +156,14 @@ class Arrangement {
     // `is_in_row`: it would be a cell beside one.
     void add(const PagePiece& piece, const Paragraph& paragraph, TextPlace& place, bool is_in_row) {
         if (is_in_row) in_rows_.push_back(&place);
-        const TextLine& line = paragraph.lines.front();
-        are_told_.push_back(line.shape.content == LineContent::Figure);
-        right_to_left_ += line.right_to_left;
+        are_told_.push_back(paragraph.lines.front().shape.content == LineContent::Figure);
         pieces_.push_back(piece);
         pieces_.back().index = places_.size();
         places_.push_back(&place);
     }
 
     // Counts on from the rows and columns that there are already.
-    void tell(TableSpan& counted) {
+    void tell(bool right_to_left, TableSpan& counted) {
         if (places_.size() < 2) return;
         std::vector<Extent> across, down;
         for (const PagePiece& piece : pieces_) {
@@ -181,7 +179,6 @@ class Arrangement {
         const std::vector<TableSpan> rows = span_lines(down, lines_through(down));
         const std::vector<TableSpan> columns = ColumnSearch(across, rows, are_told_).run();
         const std::uint32_t last = count_of(columns) - 1;
-        const bool right_to_left = 2 * right_to_left_ > places_.size();
         auto& [row, column] = counted;
         for (std::size_t i = 0; i < places_.size(); ++i) {
             const TableSpan& own = columns[i];
@@ -311,7 +308,6 @@ class Arrangement {
     PagePieces pieces_;
     std::vector<TextPlace*> places_, in_rows_;
     std::vector<bool> are_told_;
-    std::size_t right_to_left_ = 0;
 };
 
 // Running text is of a table where it stands in a row with others, each of them alone in its
@@ -338,7 +334,7 @@ std::optional<Rect> table_around(const PagePiece& piece, const std::vector<Rect>
 }  // namespace
 
 void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
-                      std::vector<TextPlace>& places, TableSpan& counted) {
+                      bool right_to_left, std::vector<TextPlace>& places, TableSpan& counted) {
     std::vector<Rect> cells;
     for (const PagePiece& piece : pieces)
         if (piece.cell) cells.push_back(*piece.cell);
@@ -346,7 +342,7 @@ void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& pa
     Arrangement arrangement;
     std::optional<Rect> table;        // that the last ones stand in
     TextKind edge = TextKind::Label;  // of the page, that the last ones stand at
-    const auto end = [&] { std::exchange(arrangement, {}).tell(counted); };
+    const auto end = [&] { std::exchange(arrangement, {}).tell(right_to_left, counted); };
     for (std::size_t i = 0; i < places.size(); ++i) {
         TextPlace& place = places[i];
         const bool is_at_edge = place.kind == TextKind::Header || place.kind == TextKind::Footer;

@@ -12,6 +12,6 @@ namespace orvan::pdf {
 // arrangement. No table goes on behind running text. All are in the order in which they are read,
 // and counted on from the rows and columns that there are already.
 void find_table_cells(const PagePieces& pieces, const std::vector<Paragraph>& paragraphs,
-                      std::vector<TextPlace>& places, TableSpan& counted);
+                      bool right_to_left, std::vector<TextPlace>& places, TableSpan& counted);
 
 }  // namespace orvan::pdf
