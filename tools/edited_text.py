@@ -209,24 +209,32 @@ def needless_move(before, after, block):
 
 
 def torn_row(before, after, cell):
-    """Whether a text has left its place that stands beside the edited cell, (left, top, right, bottom),
-    or a line lower, above the next row: where the next text of the cell's column begins."""
+    """Whether texts have left their row that stand beside the edited cell, (left, top, right, bottom),
+    or a line lower, above the next row: where the next text of the cell's column begins. They may go
+    down together with the middle or the end of a row that has got higher."""
     left, top, right, bottom = cell
-    below = [word.top for word in before
+    below = [word for word in before
              if word.top > bottom - 1 and word.left < right and word.right > left]
     if not below:
         return None
     places = defaultdict(list)
     for word in after:
         places[word.text].append(word)
+
+    def moves(word):
+        return {round(other.bottom - word.bottom) for other in places[word.text]
+                if abs(other.left - word.left) < 1}
+
+    next_row = min(below, key=lambda word: word.top)
+    growth = max(moves(next_row), default=0)
+    together = set(range(growth + 1))
     for word in before:
         is_beside = word.right < left or word.left > right
         is_near = top - 1 < word.top < bottom + 0.6 * (word.bottom - word.top)
-        is_of_row = is_near and word.bottom < min(below) + 1
-        if is_beside and is_of_row and not any(
-                abs(other.left - word.left) < 1 and abs(other.bottom - word.bottom) < 1
-                for other in places[word.text]):
-            return repr(word.text)
+        if is_beside and is_near and word.bottom < next_row.top + 1:
+            together &= {way + slack for way in moves(word) for slack in (-1, 0, 1)}
+            if not together:
+                return repr(word.text)
     return None
 
 
