@@ -10,8 +10,8 @@ namespace orvan::pdf {
 // nothing to do with each other. Some write tables column by column, too: then hardly anything is
 // written across the page, and only a few lines of words are told apart.
 
-// Marks the lines that were written as one text with the one above them: TextLine::is_written_on.
-// All are of one page.
+// Marks what the order tells of the lines of a page: which were written as one text with the line
+// above them, where rows begin, and what goes on in their cells.
 void mark_written_on(std::vector<TextLine*> lines);
 
 class WritingOrder {
