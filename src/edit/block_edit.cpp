@@ -125,7 +125,9 @@ void BlockEditor::write_piece(const NewPiece& piece, double baseline, bool in_pl
     if (in_place && is_same && !piece.look.is_new && !moves) return;
     constexpr double slack = 0.5;  // points: letters leave room at their sides
     const double end = piece.start + piece.width - piece.hang;
-    if (piece.start < old.seen.left - slack || end > old.seen.right + slack)
+    const Edges former = block_.edges();  // some letters reach out all the same
+    if (piece.start < std::min(old.seen.left, former.left) - slack ||
+        end > std::max(old.seen.right, former.right) + slack)
         throw AppError(no_room);
 
     pdfobj::TextChange change = piece.look.change;

@@ -94,6 +94,32 @@ std::vector<pdfobj::TextElement> spaced_by_gaps(const std::vector<pdfobj::TextEl
     return elements;
 }
 
+// Some browsers draw Hebrew as it is read, and step back before each letter: here they follow each
+// other from left to right, as in other texts. Answers how far behind the first one that begins.
+double turn_to_right(std::vector<pdfobj::TextElement>& letters,
+                     const pdfobj::GraphicsState& state) {
+    std::vector<std::pair<double, pdfobj::TextElement>> places;
+    double x = 0;
+    int back = 0;
+    for (const pdfobj::TextElement& element : letters) {
+        if (element.is_letter) {
+            if (!places.empty()) back += x < places.back().first ? 1 : -1;
+            places.emplace_back(x, element);
+        }
+        x += advance_of(element, state);
+    }
+    if (back <= 0 || em_of(state) == 0) return 0;
+    std::ranges::stable_sort(places, {}, [](const auto& place) { return place.first; });
+    letters.clear();
+    double end = places.front().first;
+    for (const auto& [begin, letter] : places) {
+        if (begin != end) letters.push_back({.gap = (end - begin) / em_of(state) * 1000});
+        letters.push_back(letter);
+        end = begin + advance_of(letter, state);
+    }
+    return places.front().first;
+}
+
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
                       const BlockText& block, double char_spacing) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
@@ -105,8 +131,12 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
     const Matrix m = painted.matrix.then(state.matrix).then(block.from_page);
     std::vector<pdfobj::TextElement> letters =
         spaced_by_gaps(text_elements(painted.operand, *state.font), *painted.state, state);
-    const double advance = painted.advance - cut_last_step(letters, state);
-    const double first_step = cut_first_step(letters, state);
+    double advance = painted.advance - cut_last_step(letters, state);
+    double first_step = cut_first_step(letters, state);
+    if (const double step = right_to_left ? turn_to_right(letters, state) : 0; step != 0) {
+        first_step += step;
+        advance = first_step + advance_of(letters, state);
+    }
     const Point begin = m.apply({first_step, state.rise});
     const Point end = m.apply({advance, state.rise});
     const double width = std::hypot(m.a, m.b);
