@@ -126,6 +126,27 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
     }
 }
 
+// Some browsers draw Hebrew as it is read, and step back before each letter.
+TEST_F(TextCommands, HebrewKeepsItsPlaceHoweverItIsDrawn) {
+    open(lettered_page("BT /F2 10 Tf 1 0 0 1 250 700 Tm [(A) 1334 (B) 1389 (C) 1444 (D)] TJ ET"));
+    const json block = layout()["blocks"][0];
+    ASSERT_EQ(text_of(block), "\u05D0\u05D1\u05D2\u05D3");
+    json run = {{"text", text_of(block) + "\u05D4"}};
+    for (const char* look : {"color", "fontSize", "fontFlags", "fontFamily"})
+        run[look] = nullptr;
+    program.json("apply_text_edit", {{"documentId", id},
+                                     {"page", 0},
+                                     {"edit",
+                                      {{"blockId", block["id"]},
+                                       {"objectIds", block["objectIds"]},
+                                       {"alignment", nullptr},
+                                       {"newRuns", {run}}}}});
+    const json place = layout()["blocks"][0]["bbox"];
+    const double left = 600 * place["x"].get<double>();
+    EXPECT_NEAR(left, 222.2, 1);
+    EXPECT_NEAR(left + 600 * place["width"].get<double>(), 256.7, 1);
+}
+
 // Most of its cells are numbers, which run to the right.
 TEST_F(TextCommands, TablesOfHebrewPagesBeginAtTheRight) {
     std::string content = "BT /F2 12 Tf 1 0 0 1 300 740 Tm (ABCD) Tj ";
