@@ -400,6 +400,8 @@ void Typesetter::set(std::vector<NewLine>& lines) {
     for (const NewLine& line : lines)
         words += line.text();
     right_to_left_ = reads_right_to_left(words);
+    // Who stretches lines breaks words in them, too.
+    if (block_.place.is_justified) page_.words().expect_broken_words();
     if (is_filled_up_) std::ranges::for_each(lines, [&](NewLine& line) { drop_filling(line); });
     for (std::size_t i = 0; i < lines.size(); ++i) {
         part_item_mark(lines[i]);
