@@ -1819,6 +1819,17 @@ TEST_F(TextEdits, ALineTypedAboveAnEmptyOneFollowsItsParagraph) {
 }
 
 // The document says so itself: no other word tells.
+TEST_F(TextEdits, AHyphenGoesThatBrokeAWordOfAStretchedLine) {
+    open(
+        "BT /F1 12 Tf 50 250 Td 4.938 Tw (The town has put money into shelves for) Tj 0 -14 Td "
+        "2.569 Tw (the old maps of the harbour, and many gui-) Tj 0 -14 Td "
+        "0 Tw (debooks are new.) Tj ET");
+    apply(
+        {{{"text",
+           "The town has put money into shelves for\nthe maps, and many gui-\ndebooks are new."}}});
+    EXPECT_NE(places().find("guidebooks@"), std::string::npos) << places();
+}
+
 TEST_F(TextEdits, ASoftHyphenGoesWhenItsWordIsWhole) {
     open(
         "BT /F3 12 Tf 50 250 Td (We put the money into new shelves for the) Tj 0 -14 Td "
