@@ -113,17 +113,19 @@ void measure(PagePart& part, std::vector<PagePart*>& texts, std::vector<const Pa
                                   : part.lines.back().place - pdf::thickest_rule;
 }
 
+// Whether all its texts stand in one row of a table.
+bool stands_in(const PagePart& part, const pdf::TableSpan& row) {
+    if (part.text) return part.text->place.in_table && part.text->place.in_table->rows == row;
+    return std::ranges::all_of(part.parts,
+                               [&](const PagePart& own) { return stands_in(own, row); });
+}
+
 // Cells side by side.
 bool is_table_row(const PagePart& part) {
-    const auto place_of = [](const PagePart& cell) -> const pdf::TextPlace& {
-        return cell.first_text().place;
-    };
-    return part.has_columns && part.parts.size() > 1 &&
-           std::ranges::all_of(
-               part.parts,
-               [&](const PagePart& cell) { return place_of(cell).in_table.has_value(); }) &&
-           std::ranges::any_of(part.parts, [&](const PagePart& cell) {
-               return place_of(cell).kind == TextKind::Cell;
+    const std::optional<pdf::TableCell>& first = part.first_text().place.in_table;
+    return part.has_columns && part.parts.size() > 1 && first && stands_in(part, first->rows) &&
+           std::ranges::any_of(part.parts, [](const PagePart& cell) {
+               return cell.first_text().place.kind == TextKind::Cell;
            });
 }
 
