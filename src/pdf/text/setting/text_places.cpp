@@ -73,8 +73,9 @@ void find_flow(const PageSetting& page, const Paragraph& paragraph, const TextCo
     for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
         const LineShape& line = lines[i].shape;
         const LineShape& next = lines[i + 1].shape;
-        const bool goes_on = (line.is_unfinished(next) && (are_full || !next.begins_caseless)) ||
-                             (is_edge && are_full && (line.is_long() || line.last != ','));
+        const bool goes_on =
+            (line.is_unfinished(next) && (are_full || !next.begins_caseless)) ||
+            (is_edge && are_full && !next.begins_item && (line.is_long() || line.last != ','));
         place.lines[i].flows_on = is_running || (is_full(lines[i], lines[i + 1]) && goes_on);
         // The next word would have had no room there, even with closer blanks.
         if (place.lines[i].flows_on)
