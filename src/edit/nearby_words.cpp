@@ -42,7 +42,8 @@ bool NearbyWords::is_broken(std::u32string_view text, std::u32string_view next) 
     if (has(first + U'-' + second)) return false;
     if (is_word({first, second})) return true;
     // "evidence-based": syllables that are words are short ones.
-    const bool has_own_word = has(second) || (first.size() > 3 && has(first));
+    const bool has_own_word =
+        (second.size() > 3 && has(second)) || (first.size() > 3 && has(first));
     return breaks_words_ && !has_own_word;
 }
 

@@ -34,6 +34,7 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
         return letters;
     };
     asked = without_dots(std::move(asked));
+    const bool runs_left = std::ranges::any_of(asked, is_right_to_left);
     std::u32string written;
     for (const pdf::TextBlock& block : page) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
@@ -41,7 +42,7 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
             std::u32string letters = without_dots(plain_letters(block.runs[i].text));
             written += letters;
             // A number alone doesn't tell on which side of it a full stop is read.
-            if (block.right_to_left && std::ranges::none_of(letters, u_isalpha)) {
+            if (runs_left && std::ranges::none_of(letters, u_isalpha)) {
                 const auto number = std::ranges::find_if(letters, u_isdigit);
                 letters.erase(letters.begin(), number);
                 letters.resize(letters.find_last_not_of(U".,:;") + 1);
@@ -58,14 +59,13 @@ bool is_written(const pdf::PageTextLayout& before, const pdf::PageTextLayout& pa
 // tell whether a number is what it should be.
 bool has_other_numbers(const pdf::PageTextLayout& page, const MadeEdit& made) {
     const TextIds ids = made.texts();
+    const std::u32string asked = all_new_text(*made.edit);
+    if (std::ranges::none_of(asked, is_right_to_left)) return false;
     std::u32string written;
     for (const pdf::TextBlock& block : page) {
         const auto is_own = [&](std::uint64_t id) { return ids.contains(id); };
-        if (block.right_to_left && std::ranges::any_of(block.object_ids, is_own))
-            written += pdf::block_text(block) + U' ';
+        if (std::ranges::any_of(block.object_ids, is_own)) written += pdf::block_text(block) + U' ';
     }
-    if (written.empty()) return false;
-    const std::u32string asked = all_new_text(*made.edit);
     for (auto end = asked.begin(); end != asked.end();) {
         const auto begin = std::find_if(end, asked.end(), u_isdigit);
         end = std::find_if_not(begin, asked.end(), u_isdigit);

@@ -223,19 +223,46 @@ std::size_t count_lines_here(const pdf::PdfiumDocument& document, std::size_t in
                                                                           : set.lines.size();
 }
 
+struct TypedText {
+    std::u32string text;
+    double start = 0;
+    double end = 0;
+    double rise = 0;  // above its line
+    double spacing = 0;
+};
+
+// Where texts are read from right to left, each letter may be one, and numbers run against them:
+// the window orders and joins the letters itself.
+std::vector<TypedText> texts_of(const NewLine& line, const BlockText& block) {
+    std::vector<TypedText> texts;
+    for (const NewPiece& piece : line.pieces) {
+        const BlockPiece& old = block.pieces[piece.piece];
+        TypedText text{piece.text, piece.start, piece.start + piece.width - piece.hang,
+                       old.baseline - block.lines[old.line].baseline,
+                       piece.state.char_spacing * piece.state.scale * old.unit};
+        if (block.right_to_left && !texts.empty() && texts.back().rise == text.rise) {
+            TypedText& all = texts.back();
+            all.text += text.text;
+            all.start = std::min(all.start, text.start);
+            all.end = std::max(all.end, text.end);
+        } else {
+            texts.push_back(std::move(text));
+        }
+    }
+    return texts;
+}
+
 void write_lines(JsonWriter& json, const SetBlock& set, Point origin) {
     json.begin_array();
     for (const NewLine& line : set.lines) {
         json.begin_object().key("baseline").value(origin.y - line.baseline);
         json.key("texts").begin_array();
-        for (const NewPiece& piece : line.pieces) {
-            const BlockPiece& old = set.old_block.pieces[piece.piece];
-            json.begin_object().key("text").value(utf8_of(piece.text));
-            json.key("start").value(piece.start - origin.x);
-            json.key("width").value(piece.width - piece.hang);
-            json.key("rise").value(old.baseline - set.old_block.lines[old.line].baseline);
-            const double spacing = piece.state.char_spacing * piece.state.scale * old.unit;
-            json.key("letterSpacing").value(spacing).end_object();
+        for (const TypedText& text : texts_of(line, set.old_block)) {
+            json.begin_object().key("text").value(utf8_of(text.text));
+            json.key("start").value(text.start - origin.x);
+            json.key("width").value(text.end - text.start);
+            json.key("rise").value(text.rise);
+            json.key("letterSpacing").value(text.spacing).end_object();
         }
         json.end_array().end_object();
     }

@@ -89,6 +89,22 @@ function widthOf(piece: SetPiece, text: string) {
   return (measuring.measureText(seen).width * (changes.fontSize ?? run.size)) / measuredSize;
 }
 
+const isJoined = /\p{Script=Arabic}/u;
+
+/** Letters that look alike are measured together, as some are drawn otherwise beside each other. */
+function naturalWidth(pieces: readonly SetPiece[]) {
+  let width = 0;
+  for (let first = 0, end = 0; first < pieces.length; first = end) {
+    const piece = pieces[first]!;
+    const lookOf = (own: SetPiece) => [familyFor(own), own.changes.fontSize ?? own.run.size, own.changes.bold].join();
+    const isAlike = (other: SetPiece) => lookOf(other) === lookOf(piece);
+    while (end < pieces.length && (end === first || isAlike(pieces[end]!))) end++;
+    const text = pieces.slice(first, end).map((own) => own.text);
+    width += widthOf(piece, text.join(''));
+  }
+  return width;
+}
+
 /** The pieces as these lines show them, cut where that differs. `left` is the edge of the field. */
 export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: number) {
   const lines = set.columns.flat();
@@ -108,13 +124,14 @@ export function setLines(pieces: readonly SetPiece[], set: TypedLines, left: num
     if (isNewLine) end = left;
 
     const inner = part(own, 0, core.length);
-    const natural = inner.reduce((sum, piece) => sum + widthOf(piece, piece.text), 0);
+    const natural = naturalWidth(inner);
     const aside = text.line < inColumn ? 0 : lines[text.line]!.texts[0]!.start - left;
     const letters = [...core.replace(/[\u200b\u00ad]/g, '')].length;
     const blanks = core.split(/[ \u00a0]/).length - 1;
     const stretch = text.width - natural - text.letterSpacing * letters;
     // Blanks may be wide, but never vanish: what takes less room than here does so letter by letter.
-    const isInBlanks = blanks > 0 && stretch > 0;
+    // Arabic letters join each other only without room between them.
+    const isInBlanks = blanks > 0 && (stretch > 0 || isJoined.test(core));
     const wordSpacing = isInBlanks ? stretch / blanks : 0;
     const letterSpacing = text.letterSpacing + (isInBlanks || letters === 0 ? 0 : stretch / letters);
 
