@@ -109,14 +109,14 @@ TEST(CarriedFont, SurvivesDamagedFonts) {
 
 // A letter that no face of the program has, as a black square, among the computer's fonts.
 TEST(CarriedFont, TakesLettersFromTheComputersFonts) {
-    const std::string letter = "\U00013000";
+    const std::string letter = "\U0001F0D0";  // that no font has: it is no character yet
     const CarriedFont before(fonts::dejavu_sans(), "Sans", CarriedFont::Missing::AsBoxes);
-    EXPECT_FALSE(before.covers(U"\U00013000"));
+    EXPECT_FALSE(before.covers(U"\U0001F0D0"));
 
     const TempFolder folder;
     const Point a{0, 0}, b{1, 0}, c{1, 1}, d{0, 1};
     write_file(folder / "square.otf",
-               fonts::make_font({{U'\U00013000', 1, {{a, {{a, b, b}, {b, c, c}, {c, d, d}}}}}}));
+               fonts::make_font({{U'\U0001F0D0', 1, {{a, {{a, b, b}, {b, c, c}, {c, d, d}}}}}}));
     const std::string path = (folder / "square.otf").string();
     ASSERT_TRUE(FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())));
     const Bytes file = page_with(letter);
