@@ -1818,7 +1818,6 @@ TEST_F(TextEdits, ALineTypedAboveAnEmptyOneFollowsItsParagraph) {
     EXPECT_NE(places().find("We@50,46 "), std::string::npos) << places();
 }
 
-// The document says so itself: no other word tells.
 TEST_F(TextEdits, AHyphenGoesThatBrokeAWordOfAStretchedLine) {
     open(
         "BT /F1 12 Tf 50 250 Td 4.938 Tw (The town has put money into shelves for) Tj 0 -14 Td "
@@ -1830,6 +1829,7 @@ TEST_F(TextEdits, AHyphenGoesThatBrokeAWordOfAStretchedLine) {
     EXPECT_NE(places().find("guidebooks@"), std::string::npos) << places();
 }
 
+// The document says so itself: no other word tells.
 TEST_F(TextEdits, ASoftHyphenGoesWhenItsWordIsWhole) {
     open(
         "BT /F3 12 Tf 50 250 Td (We put the money into new shelves for the) Tj 0 -14 Td "

@@ -91,16 +91,18 @@ function widthOf(piece: SetPiece, text: string) {
 
 const isJoined = /\p{Script=Arabic}/u;
 
+const lookOf = (piece: SetPiece) =>
+  [familyFor(piece), piece.changes.fontSize ?? piece.run.size, piece.changes.bold].join();
+
 /** Letters that look alike are measured together, as some are drawn otherwise beside each other. */
 function naturalWidth(pieces: readonly SetPiece[]) {
   let width = 0;
   for (let first = 0, end = 0; first < pieces.length; first = end) {
     const piece = pieces[first]!;
-    const lookOf = (own: SetPiece) => [familyFor(own), own.changes.fontSize ?? own.run.size, own.changes.bold].join();
-    const isAlike = (other: SetPiece) => lookOf(other) === lookOf(piece);
-    while (end < pieces.length && (end === first || isAlike(pieces[end]!))) end++;
-    const text = pieces.slice(first, end).map((own) => own.text);
-    width += widthOf(piece, text.join(''));
+    let text = '';
+    for (const look = lookOf(piece); end < pieces.length && lookOf(pieces[end]!) === look; end++)
+      text += pieces[end]!.text;
+    width += widthOf(piece, text);
   }
   return width;
 }
