@@ -337,7 +337,7 @@ bool is_in_stretched_line(const std::vector<WordRow>& rows, std::size_t row, std
             filled += goes_through ? -1 : 1;
         }
     }
-    if (is_tab(word)) return is_even && is_full && has_edges && filled > 0;
+    if (is_tab(word) && !is_behind_sign(word)) return is_even && is_full && has_edges && filled > 0;
     // People type several blanks between columns.
     const double blanks = usual / words[word].blank;
     const bool are_typed = std::abs(blanks - std::round(blanks)) < 0.01;
