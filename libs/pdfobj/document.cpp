@@ -9,6 +9,7 @@
 #include "amendment.h"
 #include "base/wiping_delete.h"
 #include "file_input.h"
+#include "page_tree.h"
 #include "password.h"
 #include "rebuild.h"
 #include "reference_scan.h"
@@ -93,6 +94,7 @@ Document Document::open(SharedBytes bytes, const Options& options) {
         document.length_ = rebuilt->size();
         document.bytes_ = share(std::move(*rebuilt));
         document.parse(options);
+        if (read_pages(document, 1).empty()) throw;
     }
     // New objects are numbered from the highest one that QPDF has met.
     if (options.highest_old_number) document.object({*options.highest_old_number, 0});
@@ -200,6 +202,10 @@ bool Document::has_given_up() const {
 void Document::require_readable() const {
     if (has_given_up()) {
         throw PdfError(PdfError::Kind::Damaged, "too much of the document is damaged");
+    }
+    const bool is_damaged = qpdf_->anyWarnings();
+    if (is_damaged && read_pages(*this, 1).empty()) {
+        throw PdfError(PdfError::Kind::Damaged, "no page is left of the document");
     }
 }
 
