@@ -5,7 +5,6 @@
 #include "pdf/pdfium_writer.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
-#include "pdfobj/rebuild.h"
 
 namespace orvan::pdf {
 
@@ -49,12 +48,9 @@ SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection& prote
     }
 }
 
-// What was deleted while the document was worked on must not go out with the file, and one that
-// breaks off is no good copy.
-SharedBytes sound_and_whole(Engine& engine, const SharedBytes& contents) {
-    if (!contents || !(pdfobj::is_amended(*contents) || pdfobj::is_cut_off(*contents))) {
-        return contents;
-    }
+// What was deleted while the document was worked on must not go out with the file.
+SharedBytes without_the_past(Engine& engine, const SharedBytes& contents) {
+    if (!contents || !pdfobj::is_amended(*contents)) return contents;
     if (SharedBytes whole = written_anew(contents)) return whole;
     return engine.request_table(RequestKind::SaveDocument, [&](DocumentTable&) {
         const PdfiumDocument document = PdfiumDocument::load(contents);
@@ -78,7 +74,7 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
 
 SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info) {
     Draft draft = take_draft(engine, document_id);
-    draft.changed = sound_and_whole(engine, draft.changed);
+    draft.changed = without_the_past(engine, draft.changed);
     SavedFile file{finished_file(draft, info), draft.version};
     // The user may have closed the document meanwhile: the bytes are good all the same.
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
