@@ -1,9 +1,17 @@
 import { computed, effect, signal } from '@preact/signals';
-import { type FormField, type FormListing, fieldFrames, listFormFields } from '../bridge/forms';
+import {
+  type FieldFrame,
+  type FormField,
+  type FormListing,
+  type Typeface,
+  fieldFrames,
+  listFormFields,
+} from '../bridge/forms';
 import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
 import { type Rect, seenRect } from '../viewer/places';
+import { usualTypeface } from './field-font';
 import { text } from './texts';
 
 /** A field with its place on the page as displayed. */
@@ -18,12 +26,13 @@ export interface PlacedField {
   quarterTurns: number;
   /** In points. */
   border: number;
+  typeface: Typeface;
   field: FormField;
 }
 
 interface Told extends FormListing {
   /** By page and number among its annotations. */
-  frames: ReadonlyMap<string, { quarterTurns: number; border: number }>;
+  frames: ReadonlyMap<string, Omit<FieldFrame, 'page' | 'annotIndex'>>;
 }
 
 /** Of the kinds that people fill in. */
@@ -35,7 +44,7 @@ export const nameOf = ({ tooltip, fieldName }: FormField) => tooltip || fieldNam
 
 export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
 const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
-const usualFrame = { quarterTurns: 0, border: 1 };
+const usualFrame = { quarterTurns: 0, border: 1, ...usualTypeface };
 
 async function read(documentId: string): Promise<Told> {
   const listing = await listFormFields(documentId);
@@ -130,6 +139,7 @@ export class Fields {
         rect: seenRect(place, 'media', field.rect),
         quarterTurns: (place.rotation / 90 + 4 - frame.quarterTurns) % 4,
         border: frame.border,
+        typeface: frame,
         field,
       });
     }
