@@ -193,6 +193,8 @@ class Forms(WindowCase):
         page = self.open(self.file)
         self.click_with_mouse('[data-field="cells"]')
         self.wait_for_field("cells")
+        x, y = self.middle_of('[data-field="cells"]')
+        wait_for("the line between two cells", lambda: self.desktop.ink(x - 2, y - 2, 4, 4))
         self.write_and_go_on("123456", "next")
         self.wait_for_notice("cells: This is longer than the form allows here: 6 characters instead of 4.")
         self.assertEqual(page.text(".field-message"), "")

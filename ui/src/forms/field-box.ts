@@ -7,6 +7,7 @@ import { clearSelection } from '../viewer/page-tool';
 import { type PlacedField, holdsValue } from './fields';
 import type { Filling } from './filling';
 import { colourOf, fontOf, singleLineIn } from './field-font';
+import { TypedWords } from './typed-words';
 
 /** In points of the page. */
 export const points = (count: number) => `calc(${count} * var(--point))`;
@@ -20,11 +21,12 @@ export class FieldBox {
   /** Of the control, in points. */
   width = 0;
   height = 0;
+  /** Of a single line that can be read. */
+  readonly words?: TypedWords;
   #stopCovering?: () => void;
   #refusal?: string;
   #shortcoming?: string;
   #message?: HTMLElement;
-  #words?: HTMLElement;
 
   constructor(
     readonly view: PageView,
@@ -35,6 +37,10 @@ export class FieldBox {
     this.placed = placed;
     this.element.className = 'form-field';
     this.element.append(control);
+    if (control instanceof HTMLInputElement && control.type === 'text') {
+      this.words = new TypedWords(control);
+      this.element.append(this.words.element);
+    }
     control.addEventListener('focus', () => {
       clearSelection();
       this.#matchGround();
@@ -117,26 +123,7 @@ export class FieldBox {
     this.control.style.fontSize = points(size);
     const around = Math.abs(down) + size;
     this.size({ above: around - down, below: around + down });
-    this.showWords();
-  }
-
-  /** Of a single line, once its control is set. */
-  showWords() {
-    const { control } = this;
-    if (!(control instanceof HTMLInputElement) || control.type === 'password') return;
-    if (!this.#words) {
-      this.#words = document.createElement('span');
-      this.#words.className = 'field-words';
-      this.#words.ariaHidden = 'true';
-      control.after(this.#words);
-      control.addEventListener('scroll', () => this.showWords());
-    }
-    const { style } = this.#words;
-    this.#words.textContent = control.value;
-    style.cssText = control.style.cssText;
-    // Lines begin on whole pixels, the last one before their place.
-    style.lineHeight = `calc(${control.style.height} + 1px)`;
-    style.textIndent = `${-control.scrollLeft}px`;
+    this.words?.show();
   }
 
   /** In the font that these words will have. */

@@ -61,13 +61,24 @@ interface Room {
   height: number;
 }
 
-/** The size of a single line in a field, and how far below the field's middle its own has to be, in points. */
-export function singleLineIn({ width, height }: Room, words: string, field: FormField, typeface: Typeface) {
+/**
+ * The size of a single line in a field, and how far below the field's middle its own has to be, in points.
+ * Where each letter has a cell, `width` is that of one.
+ */
+export function singleLineIn(
+  { width, height }: Room,
+  words: string,
+  field: FormField,
+  typeface: Typeface,
+  isInCells = false,
+) {
   const { ascent, descent } = typeface;
   const ink = measure(words, typeface);
+  const across = isInCells ? [...words].map((letter) => measure(letter, typeface).width) : [ink.width];
+  const widestPart = Math.max(...across, 0);
   const lineHeight = field.fontSizePt ? 0 : (ascent - descent) * singleLine;
   const highest = height / Math.max(lineHeight, ink.above + ink.below);
-  const widest = ink.width > 0 ? width / ink.width : Infinity;
+  const widest = widestPart > 0 ? width / widestPart : Infinity;
   const size = Math.min(field.fontSizePt || Infinity, Math.max(Math.min(highest, widest), smallestSize));
   // In the middle, but nothing of the letters is cut off. Lines side by side stand on one height.
   let baseline = (height + size * (ascent + descent)) / 2;

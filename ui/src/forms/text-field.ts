@@ -140,18 +140,18 @@ export class TextControl {
   #setCells(cells: number) {
     const { box } = this;
     const { field, typeface } = box.placed;
+    const { value } = this.#input;
     const { style } = this.#input;
     const cell = box.width / cells;
-    // Letters of one width can be set one into each cell.
-    const mono = { ...typeface, typeface: 'mono' } as const;
-    const { size, down } = singleLineIn({ width: Infinity, height: box.height }, this.#input.value, field, mono);
-    style.fontFamily = fontOf(mono, '').family;
+    const { size, down } = singleLineIn({ width: cell, height: box.height }, value, field, typeface, true);
+    // Letters of one width can be typed one into each cell.
+    style.fontFamily = 'monospace';
     style.fontSize = points(Math.min(size, cell * 1.6));
     style.setProperty('--cell', points(cell));
     style.letterSpacing = `calc(${points(cell)} - 1ch)`;
     // Room for the caret behind the last one: it would push the others away.
     box.size({ right: cell, above: size - down, below: size + down });
     style.paddingLeft = `calc((${points(cell)} - 1ch) / 2)`;
-    box.showWords();
+    box.words?.showInCells(fontOf(typeface, value).family, points(size));
   }
 }
