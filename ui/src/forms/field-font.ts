@@ -3,14 +3,6 @@ import { loadProgramFonts, programFont } from '../viewer/program-fonts';
 
 // As the program writes the values of fields into the file: see `src/forms/field_text.cpp`.
 
-export const usualTypeface: Typeface = {
-  typeface: 'sans',
-  isBold: false,
-  isItalic: false,
-  ascent: 0.75,
-  descent: -0.22,
-};
-
 /** In heights of a line. */
 const singleLine = 1.3;
 const lineSpacing = 1.15;

@@ -11,7 +11,6 @@ import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
 import { type Rect, seenRect } from '../viewer/places';
-import { usualTypeface } from './field-font';
 import { text } from './texts';
 
 /** A field with its place on the page as displayed. */
@@ -44,7 +43,15 @@ export const nameOf = ({ tooltip, fieldName }: FormField) => tooltip || fieldNam
 
 export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
 const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
-const usualFrame = { quarterTurns: 0, border: 1, ...usualTypeface };
+const usualFrame = {
+  quarterTurns: 0,
+  border: 1,
+  typeface: 'sans',
+  isBold: false,
+  isItalic: false,
+  ascent: 0.75,
+  descent: -0.22,
+} as const;
 
 async function read(documentId: string): Promise<Told> {
   const listing = await listFormFields(documentId);
