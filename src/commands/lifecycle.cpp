@@ -87,7 +87,14 @@ Answer document_properties(AppState& state, const Arguments& arguments) {
                                                !std::filesystem::exists(path));
     const SharedBytes file =
         is_other_file ? opened_file(state, *document_id) : share(read_file(path));
-    const pdf::DocumentProperties properties = pdf::read_document_properties(file);
+    pdf::DocumentProperties properties = pdf::read_document_properties(file);
+    if (document_id && pdfobj::is_encrypted(file)) {
+        // It was opened with its password, and has been in the clear since then.
+        const std::string version = properties.version;
+        properties = pdf::read_document_properties(
+            pdf::engine_snapshot_document(state.engine, *document_id));
+        properties.version = version;
+    }
     JsonWriter json;
     json.begin_object();
     json.key("title").value(properties.title);
