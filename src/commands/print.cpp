@@ -9,7 +9,6 @@
 #include "command.h"
 #include "create/temp_files.h"
 #include "documents.h"
-#include "forms/drawn_fields.h"
 #include "pdf/handlers/saving.h"
 #include "print/captured_pdf.h"
 #include "print/print_job.h"
@@ -34,7 +33,7 @@ void require_printable(AppState& state, const std::string& document_id) {
 SharedBytes contents_to_print(AppState& state, const std::string& document_id,
                               const Annotations& annotations) {
     const SharedBytes copy = annotate::printable_copy(state.engine, document_id, annotations);
-    return print::with_settled_looks(forms::with_drawn_fields(copy));
+    return print::with_settled_looks(copy);
 }
 
 // A second open document with the annotations in it, whose file is gone with it.
