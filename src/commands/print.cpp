@@ -9,6 +9,7 @@
 #include "command.h"
 #include "create/temp_files.h"
 #include "documents.h"
+#include "forms/drawn_fields.h"
 #include "pdf/handlers/saving.h"
 #include "print/captured_pdf.h"
 #include "print/print_job.h"
@@ -33,7 +34,8 @@ void require_printable(AppState& state, const std::string& document_id) {
 SharedBytes contents_to_print(AppState& state, const std::string& document_id,
                               const Annotations& annotations) {
     const SharedBytes copy = annotate::printable_copy(state.engine, document_id, annotations);
-    return print::with_settled_looks(copy);
+    // A signed document is open as it was signed, and may leave fields to be drawn.
+    return print::with_settled_looks(forms::with_drawn_fields(copy));
 }
 
 // A second open document with the annotations in it, whose file is gone with it.
