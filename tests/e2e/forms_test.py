@@ -110,6 +110,25 @@ class Forms(WindowCase):
         page.click("recent-file")
         self.wait_for_value("total", "42")
 
+    def test_answers_are_found(self):
+        page = self.open_form()
+        self.desktop.press("Tab")
+        self.wait_for_field("name")
+        self.write_and_go_on("Ana Petrov", "first")
+        self.use_drawing_tool("text")
+        self.desktop.click(*self.place_on(1, 60, 330))
+        page.wait('[data-testid="drawn-text"]:focus')
+        self.desktop.type("Petrov too")
+        self.desktop.press("Escape", "ctrl+f")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("petrov")
+        wait_for("both places", lambda: page.text('[data-testid="search-status"]') == "1 of 2")
+        self.desktop.press("Escape", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+f")
+        wait_for("both places in the file", lambda: page.text(
+            '[data-testid="search-status"]') == "1 of 2")
+
     def test_what_is_ticked_looks_so_at_once(self):
         look = "/MK<</BC[0]/CA(8)>>"
         self.file.write_bytes(pdf_of([

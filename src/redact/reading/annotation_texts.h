@@ -4,23 +4,19 @@
 #include <vector>
 
 #include "pdf/engine.h"
-#include "pdf/text/page_text_layout.h"
-#include "pdfobj/document.h"
+#include "pdf/text/annotation_texts.h"
 
 namespace orvan::redact {
 
-// What an annotation shows on its page: typed words, a stamp, a header, a field that is filled in.
-// Nobody who reads the page can tell that from the page's own text.
+using pdf::can_join_page;
+
+// See pdf::AnnotationText. What the file tells comes first.
 struct AnnotationText {
     std::size_t page = 0;
     pdf::PageTextLayout text;  // in its place on the page; its ids are like none of the page
     // Of what can only go as a whole, such as a field: where it stands.
     std::optional<NormRect> whole;
 };
-
-// Typed words, stamps and watermarks show what the page could show itself: they can become a part
-// of it. Notes, links and fields do something, and go or stay as a whole.
-bool can_join_page(QPDFObjectHandle annotation);
 
 // Of one page or all, in the order in which they are painted. Throws AppError.
 std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::RequestKind kind,
