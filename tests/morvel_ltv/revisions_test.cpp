@@ -464,6 +464,17 @@ TEST(AnalyzeRevisions, SeesAnObjectThatComesToLife) {
     EXPECT_EQ(analysis.revisions.at(1).objection, "object 90 has become readable");
 }
 
+TEST(AnalyzeRevisions, SeesAMissingObjectThatIsReferredToInAnOddWay) {
+    for (const char* reference : {"4 0 R", "4 0 %\nR", "4%3 0 R\n0\tR", "0004 0 R"}) {
+        PdfHistory file(orvan::build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             std::string("<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents ") + reference +
+                 ">>"}));
+        const std::size_t signed_end = file.size();
+        EXPECT_TRUE(is_suspicious(file.update({{{4, other_text}}}), signed_end)) << reference;
+    }
+}
+
 TEST(AnalyzeRevisions, BoundsItsWork) {
     const SignatureEnd signature{signed_file().size(), false};
     const auto analyze = [&](const PdfHistory& file) {
