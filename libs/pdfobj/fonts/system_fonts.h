@@ -53,4 +53,8 @@ Bytes font_program(const SystemFont& font);
 // then of the usual ones. All may be put into documents.
 const std::vector<SystemFace>& system_faces_like(const std::string& font_name);
 
+// The face that was made to take the place of a family, with letters as wide: Carlito for Calibri.
+// None where this computer has no such one.
+std::optional<SystemFace> replacement_for(const std::string& family, bool is_bold, bool is_italic);
+
 }  // namespace orvan::pdfobj
