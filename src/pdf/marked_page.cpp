@@ -6,7 +6,7 @@
 #include "later_marks.h"
 #include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
-#include "morvel/changes/places.h"
+#include "morvel/changes/parts.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"

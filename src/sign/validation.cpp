@@ -61,6 +61,8 @@ std::optional<std::string_view> text_of(morvel::CmsOutcome::Obstacle obstacle) {
             return "certificateIsMissing";
         case morvel::CmsOutcome::Obstacle::UnknownAlgorithm:
             return "methodIsUnknown";
+        case morvel::CmsOutcome::Obstacle::UnsignedPart:
+            return "partIsUnsigned";
         default:
             return std::nullopt;
     }

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "field_value.h"
+#include "parts.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
-#include "places.h"
 
 namespace morvel {
 
@@ -39,7 +39,7 @@ std::string fonts_of_look(QPDFObjectHandle look, QPDFObjectHandle form) {
             if (one.isStream()) fonts += fonts_of_look(one, form);
     }
     if (look.isStream()) {
-        fonts += fonts_from_form(drawing_text(look, Place::FieldLook),
+        fonts += fonts_from_form(drawing_text(look, Part::Look),
                                  look.getDict().getKey("/Resources").getKeyIfDict("/Font"), form);
     }
     return fonts;

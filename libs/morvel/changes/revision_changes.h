@@ -1,6 +1,6 @@
 #pragma once
 
-#include "places.h"
+#include "parts.h"
 #include "revision_objects.h"
 #include "revisions.h"
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "parts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
@@ -16,56 +17,68 @@ using orvan::pdfobj::ObjectId;
 
 namespace {
 
-using Tags = std::map<long long, std::string>;  // as the objects that they are
+using Numbers = std::map<long long, QPDFObjectHandle>;
 
-Tags read_tags(const Document& document) {
-    Tags tags;
-    QPDFObjectHandle root = document.catalog().getKeyIfDict("/StructTreeRoot");
-    for (auto [number, object] :
-         orvan::pdfobj::read_number_tree(root.getKeyIfDict("/ParentTree"))) {
-        tags.emplace(number, object.isArray() ? object.unparseResolved() : object.unparse());
-    }
-    return tags;
+// As the objects that they are.
+std::string text_of(QPDFObjectHandle tags) {
+    return tags.isArray() ? tags.unparseResolved() : tags.unparse();
 }
 
-// The numbers of pages and annotations.
-std::map<ObjectId, long long> read_holders(const Document& document) {
-    std::map<ObjectId, long long> holders;
-    const auto add = [&](QPDFObjectHandle holder, const char* key) {
+class TaggedParts {
+  public:
+    explicit TaggedParts(const Document& document) {
+        QPDFObjectHandle root = document.catalog().getKeyIfDict("/StructTreeRoot");
+        for (const auto& [number, tags] :
+             orvan::pdfobj::read_number_tree(root.getKeyIfDict("/ParentTree")))
+            tags_.emplace(number, tags);
+        for (QPDFObjectHandle page : orvan::pdfobj::read_pages(document)) {
+            add(page, "/StructParents");
+            for (const auto& [position, annotation] : orvan::pdfobj::page_annot_refs(page))
+                add(annotation, "/StructParent");
+        }
+    }
+
+    // Of pages and annotations; what else has a number, such as a drawing within a page, keeps it.
+    const std::map<ObjectId, std::string>& held() const { return held_; }
+    bool is_held(long long number) const { return numbers_.contains(number); }
+    const Numbers& all() const { return tags_; }
+
+    std::string find(long long number) const {
+        const auto found = tags_.find(number);
+        return found == tags_.end() ? "" : text_of(found->second);
+    }
+
+  private:
+    void add(QPDFObjectHandle holder, const char* key) {
+        if (!holder.isIndirect()) return;
         QPDFObjectHandle number = holder.getKeyIfDict(key);
-        if (holder.isIndirect() && number.isInteger())
-            holders.emplace(id_of(holder), number.getIntValue());
-    };
-    for (QPDFObjectHandle page : orvan::pdfobj::read_pages(document)) {
-        add(page, "/StructParents");
-        for (const auto& [position, annotation] : orvan::pdfobj::page_annot_refs(page))
-            add(annotation, "/StructParent");
+        const bool has_number = number.isInteger();
+        if (has_number) numbers_.insert(number.getIntValue());
+        held_.emplace(id_of(holder), has_number ? find(number.getIntValue()) : "");
     }
-    return holders;
-}
+
+    Numbers tags_;
+    std::map<ObjectId, std::string> held_;
+    std::set<long long> numbers_;
+};
 
 }  // namespace
 
 bool are_tags_kept(const Document& before, const Document& after) {
-    const Tags former = read_tags(before);
-    const Tags present = read_tags(after);
-    const auto find = [](const Tags& tags, long long number) {
-        const auto found = tags.find(number);
-        return found == tags.end() ? std::string() : found->second;
-    };
-    const auto holders = read_holders(after);
-    std::set<long long> held;
-    for (const auto& [holder, number] : read_holders(before)) {
-        const auto now = holders.find(holder);
-        if (now == holders.end() || find(former, number) != find(present, now->second)) {
-            return false;
-        }
-        held.insert(number);
+    const TaggedParts former(before), present(after);
+    std::set<std::string> known;
+    for (const auto& [number, tags] : former.all()) {
+        if (!former.is_held(number) && present.find(number) != text_of(tags)) return false;
+        known.insert(text_of(tags));
     }
-    // What else has a number, such as a drawing within a page, must still have it.
-    return std::ranges::all_of(former, [&](const auto& entry) {
-        return held.contains(entry.first) || find(present, entry.first) == entry.second;
-    });
+    return std::ranges::all_of(former.held(),
+                               [&](const auto& part) {
+                                   const auto now = present.held().find(part.first);
+                                   return now != present.held().end() && now->second == part.second;
+                               }) &&
+           std::ranges::all_of(present.all(), [&](const auto& entry) {
+               return known.contains(text_of(entry.second)) || is_tag_of_field(entry.second);
+           });
 }
 
 }  // namespace morvel
