@@ -7,6 +7,7 @@
 #include "field_value.h"
 #include "parts.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/annotation_places.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/widgets.h"
 
@@ -132,17 +133,11 @@ bool is_known_kind(QPDFObjectHandle annotation) {
 bool marks_words_elsewhere(QPDFObjectHandle comment) {
     constexpr double rounding = 3;
     const auto rect = orvan::pdfobj::read_rect(comment.getKey("/Rect"));
-    QPDFObjectHandle words = comment.getKey("/QuadPoints");
-    if (!rect || !words.isArray()) return false;
+    const auto room = orvan::pdfobj::room_without_appearance(comment);
+    if (!room || !comment.hasKey("/QuadPoints")) return false;
     const auto place = rect->normalised();
-    for (int i = 0; i < words.getArrayNItems(); ++i) {
-        const double number = number_of(words.getArrayItem(i)).value_or(NAN);
-        const bool is_within =
-            i % 2 == 0 ? place.left - rounding <= number && number <= place.right + rounding
-                       : place.bottom - rounding <= number && number <= place.top + rounding;
-        if (!is_within) return true;
-    }
-    return false;
+    return room->left < place.left - rounding || room->right > place.right + rounding ||
+           room->bottom < place.bottom - rounding || room->top > place.top + rounding;
 }
 
 // Without a look all know where an icon or a marker goes, but not what else looks like.

@@ -55,26 +55,6 @@ bool draws_something(QPDFObjectHandle appearance) {
     return !is_plain_comment(text) || orvan::pdfobj::skip_space(text, 0) < text.size();
 }
 
-// Without spaces; nothing when nobody can tell.
-std::string text_in_look(QPDFObjectHandle look) {
-    if (!look.isStream()) return {};
-    const std::string content = drawing_text(look, Part::Look);
-    std::string shown;
-    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting = orvan::pdfobj::read_painting(look.getDict(), content, fonts);
-    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
-        const auto& font = text.state->font;
-        if (!font) return {};
-        for (const auto& element : orvan::pdfobj::text_elements(text.operand, *font)) {
-            if (!element.is_letter) continue;
-            if (font->text(element.code).empty()) return {};
-            for (const char32_t letter : font->text(element.code))
-                if (letter > U' ') orvan::append_utf8(shown, letter);
-        }
-    }
-    return shown;
-}
-
 }  // namespace
 
 std::string field_name(QPDFObjectHandle field) {
@@ -113,6 +93,26 @@ bool has_preset_value(QPDFObjectHandle field) {
            (options && !options->empty() && options->front().export_value == value);
 }
 
+std::string text_in_look(QPDFObjectHandle look) {
+    if (!look.isStream()) return {};
+    const std::string content = drawing_text(look, Part::Look);
+    std::string shown;
+    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
+    const auto painting = orvan::pdfobj::read_painting(look.getDict(), content, fonts);
+    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
+        if (!shown.empty()) shown += ' ';
+        const auto& font = text.state->font;
+        if (!font) return {};
+        for (const auto& element : orvan::pdfobj::text_elements(text.operand, *font)) {
+            if (!element.is_letter) continue;
+            if (font->text(element.code).empty()) return {};
+            for (const char32_t letter : font->text(element.code))
+                orvan::append_utf8(shown, letter);
+        }
+    }
+    return shown;
+}
+
 bool says_other_than_its_value(QPDFObjectHandle widget) {
     QPDFObjectHandle value = inherited(widget, "/V");
     if (!inherited(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
@@ -120,8 +120,9 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
         return false;
     }
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
-    std::erase_if(expected, [](unsigned char letter) { return letter <= ' '; });
-    const std::string shown = text_in_look(shown_look(widget));
+    std::string shown = text_in_look(shown_look(widget));
+    for (std::string* text : {&expected, &shown})
+        std::erase_if(*text, [](unsigned char letter) { return letter <= ' '; });
     return !shown.empty() && shown != expected;
 }
 

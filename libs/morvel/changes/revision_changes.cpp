@@ -6,15 +6,11 @@
 
 #include "../core/errors.h"
 #include "annotation_changes.h"
-#include "drawn_fields.h"
 #include "field_value.h"
 #include "parts.h"
-#include "pdfobj/content_stream.h"
-#include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
-#include "stated_properties.h"
-#include "tag_numbers.h"
+#include "whole_document.h"
 
 namespace morvel {
 
@@ -146,10 +142,8 @@ class Walk {
                    (id.isArray() ? id.getArrayItem(0).unparse() : "");
         };
         if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
-        if (!std::ranges::includes(stated_properties(before_.document),
-                                   stated_properties(after_.document))) {
+        if (!are_properties_kept(before_.document, after_.document))
             info_.object_to("the document's title or author was changed");
-        }
         // The catalog may have got a new number.
         QPDFObjectHandle former = before_.document.catalog(), present = after_.document.catalog();
         for (const QPDFObjectHandle& catalog : {present, former})
@@ -344,16 +338,11 @@ class Walk {
     bool is_new_font_drawn() {
         if (new_fonts_.empty()) return false;
         return std::ranges::any_of(met_, [&](const Thing& thing) {
-            bool is_drawn = false;
-            orvan::pdfobj::for_each_operation(
-                drawing_text(before_.document.object(thing.id), thing.spot.part),
-                [&](const orvan::pdfobj::Operation& operation) {
-                    is_drawn |= operation.name == "Tf" && !operation.operands.empty() &&
-                                new_fonts_.contains(
-                                    orvan::pdfobj::name_operand(operation.operands.front()));
-                    return !is_drawn;
-                });
-            return is_drawn;
+            const std::string content =
+                drawing_text(before_.document.object(thing.id), thing.spot.part);
+            return std::ranges::any_of(fonts_set_in(content), [&](const std::string& font) {
+                return new_fonts_.contains(font);
+            });
         });
     }
 

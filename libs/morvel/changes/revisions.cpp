@@ -237,18 +237,10 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
 
 bool has_trap(const SharedBytes& pdf) {
     const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
+    const std::string_view file = orvan::as_text(*pdf).substr(0, last.marker_end);
     const auto revision = parse_revision(pdf, {}, last);
-    return !revision ||
-           !find_trap(orvan::as_text(*pdf).substr(0, last.marker_end), {}, *revision).empty() ||
-           has_unsigned_part(pdf);
-}
-
-bool has_unsigned_part(const SharedBytes& pdf) {
-    const RevisionInfo last = find_revisions(orvan::as_text(*pdf)).back();
-    const auto revision = parse_revision(pdf, {}, last);
-    return revision && !find_unsigned_part(orvan::as_text(*pdf).substr(0, last.marker_end), 0,
-                                           revision->stored, {})
-                            .empty();
+    return !revision || !find_trap(file, {}, *revision).empty() ||
+           !find_unsigned_part(file, 0, revision->stored, {}).empty();
 }
 
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,

@@ -110,10 +110,6 @@ RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
 // password.
 bool has_trap(const orvan::SharedBytes& pdf);
 
-// Whether a part of the document lies where no signature could cover it: for one that is signed
-// already. Both take a file that needs no password.
-bool has_unsigned_part(const orvan::SharedBytes& pdf);
-
 // The index of the revision that ends with these signed bytes.
 std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
                                               std::uint64_t signed_end);
