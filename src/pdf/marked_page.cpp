@@ -10,6 +10,7 @@
 #include "morvel/changes/annotation_changes.h"
 #include "morvel/changes/field_value.h"
 #include "morvel/changes/parts.h"
+#include "pdfobj/appearances/shown.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_comparison.h"
@@ -110,7 +111,7 @@ std::string words_of_empty_field(QPDFObjectHandle field) {
                                    only_writes = writing.contains(std::string(operation.name));
                                    return only_writes;
                                });
-    const std::string text = only_writes ? morvel::text_in_look(look) : "";
+    const std::string text = only_writes ? pdfobj::text_in_look(look) : "";
     return are_only_words(text) ? text : "";
 }
 

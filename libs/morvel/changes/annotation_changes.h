@@ -27,7 +27,7 @@ class AnnotationJudge {
                     const orvan::pdfobj::Document& after);
 
     // For the annotations of a page and for the fields of a form.
-    bool may_add(QPDFObjectHandle annotation) { return may_add(annotation, 0); }
+    bool may_add(QPDFObjectHandle annotation, int depth = 0);
 
     // A field of the revision's signatures.
     bool is_own(QPDFObjectHandle annotation) const;
@@ -54,7 +54,6 @@ class AnnotationJudge {
 
     bool is_by_a_person() const { return revision_.has_signature; }
     bool is_by_an_authority() const { return revision_.has_doc_timestamp && !is_by_a_person(); }
-    bool may_add(QPDFObjectHandle annotation, int depth);
     bool stood_on_page(ObjectId annotation) const;
     std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
 

@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "base/unicode.h"
-#include "parts.h"
-#include "pdfobj/page_painting.h"
+#include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/shown_text.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/widgets.h"
 #include "pdfobj/syntax.h"
@@ -93,26 +91,6 @@ bool has_preset_value(QPDFObjectHandle field) {
            (options && !options->empty() && options->front().export_value == value);
 }
 
-std::string text_in_look(QPDFObjectHandle look) {
-    if (!look.isStream()) return {};
-    const std::string content = drawing_text(look, Part::Look);
-    std::string shown;
-    orvan::pdfobj::FontTable fonts([](const std::string&, char32_t) { return 0.5; });
-    const auto painting = orvan::pdfobj::read_painting(look.getDict(), content, fonts);
-    for (const orvan::pdfobj::PaintedText& text : painting.texts) {
-        if (!shown.empty()) shown += ' ';
-        const auto& font = text.state->font;
-        if (!font) return {};
-        for (const auto& element : orvan::pdfobj::text_elements(text.operand, *font)) {
-            if (!element.is_letter) continue;
-            if (font->text(element.code).empty()) return {};
-            for (const char32_t letter : font->text(element.code))
-                orvan::append_utf8(shown, letter);
-        }
-    }
-    return shown;
-}
-
 bool says_other_than_its_value(QPDFObjectHandle widget) {
     QPDFObjectHandle value = inherited(widget, "/V");
     if (!inherited(widget, "/FT").isNameAndEquals("/Tx") || !value.isString() ||
@@ -120,7 +98,7 @@ bool says_other_than_its_value(QPDFObjectHandle widget) {
         return false;
     }
     std::string expected = orvan::pdfobj::decode_text(value.getStringValue());
-    std::string shown = text_in_look(shown_look(widget));
+    std::string shown = orvan::pdfobj::text_in_look(shown_look(widget));
     for (std::string* text : {&expected, &shown})
         std::erase_if(*text, [](unsigned char letter) { return letter <= ' '; });
     return !shown.empty() && shown != expected;

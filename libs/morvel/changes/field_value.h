@@ -25,9 +25,6 @@ bool has_value(QPDFObjectHandle field);
 // of a list that stands there until another is chosen.
 bool has_preset_value(QPDFObjectHandle field);
 
-// Nothing when nobody can tell.
-std::string text_in_look(QPDFObjectHandle look);
-
 // Whether the text in its appearance is another one than its value, as far as nobody has to guess:
 // scripts of the form can put values into other words.
 bool says_other_than_its_value(QPDFObjectHandle widget);

@@ -142,18 +142,11 @@ const Step& step_to(Part holder, std::string_view key) {
 }
 
 Part part_of_item(Part list, std::size_t index) {
-    switch (list) {
-        case Part::Annotations:
-            return Part::Annotation;
-        case Part::Tags:
-            return Part::Tag;
-        case Part::Goals:
-            return Part::Goal;
-        case Part::Goal:
-            return index == 0 ? Part::Page : Part::Other;
-        default:
-            return list;
-    }
+    if (list == Part::Goal) return index == 0 ? Part::Page : Part::Other;
+    return list == Part::Annotations ? Part::Annotation
+           : list == Part::Tags      ? Part::Tag
+           : list == Part::Goals     ? Part::Goal
+                                     : list;
 }
 
 Part seen_part(Part expected, QPDFObjectHandle object) {

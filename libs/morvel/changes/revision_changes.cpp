@@ -1,5 +1,3 @@
-#include "revision_changes.h"
-
 #include <algorithm>
 #include <set>
 #include <unordered_set>
@@ -8,8 +6,9 @@
 #include "annotation_changes.h"
 #include "field_value.h"
 #include "parts.h"
+#include "pdfobj/object_comparison.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/stream_data.h"
+#include "revision_objects.h"
 #include "whole_document.h"
 
 namespace morvel {
@@ -72,13 +71,6 @@ bool is_same_value(QPDFObjectHandle a, QPDFObjectHandle b, Part part) {
         return static_cast<float>(*number_of(a)) == static_cast<float>(*number_of(b));
     if (a.isReal() && b.isReal()) return number_of(a) == number_of(b);
     return a.getTypeCode() == b.getTypeCode() && a.unparseResolved() == b.unparseResolved();
-}
-
-bool has_same_data(QPDFObjectHandle a, QPDFObjectHandle b) {
-    orvan::Bytes data, other;
-    orvan::pdfobj::append_stored_data(data, a);
-    orvan::pdfobj::append_stored_data(other, b);
-    return data == other;
 }
 
 bool only_sets_flags(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after) {
@@ -240,7 +232,7 @@ class Walk {
             return compare_dictionaries(before, after, spot);
         }
         if (before.isStream() && after.isStream()) {
-            if (!has_same_data(before, after)) return differ(spot);
+            if (!orvan::pdfobj::have_same_data(before, after)) return differ(spot);
             const Part part = spot.part == Part::Look ? Part::Drawing : spot.part;
             return compare_dictionaries(before.getDict(), after.getDict(), {part});
         }
@@ -298,7 +290,8 @@ class Walk {
                 compare(empty, new_value, below);
             } else if (step.may != May::Stay && old_value.unparse() != new_value.unparse() &&
                        may_change(step, key, old_value, new_value, spot) &&
-                       (!step.is_filling_in || annotations_.fill_in(name_of(spot)))) {
+                       (!step.is_filling_in ||
+                        annotations_.fill_in(name_of(current_) + " was changed"))) {
                 compare(old_value, old_value, below);  // what it leads to stays as it was
             } else {
                 compare(old_value, new_value, below);
@@ -358,12 +351,9 @@ class Walk {
         info_.object_to(name_of(current_) + " was changed");
     }
 
-    std::string name_of(const Spot& spot) const {
-        return (spot.part == Part::Form ? "the form" : name_of(current_)) + " was changed";
-    }
-
     // As people know it: by the field or the page that it belongs to.
     std::string name_of(std::uint32_t thing) const {
+        if (met_[thing].spot.part == Part::Form) return "the form";
         const std::string object = "object " + std::to_string(met_[thing].id.number);
         std::string part;
         for (; thing != 0; thing = holders_[thing]) {

@@ -10,7 +10,7 @@
 #include "file_account.h"
 #include "pdfobj/placements.h"
 #include "pdfobj/syntax.h"
-#include "revision_changes.h"
+#include "revision_objects.h"
 
 namespace morvel {
 

@@ -131,4 +131,11 @@ struct LaterChanges {
 LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
                            const ChangeLimits& limits = {});
 
+// For each of these revisions, with which somebody signed: what all pages show now that they did
+// not show then. None where that cannot be told. Without a comparer the analysis alone speaks, and
+// nobody can tell what the later looks that it knows of do to the pages.
+std::vector<std::optional<PageComparison>> compare_pages(
+    orvan::ByteView pdf, const RevisionAnalysis& analysis,
+    std::span<const std::size_t> signed_revisions, const PageComparer& comparer);
+
 }  // namespace morvel

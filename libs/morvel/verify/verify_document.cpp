@@ -4,7 +4,6 @@
 #include <map>
 #include <utility>
 
-#include "../changes/covered_pages.h"
 #include "../changes/field_value.h"
 #include "../changes/revisions.h"
 #include "../core/errors.h"
