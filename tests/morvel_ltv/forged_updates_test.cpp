@@ -110,6 +110,12 @@ TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
                             {{3, page + "/Resources<</Font 14 0 R>>>>"},
                              {4, stream_object("BT /New 9 Tf (1) Tj ET")}},
                             {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}},
+             PreparedUpdate{"a font for words that not every reader sees",
+                            {{3, page + "/Resources<</Font 14 0 R>>>>"},
+                             {4, stream_object("<< [ >> BT /New 9 Tf (1) Tj ET")}},
+                            {{{14, "<</Helv 13 0 R/New 13 0 R>>"}}}},
+             PreparedUpdate{
+                 "a drawing that was missing", {{5, "<</XObject<</X 99 0 R>>>>"}}, {{{99, look}}}},
              PreparedUpdate{"flags that are nearly two", {}, {{{7, stamp + "/F 1.99995>>"}}}},
              PreparedUpdate{"flags that are no whole number", {}, {{{7, stamp + "/F 2.0>>"}}}},
              PreparedUpdate{"a place that is nearly the same", {}, {{{12, "[1 0 0 1 0.49999 0]"}}}},

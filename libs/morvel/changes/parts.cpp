@@ -96,7 +96,8 @@ const Step steps[] = {
     {Part::Fonts, {}, Part::Drawing, May::GetFonts},
     {Part::Drawings, {}, Part::Drawing},
     {Part::Drawing, {"/Resources"}, Part::Resources},
-    {Part::Drawing, {"/CharProcs"}, Part::Drawings},
+    {Part::Drawing, {"/CharProcs"}, Part::Letters},
+    {Part::Letters, {}, Part::Content},
     {Part::Drawing, {}, Part::Drawing},
     {Part::Content, {}, Part::Drawing},
     {Part::Look, {}, Part::Look},
@@ -143,10 +144,9 @@ const Step& step_to(Part holder, std::string_view key) {
 
 Part part_of_item(Part list, std::size_t index) {
     if (list == Part::Goal) return index == 0 ? Part::Page : Part::Other;
-    return list == Part::Annotations ? Part::Annotation
-           : list == Part::Tags      ? Part::Tag
-           : list == Part::Goals     ? Part::Goal
-                                     : list;
+    if (list == Part::Annotations) return Part::Annotation;
+    if (list == Part::Tags) return Part::Tag;
+    return list == Part::Goals ? Part::Goal : list;
 }
 
 Part seen_part(Part expected, QPDFObjectHandle object) {

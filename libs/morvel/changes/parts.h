@@ -31,7 +31,8 @@ enum class Part : std::uint8_t {
     GoalNames,
     Story,  // runs through pages: of an article, or of the program that made the document
     Signature,
-    Content,  // of a page
+    Content,  // of a page or a letter
+    Letters,
     Resources,
     Fonts,
     Drawings,  // under names that say nothing

@@ -37,13 +37,6 @@ struct Thing {
 
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
-// What pages take from their parents where they have none of their own. Some writers give it to
-// the page itself. What fields and notes take over, viewers know in different ways.
-bool is_inherited_by_pages(const std::string& key) {
-    static const std::set<std::string> keys{"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
-    return keys.contains(key);
-}
-
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
     if (a.isIndirect() || b.isIndirect()) return id_of(a) == id_of(b);
     return a.unparse() == b.unparse();
@@ -172,8 +165,8 @@ class Walk {
         auto before = read(before_, id);
         const auto after = read(after_, id);
         if (!before || !after) return differ(spot);
-        if (before->isNull() && is_nothing(*after, spot.part)) return;
-        compare_values(*before, *after, own_spot(id, spot));
+        const bool is_still_nothing = before->isNull() && is_nothing(*after, spot.part);
+        if (!is_still_nothing) compare_values(*before, *after, own_spot(id, spot));
     }
 
     // Looks and values belong to the field that holds them.
@@ -269,6 +262,10 @@ class Walk {
     }
 
     void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        // What pages take from their parents some writers give to the page itself. What fields and
+        // notes take over, viewers know in different ways.
+        static const std::set<std::string> inherited_by_pages{"/Resources", "/MediaBox", "/CropBox",
+                                                              "/Rotate"};
         const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
         Entries all = old_entries;
         all.insert(new_entries.begin(), new_entries.end());
@@ -276,7 +273,7 @@ class Walk {
             const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
                 const auto entry = entries.find(key);
                 if (entry != entries.end()) return entry->second;
-                return spot.part == Part::Page && is_inherited_by_pages(key)
+                return spot.part == Part::Page && inherited_by_pages.contains(key)
                            ? inherited(holder, key)
                            : QPDFObjectHandle::newNull();
             };
@@ -333,7 +330,7 @@ class Walk {
         return std::ranges::any_of(met_, [&](const Thing& thing) {
             const std::string content =
                 drawing_text(before_.document.object(thing.id), thing.spot.part);
-            return std::ranges::any_of(fonts_set_in(content), [&](const std::string& font) {
+            return std::ranges::any_of(names_in(content), [&](const std::string& font) {
                 return new_fonts_.contains(font);
             });
         });

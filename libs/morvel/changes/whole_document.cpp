@@ -4,12 +4,12 @@
 #include <map>
 
 #include "field_value.h"
-#include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 
 namespace morvel {
@@ -47,7 +47,7 @@ std::string fonts_from_form(std::string_view content, QPDFObjectHandle own_fonts
                             QPDFObjectHandle form) {
     QPDFObjectHandle fonts = form.getKeyIfDict("/DR").getKeyIfDict("/Font");
     std::string found;
-    for (const std::string& name : fonts_set_in(content)) {
+    for (const std::string& name : names_in(content)) {
         const bool is_own = !own_fonts.getKeyIfDict(name).isNull();
         if (!is_own && !fonts.getKeyIfDict(name).isNull()) found += name;
     }
@@ -135,13 +135,15 @@ bool are_properties_kept(const Document& before, const Document& after) {
     return std::ranges::includes(stated_properties(before), stated_properties(after));
 }
 
-std::set<std::string> fonts_set_in(std::string_view content) {
+std::set<std::string> names_in(std::string_view content) {
     std::set<std::string> names;
-    orvan::pdfobj::for_each_operation(content, [&](const orvan::pdfobj::Operation& operation) {
-        if (operation.name == "Tf" && !operation.operands.empty())
-            names.insert(orvan::pdfobj::name_operand(operation.operands.front()));
-        return true;
-    });
+    for (std::size_t at = content.find('/'); at != content.npos; at = content.find('/', at + 1)) {
+        std::size_t end = at + 1;  // to some readers any control character is a blank
+        while (end < content.size() && !orvan::pdfobj::is_delimiter(content[end]) &&
+               static_cast<unsigned char>(content[end]) > ' ')
+            ++end;
+        names.insert(orvan::pdfobj::name_operand(content.substr(at, end - at)));
+    }
     return names;
 }
 

@@ -25,7 +25,7 @@ bool are_values_drawn_otherwise(const orvan::pdfobj::Document& before,
 bool are_properties_kept(const orvan::pdfobj::Document& before,
                          const orvan::pdfobj::Document& after);
 
-// The fonts that a content takes, by their names, such as "/Helv".
-std::set<std::string> fonts_set_in(std::string_view content);
+// All that a content could name, such as fonts, however oddly it is written.
+std::set<std::string> names_in(std::string_view content);
 
 }  // namespace morvel
